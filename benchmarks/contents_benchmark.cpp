@@ -182,7 +182,7 @@ void MeasureHitList(tagTAVBINDER* binder) {
 }  // namespace
 
 int main() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   Must(ZrCtrl_Initialize(1033));
   tagTAVSESSION* session;
   tagTAVBINDER* binder;

@@ -64,7 +64,7 @@ size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
   Document_StartOfView(window, 0);
   MeasureWithPainting(times.page, kSteps, [&] { Document_PageDown(window, 0); });
   MeasureWithPainting(times.lines, kSteps,
-                      [&] { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(0, -kWheelNotch)); });
+                      [&] { Wnd_Send(window, WM_MOUSEWHEEL, CombineWords(0, -kWheelNotch)); });
   Document_StartOfView(window, 0);
   MeasureWithPainting(times.selectAll, 1, [&] {
     Document_EndOfView(window, 1);
@@ -79,10 +79,10 @@ void MeasurePrinting(tagTAVPAGE* page, Times& times) {
   const ZWND window = Wnd_Create({.className = kDocumentClass, .style = 0});
   Document_SetBinderPage(window, page);
   MeasureWithPainting(times.print, 1, [&] {
-    const ZDC printer = Print_Begin({.file = kPdf, .paper = "A4"}, "Benchmark");
+    const ZDC printer = Print_BeginDocument({.file = kPdf, .paper = "A4"}, "Benchmark");
     if (!printer ||
         Document_Print(window, printer, 1, 0, 0, DOCUMENT_END, DOCUMENT_END, nullptr, nullptr) != 0 ||
-        !Print_Finish(printer))
+        !Print_FinishDocument(printer))
       Fail("The book was not printed.");
   });
   Wnd_Destroy(window);
@@ -154,7 +154,7 @@ void MeasureAlone(size_t count) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (ZrCtrl_Initialize(0) != 0) Fail(ZrCtrl_GetErrorA());
   argc > 1 ? MeasureAlone(std::stoul(argv[1])) : CompareOnTheBook();
   ZrCtrl_Terminate();

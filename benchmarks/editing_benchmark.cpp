@@ -219,7 +219,7 @@ void CompareManyRecords(const Texts& verses) {
 }  // namespace
 
 int main() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   Done(ZrCtrl_Initialize(0));
   WriteBibleTexts();
   Texts verses;

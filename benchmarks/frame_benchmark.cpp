@@ -49,7 +49,7 @@ class ExitWhenPainted : public QObject {
 };
 
 void StartReader() {
-  desk::Desk_StartProgram("brevio", "Brixa Brevio");
+  desk::Desk_InitializeProgram("brevio", "Brixa Brevio");
   if (!reader::shell::Brevio_LoadResources({}) || !reader::shell::Brevio_InitializeApplication() ||
       !reader::shell::Brevio_InitializeInstance({"-CSoftware\\Benchmark"})) {
     Fail("The reader did not start.");
@@ -111,7 +111,7 @@ int main(int count, char** arguments) {
     });
   });
   StartReader();
-  desk::Loop_Pump(200);
+  desk::Loop_ProcessEvents(200);
   Compare("A long save with its progress, beside without", 4, Save);
   reader::shell::Brevio_CleanupInstance();
   desk::Desk_EndProgram();

@@ -262,7 +262,7 @@ Texts Take(const Texts& verses, uint32_t count) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   Done(ZrCtrl_Initialize(0));
   const uint32_t records = count > 1 ? static_cast<uint32_t>(std::stoul(arguments[1])) : kRecords;
   WriteBibleTexts();

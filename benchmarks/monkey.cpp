@@ -74,7 +74,7 @@ class Monkey : public ViewTest {
     const tagZRCMDINFOA* command = AnyOf(uikit::CmdMgr_EnumCommands(AnyOf(uikit::CmdMgr_EnumCategories())));
     if (leftOut.contains(command->lpszName) || command->nKind == CMDKIND_CONTROL) return;
     Trace(command->lpszName);
-    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(command->uCommandID, kFromAccelerator));
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, CombineWords(command->uCommandID, kFromAccelerator));
     ProcessPendingEvents();
   }
 
@@ -103,7 +103,7 @@ class Monkey : public ViewTest {
         0, 0, 0, kShiftModifier, kShiftModifier, kCtrlModifier, kCtrlModifier | kShiftModifier};
     const uint32_t key = AnyOf(kKeys), modifiers = AnyOf(kModifiers);
     Trace("key " + std::to_string(key) + '+' + std::to_string(modifiers));
-    Press(key, modifiers);
+    PressAndReleaseKey(key, modifiers);
   }
 
   void Step() {
@@ -112,7 +112,7 @@ class Monkey : public ViewTest {
     LimitTime(kSecondsForAStep);
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
-    if (isFree && Below(4) == 0) return Idle();
+    if (isFree && Below(4) == 0) return RunIdleProcessing();
     // A desktop would activate another window when one is closed.
     if (!QApplication::focusWindow()) Front()->activateWindow();
     const size_t kind = Below(10);
@@ -121,7 +121,7 @@ class Monkey : public ViewTest {
     if (kind < 9) return PressKey();
     const char* const text = AnyOf(kTexts);
     Trace(text);
-    Type(text);
+    TypeCharacters(text);
   }
 
   // If a dialog is given, the steps run in its own event loop, and end when it is closed.
@@ -149,7 +149,7 @@ class Monkey : public ViewTest {
       dialog->setProperty("played", true);
       Play(Below(kStepsInADialog), dialog.data());
       for (const uint32_t key : {Below(2) ? VK_RETURN : VK_ESCAPE, VK_ESCAPE})
-        if (dialog && dialog->isVisible()) Press(key);
+        if (dialog && dialog->isVisible()) PressAndReleaseKey(key);
       if (dialog && dialog->isVisible()) dialog->QDialog::done(QDialog::Rejected);
       if (dialog) dialog->setProperty("played", false);
     });
@@ -170,7 +170,7 @@ TEST_F(Monkey, BreaksNothing) {
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
   // The help must answer in its own thread, because the main loop waits for the answer.
   const std::jthread helping([&](const std::stop_token& end) {
-    pollfd calls{help.GetDescriptor(), POLLIN};
+    pollfd calls{help.GetPollDescriptor(), POLLIN};
     while (!end.stop_requested())
       if (poll(&calls, 1, 50) > 0) help.TakeEvents();
   });
@@ -181,7 +181,7 @@ TEST_F(Monkey, BreaksNothing) {
 
   WatchDialogs();
   Play(kStepsInARound);
-  if (View()) TavView_Save(TavView_GetRecord(View()));
+  if (View()) TavView_Save(TavView_GetViewData(View()));
   shell::Brevio_CleanupInstance();
 
   tagTAVSESSION* session = nullptr;

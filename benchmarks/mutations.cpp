@@ -179,7 +179,7 @@ void UsePicture(const std::string& path, const char* handlerClass) {
 
 void UseEmbedded(const std::string& path, const char*) {
   const std::string bytes = Load(path);
-  if (const auto old = ole::ReadOle1(bytes)) ole::Ole1ToStorage(*old);
+  if (const auto old = ole::ReadOle1Object(bytes)) ole::Ole1ToStorage(*old);
   if (const auto tree = ole::ReadCompoundFile(bytes)) {
     const auto again = ole::WriteCompoundFile(*tree);
     if (again && ole::ReadCompoundFile(*again) != tree) Fail("The compound file has changed");
@@ -451,7 +451,7 @@ void Change(Random& random, std::string& bytes, const std::string& other) {
     ChangeOnce(random, bytes, other);
 }
 
-std::string* AnyStream(Random& random, ole::Tree& tree) {
+std::string* AnyStream(Random& random, ole::StorageTree& tree) {
   if (!tree.isStorage) return &tree.bytes;
   return tree.children.empty() ? nullptr
                                : AnyStream(random, tree.children[Pick(random, tree.children.size())]);
@@ -533,7 +533,7 @@ void Prepare(const std::string& folder) {
   setenv("BRIXA_SETTINGS", (folder + "/settings").c_str(), 1);
   for (const char* variable : {"TMPDIR", "TEMP"}) setenv(variable, (folder + "/work").c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
-  desk::Desk_Start();
+  desk::Desk_InitializeToolkit();
 
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 0x409, production::kResourcePattern);
   static Nobody nobody;

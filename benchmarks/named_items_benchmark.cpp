@@ -76,7 +76,7 @@ void Measure(const char* what, New withNew, const std::function<void()>& open) {
 
 int main() {
   setenv("QT_QPA_PLATFORM", "offscreen", false);
-  Desk_Start();
+  Desk_InitializeToolkit();
   uint32_t english = 0x409;
   uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(reinterpret_cast<const void*>(&Tav_Initialize), {},
                                                          "Bqr%s%s", &english, nullptr);

@@ -34,7 +34,7 @@ struct Nobody final : RunWatcher {
 double Time(const std::function<void()>& work) {
   const uint64_t start = platform::GetMonotonicMicroseconds();
   work();
-  desk::Loop_Pump();
+  desk::Loop_ProcessEvents();
   return static_cast<double>(platform::GetMonotonicMicroseconds() - start) / 1000;
 }
 
@@ -111,7 +111,7 @@ void TimeList(CMainFrame& frame) {
 }
 
 int Measure() {
-  WindowUser user;
+  DialogPrompter user;
   Session session(user);
   BuildList builds;
   if (session.Start(workbench::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)

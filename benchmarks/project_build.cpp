@@ -63,7 +63,7 @@ std::optional<CStep> MakeStep(std::vector<std::string> words) {
   CStep step{
       .options = words[1], .outputPath = words[2], .outputFilter = words[3], .outputOptions = words[4]};
   for (const STEPTYPE type : kStepTypes) {
-    const Tools tools = ListSteps(type);
+    const Tools tools = ListStepTools(type);
     if (std::ranges::count(tools, words[0], &Tool::key) && step.Init(words[0], type) == 0) return step;
   }
   return std::nullopt;

@@ -173,7 +173,7 @@ int main(int argc, char** argv) {
   fs::create_directory("settings");
   fs::copy(fs::canonical("/proc/self/exe").parent_path() / "../bin/settings/machine.txt", "settings");
   setenv("BRIXA_SETTINGS", fs::absolute("settings").c_str(), 1);
-  Desk_Start();
+  Desk_InitializeToolkit();
   ::Check(Tav_Initialize(0));
   MakeFiles(argc > 1 ? std::stoul(argv[1]) : 1000000);
   if (!shell::Brevio_LoadResources({}) || !shell::Brevio_InitializeApplication() ||

@@ -80,7 +80,7 @@ void Compare(const char* title, const Costs& tenth, const Costs& whole) {
 
 int main(int argc, char** argv) {
   const uint32_t rows = argc > 1 ? static_cast<uint32_t>(std::stoul(argv[1])) : 200'000;
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (ZrCtrl_Initialize(0) != 0) Fail(ZrCtrl_GetErrorA());
   printf("%26s %10u %10u rows\n", "", rows / 10, rows);
   Compare("one record", MeasureRecords({TableOf(rows / 10)}), MeasureRecords({TableOf(rows)}));

@@ -37,7 +37,7 @@ void Read(std::string file) {
 }
 
 double TimeOf(const Builder& document) {
-  std::ofstream("book.doc", std::ios::binary) << document.Build();
+  std::ofstream("book.doc", std::ios::binary) << document.BuildFile();
   return MeasureFastest([] { Read("book.doc"); });
 }
 
@@ -52,8 +52,8 @@ Builder MakeBook() {
   for (int paragraph = 0; paragraph < 20'000; ++paragraph) {
     if (paragraph % 10 == 0) AddBookmark(&book);
     for (int run = 0; run < 7; ++run)
-      book.text.push_back({words, run % 2 ? Bold(kWord97) + Sprm(0x4A43, 24) : ""});
-    book.text.push_back({u"\r", "", Sprm(0x2403, 3) + Sprm(0xA414, 120), kQuote});
+      book.text.push_back({words, run % 2 ? MakeBoldModifier(kWord97) + MakeModifier(0x4A43, 24) : ""});
+    book.text.push_back({u"\r", "", MakeModifier(0x2403, 3) + MakeModifier(0xA414, 120), kQuote});
   }
   return book;
 }
@@ -102,7 +102,8 @@ int main(int count, char** arguments) {
     document->text.push_back({u"Roses\r"});
   });
   ShowGrowth("rows", [](Builder* document) {
-    document->text.push_back({u"Roses\aTulips\a", "", InTable(kWord97)});
-    document->text.push_back(RowEnd(kWord97, {0, 1000 + static_cast<int>(document->text.size() % 8), 3000}));
+    document->text.push_back({u"Roses\aTulips\a", "", MakeInTableModifier(kWord97)});
+    document->text.push_back(
+        MakeRowEnd(kWord97, {0, 1000 + static_cast<int>(document->text.size() % 8), 3000}));
   });
 }

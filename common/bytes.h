@@ -79,7 +79,7 @@ class ByteWriter {
   void WriteU64(uint64_t value) { WriteNumber(value); }
   void Append(Bytes bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
   void Append(std::string_view text) { bytes_.insert(bytes_.end(), text.begin(), text.end()); }
-  void Reserve(size_t additional) { bytes_.reserve(bytes_.size() + additional); }
+  void Reserve(size_t additionalBytes) { bytes_.reserve(bytes_.size() + additionalBytes); }
   void AppendZeros(size_t count) { bytes_.insert(bytes_.end(), count, 0); }
 
   size_t Size() const { return bytes_.size(); }

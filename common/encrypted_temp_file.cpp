@@ -75,20 +75,20 @@ void EncryptedTempFile::Close() {
   size_ = 0;
 }
 
-bool EncryptedTempFile::ReadUnits(uint64_t first, uint8_t* units, size_t bytes) {
-  if (file_.ReadAt(first * kUnit, units, bytes) != bytes) return false;
+bool EncryptedTempFile::ReadUnits(uint64_t firstUnit, uint8_t* units, size_t byteCount) {
+  if (file_.ReadAt(firstUnit * kUnit, units, byteCount) != byteCount) return false;
   UnitCipher cipher(number_, false);
-  for (size_t at = 0; at < bytes; at += kUnit)
-    if (!IsZero(units + at) && !cipher.Apply(first + at / kUnit, units + at, units + at)) return false;
+  for (size_t at = 0; at < byteCount; at += kUnit)
+    if (!IsZero(units + at) && !cipher.Apply(firstUnit + at / kUnit, units + at, units + at)) return false;
   return true;
 }
 
-bool EncryptedTempFile::WriteUnits(uint64_t first, const uint8_t* units, size_t bytes) {
+bool EncryptedTempFile::WriteUnits(uint64_t firstUnit, const uint8_t* units, size_t byteCount) {
   UnitCipher cipher(number_, true);
   std::array<uint8_t, kUnitsAtOnce * kUnit> encrypted;
-  for (size_t done = 0; done < bytes;) {
-    const size_t part = std::min(bytes - done, encrypted.size());
-    const uint64_t unit = first + done / kUnit;
+  for (size_t done = 0; done < byteCount;) {
+    const size_t part = std::min(byteCount - done, encrypted.size());
+    const uint64_t unit = firstUnit + done / kUnit;
     for (size_t at = 0; at < part; at += kUnit)
       if (!cipher.Apply(unit + at / kUnit, units + done + at, &encrypted[at])) return false;
     if (!file_.WriteAt(unit * kUnit, encrypted.data(), part)) return false;

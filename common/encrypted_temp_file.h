@@ -28,8 +28,8 @@ class EncryptedTempFile {
   bool WriteAt(uint64_t offset, const void* bytes, size_t count);
 
  private:
-  bool ReadUnits(uint64_t first, uint8_t* units, size_t bytes);
-  bool WriteUnits(uint64_t first, const uint8_t* units, size_t bytes);
+  bool ReadUnits(uint64_t firstUnit, uint8_t* units, size_t byteCount);
+  bool WriteUnits(uint64_t firstUnit, const uint8_t* units, size_t byteCount);
   bool ChangeUnit(uint64_t offset, const void* bytes, size_t count);
 
   platform::CFile file_;

@@ -85,7 +85,7 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
 const MessageSource* OpenNearestModule(uint32_t* locale) {
   for (;;) {
     const std::string file = GetLocaleFileName(kModulePattern, *locale);
-    const std::optional<uint32_t> next = DowngradeLocale(*locale, true);
+    const std::optional<uint32_t> next = FindFallbackLocale(*locale, true);
     if (!file.empty()) {
       try {
         return OpenLanguageModule(file);
@@ -176,7 +176,7 @@ uint32_t GetSystemLocale() {
   return kUsEnglish;
 }
 
-std::optional<uint32_t> DowngradeLocale(uint32_t locale, bool allowEnglish) {
+std::optional<uint32_t> FindFallbackLocale(uint32_t locale, bool allowEnglish) {
   const uint32_t language = PrimaryLanguage(locale);
   if (locale >> 10 != 1) return language | kDefaultSublanguage;
   if (language == PrimaryLanguage(kUsEnglish) || !allowEnglish) return std::nullopt;

@@ -27,7 +27,7 @@ uint32_t GetSystemLocale();
 
 // Returns the locale to try next if `locale` has no module. This is first the default locale of the same
 // language, and then US English if `allowEnglish` is true. After that, returns nothing.
-std::optional<uint32_t> DowngradeLocale(uint32_t locale, bool allowEnglish);
+std::optional<uint32_t> FindFallbackLocale(uint32_t locale, bool allowEnglish);
 
 // Inserts the code of a locale into a pattern for file names: "TAV%s4.DLL" becomes "TAVENU4.DLL". Returns an
 // empty string if the locale has no code.

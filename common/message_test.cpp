@@ -66,10 +66,10 @@ TEST(Message, UsesModuleOfNearestLocale) {
   EXPECT_EQ(GetLocaleCode(0x0807), "DES");
   EXPECT_EQ(GetCodeLocale("deu"), 0x0407u);
   EXPECT_FALSE(GetCodeLocale("XYZ"));
-  EXPECT_EQ(DowngradeLocale(0x0807, true), 0x0407u);
-  EXPECT_EQ(DowngradeLocale(0x0407, true), kUsEnglish);
-  EXPECT_FALSE(DowngradeLocale(0x0407, false));
-  EXPECT_FALSE(DowngradeLocale(kUsEnglish, true));
+  EXPECT_EQ(FindFallbackLocale(0x0807, true), 0x0407u);
+  EXPECT_EQ(FindFallbackLocale(0x0407, true), kUsEnglish);
+  EXPECT_FALSE(FindFallbackLocale(0x0407, false));
+  EXPECT_FALSE(FindFallbackLocale(kUsEnglish, true));
   EXPECT_EQ(GetLocaleFileName("TAV%s4.DLL", 0), "TAVENU4.DLL");
   EXPECT_EQ(SetMessageLocale(0x041f), kUsEnglish);  // no Turkish module
   EXPECT_EQ(GetMessageText(7094), "A Password is required.");

@@ -134,12 +134,12 @@ bool CRegistryIterator::GetName(std::string* name, std::string* value) const {
   return true;
 }
 
-std::string ReplaceOptionRoot(std::string_view path) {
+std::string ReplaceProductName(std::string_view optionPath) {
   constexpr std::string_view kRoot = "Software\\Brixa\\";
-  if (!EqualIgnoringCase(path.substr(0, kRoot.size()), kRoot) || GetReplacementRoot().empty()) {
-    return std::string(path);
+  if (!EqualIgnoringCase(optionPath.substr(0, kRoot.size()), kRoot) || GetReplacementRoot().empty()) {
+    return std::string(optionPath);
   }
-  return "Software\\" + GetReplacementRoot() + "\\" + std::string(path.substr(kRoot.size()));
+  return "Software\\" + GetReplacementRoot() + "\\" + std::string(optionPath.substr(kRoot.size()));
 }
 
 SettingsKey MakeOptionKey(std::string_view path) {

@@ -64,7 +64,7 @@ class CRegistryIterator {
 
 // If the path is below "Software\Brixa", returns it with the name from "Brixa4.PRX" instead of "Brixa".
 // Returns other paths unchanged.
-std::string ReplaceOptionRoot(std::string_view path);
+std::string ReplaceProductName(std::string_view optionPath);
 // Converts a path to a key for platform/settings.h. This includes replacing "Brixa", splitting the path at
 // its backslashes and escaping the names.
 platform::SettingsKey MakeOptionKey(std::string_view path);

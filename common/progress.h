@@ -22,8 +22,8 @@ struct MultiCompletion {
   uint64_t stepWeight = 0;
 };
 
-inline int MultiCompletionProc(void* record, uint32_t percent, const char* step) {
-  auto& job = *static_cast<MultiCompletion*>(record);
+inline int MultiCompletionProc(void* multiCompletion, uint32_t percent, const char* step) {
+  auto& job = *static_cast<MultiCompletion*>(multiCompletion);
   if (job.totalWeight != 0) {
     const uint64_t overall = (job.stepWeight * percent / 100 + job.weightDone) * 100 / job.totalWeight;
     if (overall > job.highest) job.highest = static_cast<uint32_t>(overall);

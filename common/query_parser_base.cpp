@@ -64,8 +64,8 @@ void CParserToolBase::Start() {
   Anything();
 }
 
-std::string CParserToolBase::GetText(size_t start, size_t length, std::string_view from,
-                                     std::string_view to) const {
+std::string CParserToolBase::GetText(size_t start, size_t length, std::string_view replacedCharacters,
+                                     std::string_view replacements) const {
   const std::string_view source = GetSource(start, length);
   std::string text;
   text.reserve(source.size());
@@ -73,20 +73,21 @@ std::string CParserToolBase::GetText(size_t start, size_t length, std::string_vi
     if (source[i] == '\\' && i + 1 < source.size()) {
       text += source[++i];
     } else {
-      const size_t index = from.find(source[i]);
-      text += index < to.size() ? to[index] : source[i];
+      const size_t index = replacedCharacters.find(source[i]);
+      text += index < replacements.size() ? replacements[index] : source[i];
     }
   }
   return text;
 }
 
-std::string_view CParserToolBase::GetSection(size_t start, size_t first, size_t count) const {
+std::string_view CParserToolBase::GetSection(size_t start, size_t firstCharacter,
+                                             size_t characterCount) const {
   const auto skipCharacters = [this](size_t at, size_t characters) {
     for (; characters > 0 && at < text_.size(); --characters) at += text_[at] == '\\' ? 2 : 1;
     return std::min(at, text_.size());
   };
-  const size_t begin = skipCharacters(start, first);
-  return text_.substr(begin, skipCharacters(begin, count) - begin);
+  const size_t begin = skipCharacters(start, firstCharacter);
+  return text_.substr(begin, skipCharacters(begin, characterCount) - begin);
 }
 
 void CParserToolBase::SyntaxError(int code) {
@@ -108,8 +109,8 @@ void CParserToolBase::ThrowError() {
   throw Failure();
 }
 
-void CParserToolBase::Match(int token, int error) {
-  if (token_ != token) SyntaxError(error);
+void CParserToolBase::Match(int token, int errorIfMissing) {
+  if (token_ != token) SyntaxError(errorIfMissing);
 }
 
 void CParserToolBase::Text() {

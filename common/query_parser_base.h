@@ -59,14 +59,15 @@ class CParserToolBase {
   size_t GetErrorStart() const { return errorStart_; }
   size_t GetErrorLength() const { return errorLength_; }
 
-  // Returns a part of the query text without its escape characters (backslashes). Characters in `from` that
-  // aren't escaped are replaced by the character at the same position in `to`.
-  std::string GetText(size_t start, size_t length, std::string_view from = {},
-                      std::string_view to = {}) const;
+  // Returns a part of the query text without its escape characters (backslashes). Characters in
+  // `replacedCharacters` that aren't escaped are replaced by the character at the same position in
+  // `replacements`.
+  std::string GetText(size_t start, size_t length, std::string_view replacedCharacters = {},
+                      std::string_view replacements = {}) const;
   // Returns a part of the text that begins at `start`, including escape characters. The part begins with
-  // character number `first` and has `count` characters. As in the result of `GetText`, an escaped character
-  // and its backslash count as a single one.
-  std::string_view GetSection(size_t start, size_t first, size_t count) const;
+  // character number `firstCharacter` and has `characterCount` characters. As in the result of `GetText`, an
+  // escaped character and its backslash count as a single one.
+  std::string_view GetSection(size_t start, size_t firstCharacter, size_t characterCount) const;
   std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
 
  protected:
@@ -90,7 +91,7 @@ class CParserToolBase {
   int CurrentToken() const { return token_; }
 
   void ScanToken();
-  void Match(int token, int error);
+  void Match(int token, int errorIfMissing);
 
   // The parameters that an operator accepts. Each type is a combination of PARAMTYPEs.
   struct OperatorForm {

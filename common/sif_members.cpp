@@ -147,8 +147,8 @@ void SifContentWriter::WriteId(const STAVID& id) {
   Append(Bytes(bytes, Srv_CompressID(bytes, id)));
 }
 
-void WriteMember(SifContentWriter& out, const SifMember& member, const void* record) {
-  const uint8_t* at = static_cast<const uint8_t*>(record) + member.offset;
+void WriteMember(SifContentWriter& out, const SifMember& member, const void* structure) {
+  const uint8_t* at = static_cast<const uint8_t*>(structure) + member.offset;
   switch (member.type) {
     case kFlag:
       return out.WriteU8(*at != 0);
@@ -192,8 +192,8 @@ void WriteMember(SifContentWriter& out, const SifMember& member, const void* rec
   }
 }
 
-void ReadMember(SifContent& in, const SifMember& member, void* record) {
-  uint8_t* at = static_cast<uint8_t*>(record) + member.offset;
+void ReadMember(SifContent& in, const SifMember& member, void* structure) {
+  uint8_t* at = static_cast<uint8_t*>(structure) + member.offset;
   switch (member.type) {
     case kFlag:
       return Store<uint8_t>(at, in.ReadU8() != 0);
@@ -245,27 +245,27 @@ void ReadMember(SifContent& in, const SifMember& member, void* record) {
 }
 
 void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
-                  const void* record) {
+                  const void* structure) {
   for (const SifMember& member : members) {
-    if (mask & member.mask) WriteMember(out, member, record);
+    if (mask & member.mask) WriteMember(out, member, structure);
   }
 }
 
-void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record) {
+void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* structure) {
   for (const SifMember& member : members) {
-    if (mask & member.mask) ReadMember(in, member, record);
+    if (mask & member.mask) ReadMember(in, member, structure);
   }
 }
 
-void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record) {
+void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* structure) {
   uint32_t mask = 0;
   for (const SifMember& member : members) {
     SifContentWriter stored;
-    WriteMember(stored, member, record);
+    WriteMember(stored, member, structure);
     if (std::ranges::any_of(stored.Get(), [](uint8_t byte) { return byte != 0; })) mask |= member.mask;
   }
   out.WriteU8(static_cast<uint8_t>(mask));
-  WriteMembers(out, members, mask, record);
+  WriteMembers(out, members, mask, structure);
 }
 
 }  // namespace common

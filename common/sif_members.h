@@ -63,15 +63,15 @@ extern const std::span<const SifMember> kCellMembers;
 extern const std::span<const SifMember> kPictureMembers;
 extern const std::span<const SifMember> kControlMembers;
 
-void WriteMember(SifContentWriter& out, const SifMember& member, const void* record);
-void ReadMember(SifContent& in, const SifMember& member, void* record);
+void WriteMember(SifContentWriter& out, const SifMember& member, const void* structure);
+void ReadMember(SifContent& in, const SifMember& member, void* structure);
 
 // Write or read the members that are selected by `mask`.
 void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
-                  const void* record);
-void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record);
+                  const void* structure);
+void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* structure);
 
 // Writes a mask of one byte that selects the members that aren't zero, and then these members.
-void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record);
+void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* structure);
 
 }  // namespace common

@@ -105,34 +105,34 @@ void CWriteSIF::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
     const SifCodeInfo& row = GetInfoForToken(token);
     if (mode_ == SifMode::kFull || !IsTransient(row.code, row.kind)) WriteToken(row, a, b);
   }
-  Send(kPieceSize);
+  SendToTarget(kPieceSize);
 }
 
-void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
+void CWriteSIF::WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b) {
   SifContentWriter content;
-  switch (row.form) {
+  switch (codeInfo.form) {
     case SifForm::kNone:
     case SifForm::kSingleGroup:
       return;
     case SifForm::kPlain:
     case SifForm::kToggle:
-      out_.push_back(row.code);
-      if (row.code == kSifAttribute) out_.push_back(row.kind);
+      out_.push_back(codeInfo.code);
+      if (codeInfo.code == kSifAttribute) out_.push_back(codeInfo.kind);
       return;
     case SifForm::kTableMark:
       if (!record_.inTable) return;
-      if (row.code == kSifEndTable) record_.inTable = false;
-      out_.push_back(row.code);
+      if (codeInfo.code == kSifEndTable) record_.inTable = false;
+      out_.push_back(codeInfo.code);
       return;
     case SifForm::kTab:
-      out_.insert(out_.end(), static_cast<uint32_t>(a), row.code);
+      out_.insert(out_.end(), static_cast<uint32_t>(a), codeInfo.code);
       return;
     case SifForm::kHeading:
       return WriteHeading(a != 0);
     case SifForm::kProximity: {
       bool& text =
-          row.code == kSifParagraphProximity ? record_.textSinceParagraph : record_.textSinceSentence;
-      if (text) out_.push_back(row.code);
+          codeInfo.code == kSifParagraphProximity ? record_.textSinceParagraph : record_.textSinceSentence;
+      if (text) out_.push_back(codeInfo.code);
       text = false;
       return;
     }
@@ -152,13 +152,13 @@ void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
       break;
     case SifForm::kData:
       // Ignore comments that are too long.
-      if (row.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;
+      if (codeInfo.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;
       content.Append(Data(a, b));
       break;
 
     case SifForm::kBegin:
     case SifForm::kEnd:
-      return WriteSpan(row, a != 0, Pointer<STAVID>(b));
+      return WriteSpan(codeInfo, a != 0, Pointer<STAVID>(b));
     case SifForm::kGroups:
       return WriteGroups({Pointer<STAVID>(a), a == 0 ? 0 : static_cast<uint32_t>(b)});
     case SifForm::kCharStyle:
@@ -205,7 +205,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
       break;
     }
   }
-  WriteCodeRecord(row.code, row.kind, content.Get());
+  WriteCodeRecord(codeInfo.code, codeInfo.kind, content.Get());
 }
 
 void CWriteSIF::RecordBreak() {
@@ -241,9 +241,9 @@ void CWriteSIF::WriteHeading(bool begin) {
   out_.push_back(kSifHeading);
 }
 
-void CWriteSIF::WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id) {
+void CWriteSIF::WriteSpan(const SifCodeInfo& codeInfo, bool begin, const STAVID* id) {
   if (!id || IsNone(*id)) return;
-  std::vector<STAVID>& open = row.token == TXR_FIELD ? fields_ : highlighters_;
+  std::vector<STAVID>& open = codeInfo.token == TXR_FIELD ? fields_ : highlighters_;
   const auto found = std::find(open.begin(), open.end(), *id);
   if (begin == (found != open.end())) return;
   if (begin) {
@@ -252,7 +252,8 @@ void CWriteSIF::WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id) 
     open.erase(found);
   }
   uint8_t content[kMaxCompressedId];
-  WriteCodeRecord(row.code, begin ? row.kind : row.kind + 1, Bytes(content, Srv_CompressID(content, *id)));
+  WriteCodeRecord(codeInfo.code, begin ? codeInfo.kind : codeInfo.kind + 1,
+                  Bytes(content, Srv_CompressID(content, *id)));
 }
 
 void CWriteSIF::WriteGroups(std::span<const STAVID> ids) {
@@ -353,7 +354,7 @@ void CWriteSIF::WriteCodeRecord(uint8_t code, uint8_t kind, Bytes content) {
 
 void CWriteSIF::WriteBlock(Bytes sif) {
   out_.insert(out_.end(), sif.begin(), sif.end());
-  Send(kPieceSize);
+  SendToTarget(kPieceSize);
 }
 
 void CWriteSIF::Finish() {
@@ -364,11 +365,11 @@ void CWriteSIF::Finish() {
 void CWriteSIF::Flush() {
   out_.insert(out_.end(), record_.blocks.begin(), record_.blocks.end());
   record_.blocks.clear();
-  Send(1);
+  SendToTarget(1);
 }
 
 // Sends pieces to the target until less than `minSize` bytes are left.
-void CWriteSIF::Send(size_t minSize) {
+void CWriteSIF::SendToTarget(size_t minSize) {
   while (out_.size() - sent_ >= minSize) {
     const size_t count = std::min(out_.size() - sent_, kPieceSize);
     canceled_ = true;  // remains true if the target throws an exception

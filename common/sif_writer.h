@@ -52,11 +52,11 @@ class CWriteSIF {
     bool textSinceSentence = false;
   };
 
-  void WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b);
+  void WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b);
   void RecordBreak();
   void Text(Bytes text);
   void WriteHeading(bool begin);
-  void WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id);
+  void WriteSpan(const SifCodeInfo& codeInfo, bool begin, const STAVID* id);
   void WriteGroups(std::span<const STAVID> ids);
   void CharFormat(const tagTAVCHARA& format);
   void ParaFormat(const tagTAVPARA& format);
@@ -65,7 +65,7 @@ class CWriteSIF {
   void WriteWithBlock(uint8_t kind, SifContentWriter content, const tagTAVLINKA& link);
   void WriteCodeRecord(uint8_t code, uint8_t kind, Bytes content);
   void Flush();
-  void Send(size_t minSize);
+  void SendToTarget(size_t minSize);
 
   tagTAVWRITE* target_;
   tagTAVRECORDFUNC* records_;

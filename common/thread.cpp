@@ -56,7 +56,7 @@ bool CThreadPoolThread::IsRunning() const {
   return running_ || !jobs_.empty();
 }
 
-void CThreadPoolThread::Wait() {
+void CThreadPoolThread::WaitForJobs() {
   std::unique_lock lock(mutex_);
   idle_.wait(lock, [this] { return !running_ && jobs_.empty(); });
 }

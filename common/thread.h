@@ -40,7 +40,7 @@ class CThreadPoolThread {
   // create a thread.
   void Start(std::function<void()> job);
   bool IsRunning() const;
-  void Wait();  // waits until all jobs have finished
+  void WaitForJobs();  // waits until all jobs have finished
 
  private:
   void RunJobs();

@@ -22,7 +22,7 @@ TEST(Thread, PoolReusesThreads) {
       ++runs;
       throw 1;  // must end only the job, not the program
     });
-    thread->Wait();
+    thread->WaitForJobs();
     EXPECT_FALSE(thread->IsRunning());
     pool.ReleaseThread(std::move(thread));
   }

@@ -74,9 +74,9 @@ ZRCTRL_EXPORT uint32_t Contents_GetHeadingDepth(ZWND window);
 enum : int32_t { CONTENTS_NO_CHILDREN = 0, CONTENTS_COLLAPSED = 1, CONTENTS_EXPANDED = 2 };
 
 ZRCTRL_EXPORT uint32_t Contents_GetCurrentRecord(ZWND window);
-// If `index` is too large, the last record becomes the current one. Returns ZRCTRL_NO_DATA if the page has no
-// records.
-ZRCTRL_EXPORT int32_t Contents_SetCurrentRecord(ZWND window, uint32_t index);
+// If `recordIndex` is too large, the last record becomes the current one. Returns ZRCTRL_NO_DATA if the page
+// has no records.
+ZRCTRL_EXPORT int32_t Contents_SetCurrentRecord(ZWND window, uint32_t recordIndex);
 // Returns the state of the current line, which is one of the three values above.
 ZRCTRL_EXPORT int32_t Contents_GetPlusMinusState(ZWND window);
 // The first function opens the current heading by one level, or completely if `allLevels` is nonzero. The
@@ -85,11 +85,11 @@ ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t allLevels);
 ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
 // Opens a record of the infobase, and all headings above it. The current record remains the same.
 ZRCTRL_EXPORT int32_t Contents_ExpandToRecord(ZWND window, const tagTAVID* record);
-ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t isChecked);
 // Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
 // the position of the thumb.
-ZRCTRL_EXPORT void Contents_VScroll(ZWND window, uint32_t code, int32_t position);
-ZRCTRL_EXPORT void Contents_HScroll(ZWND window, uint32_t code, int32_t position);
+ZRCTRL_EXPORT void Contents_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
+ZRCTRL_EXPORT void Contents_HScroll(ZWND window, uint32_t scrollCode, int32_t position);
 
 // ---- Appearance ----
 

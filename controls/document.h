@@ -122,18 +122,18 @@ ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t 
 ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
 // Changes the description of the page, and keeps the position in the text. Without a page, or after a
 // failure, the mode isn't changed.
-ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t mode);
+ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t viewMode);
 // Loads the changes that other users have saved. If the record with the caret is then no longer in the page,
 // all records are shown. After a failure, returns the error code of the manager.
 ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
-// Call this when the host is idle. `count` is the number of calls since the last message. Returns 1 if there
-// is more to do.
-ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t count);
+// Call this when the host is idle. `callCount` is the number of calls since the last message. Returns 1 if
+// there is more to do.
+ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t callCount);
 // Returns 0 without a page, and 1 for an empty page, which is displayed as one empty record.
 ZRCTRL_EXPORT uint32_t Document_GetRecordCount(ZWND window);
 // After a failure, returns the error code of the manager.
-ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id);
-ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index,
+ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t recordIndex, tagTAVID* id);
+ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* recordIndex,
                                               int32_t* flag);
 // Returns 1 if the first selected record has changes that aren't written yet.
 ZRCTRL_EXPORT int32_t Document_IsRecordDirty(ZWND window);
@@ -232,15 +232,15 @@ ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS*
 
 // ---- Moving the caret. If `extend` is nonzero, the anchor stays, so the selection is extended. ----
 
-// These two functions return 4 if the text ends before `count` characters.
-ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t count, int32_t extend);
-ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t count, int32_t extend);
+// These two functions return 4 if the text ends before `characterCount` characters.
+ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t characterCount, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t characterCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordRight(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CellLeft(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CellRight(ZWND window, int32_t extend);
-ZRCTRL_EXPORT int32_t Document_LineUp(ZWND window, uint32_t count, int32_t extend);
-ZRCTRL_EXPORT int32_t Document_LineDown(ZWND window, uint32_t count, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_LineUp(ZWND window, uint32_t lineCount, int32_t extend);
+ZRCTRL_EXPORT int32_t Document_LineDown(ZWND window, uint32_t lineCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_StartOfLine(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLine(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_StartOfParagraph(ZWND window, int32_t extend);
@@ -260,7 +260,7 @@ ZRCTRL_EXPORT int32_t Document_EndOfView(ZWND window, int32_t extend);
 
 // Moves the caret to a hit in the record, counted from 1. If there is no such hit, moves it to the start of
 // the record.
-ZRCTRL_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit);
+ZRCTRL_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hitNumber);
 ZRCTRL_EXPORT int32_t Document_FirstHit(ZWND window);
 // Moves the caret to the end of the last hit.
 ZRCTRL_EXPORT int32_t Document_LastHit(ZWND window);

@@ -61,18 +61,18 @@ enum : uint32_t {
 // If `length` is 0, the text ends with a zero byte. Character 9 is a tab, and 11, 14, 12 and 13 are the four
 // breaks in the order above. Other characters below 32 are left out.
 ZRCTRL_EXPORT int32_t Document_InsertA(ZWND window, const char* text, uint32_t length);
-ZRCTRL_EXPORT int32_t Document_InsertBreak(ZWND window, uint32_t kind);
+ZRCTRL_EXPORT int32_t Document_InsertBreak(ZWND window, uint32_t breakKind);
 // These functions insert an object of the infobase, or a new embedded object. If `picture` is null, the
 // object has its natural size, but isn't wider than the text on a normal page.
 ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object,
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,
                                             const tagTAVXPICTURE* picture);
-// `kind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
-ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t kind);
+// `fieldKind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
+ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // Deletes characters after or before the caret. If text is selected, deleting it counts as the first
 // character. Returns 4 if the text ends before that.
-ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward);
+ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t characterCount, int32_t forward);
 // Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
 // Updates the selected object, or all linked objects of the infobase if none is selected. Unlike other
@@ -106,8 +106,8 @@ ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highl
 // then no longer part of the heading.
 ZRCTRL_EXPORT int32_t Document_SetHeading(ZWND window);
 // If `fields` is null, all fields are removed.
-ZRCTRL_EXPORT int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count);
-ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count);
+ZRCTRL_EXPORT int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t fieldCount);
+ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t fieldCount);
 // Both pointers can be null. Fails if the link can't be stored.
 ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style);
 
@@ -150,10 +150,10 @@ ZRCTRL_EXPORT int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void
 // If `note` is null, the note is removed. The right to add notes is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note);
 ZRCTRL_EXPORT int32_t Document_SetLevel(ZWND window, const tagTAVID* level);
-ZRCTRL_EXPORT int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count);
-ZRCTRL_EXPORT int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count);
+ZRCTRL_EXPORT int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t groupCount);
+ZRCTRL_EXPORT int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t groupCount);
 // Tags aren't part of the text. So they need no right, and can be set even in a read-only window.
-ZRCTRL_EXPORT int32_t Document_SetTagRecord(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_SetTagRecord(ZWND window, int32_t isTagged);
 ZRCTRL_EXPORT int32_t Document_ClearAllTagRecords(ZWND window);
 
 // ---- Tables, which can have up to 32 columns ----
@@ -162,10 +162,10 @@ ZRCTRL_EXPORT int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32
 // Inserts a table and sets its format as a single change, so both are undone together.
 ZRCTRL_EXPORT int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t rows,
                                                     const tagTAVTABLE* format);
-// These functions insert columns or rows before the selected ones. If `count` is 0, they insert as many as
-// are selected.
-ZRCTRL_EXPORT int32_t Document_InsertCols(ZWND window, uint32_t count);
-ZRCTRL_EXPORT int32_t Document_InsertRows(ZWND window, uint32_t count);
+// These functions insert columns or rows before the selected ones. If `columnCount` is 0, they insert as many
+// as are selected.
+ZRCTRL_EXPORT int32_t Document_InsertCols(ZWND window, uint32_t columnCount);
+ZRCTRL_EXPORT int32_t Document_InsertRows(ZWND window, uint32_t rowCount);
 ZRCTRL_EXPORT int32_t Document_DeleteCols(ZWND window);
 ZRCTRL_EXPORT int32_t Document_DeleteRows(ZWND window);
 // Only the text of the first cell is kept.
@@ -177,8 +177,8 @@ ZRCTRL_EXPORT int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* form
 ZRCTRL_EXPORT int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAVCELL* format),
                                                 void* user);
 // These functions turn the selected cells into header cells, or into normal cells.
-ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t on);
-ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t on);
+ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t isHeader);
+ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t isHeader);
 
 // ---- Searching forward from the caret ----
 // Both functions return 4 at the end of the text. `found`, which can be null, is 1 if text was found and

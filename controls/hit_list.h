@@ -52,13 +52,13 @@ ZRCTRL_EXPORT void HitList_Refresh(ZWND window);
 
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentRecord(ZWND window);
 // Returns ZRCTRL_NO_DATA if there is no such record.
-ZRCTRL_EXPORT int32_t HitList_SetCurrentRecord(ZWND window, uint32_t index);
+ZRCTRL_EXPORT int32_t HitList_SetCurrentRecord(ZWND window, uint32_t recordIndex);
 // Returns the number of the first hit in the current line, counted from 1 in its record. Returns 0 if the
 // line doesn't show the words around a hit.
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentHit(ZWND window);
 // Hosts with their own scroll bar call this when the user scrolls. The parameters are a desk::SB_ code and
 // the position of the thumb.
-ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t code, int32_t position);
+ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
 
 // ---- Columns, context lines and order. If the page rejects a change, the old setting remains. ----
 
@@ -91,7 +91,7 @@ static_assert(sizeof(tagHITLISTCOLUMN) == 28 && sizeof(tagHITLISTSORTKEY) == 28)
 
 // By default, there are no columns. Columns of unknown kinds are left out. The last column is resized to fill
 // the window.
-ZRCTRL_EXPORT int32_t HitList_SetColumns(ZWND window, uint32_t count, const tagHITLISTCOLUMN* columns);
+ZRCTRL_EXPORT int32_t HitList_SetColumns(ZWND window, uint32_t columnCount, const tagHITLISTCOLUMN* columns);
 // Returns the number of columns, and copies at most `capacity` of them.
 ZRCTRL_EXPORT uint32_t HitList_GetColumns(ZWND window, uint32_t capacity, tagHITLISTCOLUMN* columns);
 // `widths` contains one value for each column.
@@ -105,10 +105,10 @@ ZRCTRL_EXPORT uint32_t HitList_GetKwic(ZWND window);
 // Without keys, records are sorted by relevance. Sorting by fields keeps only the first `maxRecords` records,
 // 1000 by default. If the user clicks a column title, all records are kept. The first row becomes the current
 // one.
-ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t maxRecords, int32_t count,
+ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t maxRecords, int32_t keyCount,
                                          const tagHITLISTSORTKEY* keys);
 // Each pointer can be null. `keys` must have room for all keys.
-ZRCTRL_EXPORT void HitList_GetSorting(ZWND window, int32_t* maxRecords, int32_t* count,
+ZRCTRL_EXPORT void HitList_GetSorting(ZWND window, int32_t* maxRecords, int32_t* keyCount,
                                       tagHITLISTSORTKEY* keys);
 
 // ---- Appearance ----
@@ -120,7 +120,7 @@ ZRCTRL_EXPORT int32_t HitList_SetShowHeader(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t HitList_GetShowHeader(ZWND window);
 // In this mode, the relevance is shown as a number, otherwise as a bar.
 inline constexpr int32_t HITLIST_RANK_NUMBER = 1;
-ZRCTRL_EXPORT void HitList_SetRankDisplay(ZWND window, int32_t mode);
+ZRCTRL_EXPORT void HitList_SetRankDisplay(ZWND window, int32_t displayMode);
 ZRCTRL_EXPORT int32_t HitList_GetRankDisplay(ZWND window);
 // Sets whether dates, times and numbers are displayed in the format that is defined for their field. By
 // default, they are displayed as they are stored.

@@ -51,8 +51,8 @@ ZRCTRL_EXPORT void Object_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Object_GetZoom(ZWND window);
 // Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
 // the position of the thumb.
-ZRCTRL_EXPORT void Object_HScroll(ZWND window, uint32_t code, int32_t position);
-ZRCTRL_EXPORT void Object_VScroll(ZWND window, uint32_t code, int32_t position);
+ZRCTRL_EXPORT void Object_HScroll(ZWND window, uint32_t scrollCode, int32_t position);
+ZRCTRL_EXPORT void Object_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
 ZRCTRL_EXPORT void Object_SetPalette(ZWND window, void* palette);
 
 // These functions call the object's handler. Without an object, they return 0. Verbs are numbered in the

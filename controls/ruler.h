@@ -60,9 +60,9 @@ ZRCTRL_EXPORT int32_t Ruler_GetTableCols(ZWND window);
 ZRCTRL_EXPORT int32_t Ruler_SetTableCol(ZWND window, int32_t column);
 ZRCTRL_EXPORT int32_t Ruler_GetTableCol(ZWND window);
 // Sets how many columns are header columns, which don't scroll.
-ZRCTRL_EXPORT int32_t Ruler_SetHeaderCols(ZWND window, int32_t count);
+ZRCTRL_EXPORT int32_t Ruler_SetHeaderCols(ZWND window, int32_t columnCount);
 ZRCTRL_EXPORT int32_t Ruler_GetHeaderCols(ZWND window);
 // `merged` contains a flag for each column. It is set if, in the caret's row, the column is merged with the
 // previous one. The getter returns the number of flags.
-ZRCTRL_EXPORT int32_t Ruler_SetTableMergedCols(ZWND window, const int32_t* merged, int32_t count);
+ZRCTRL_EXPORT int32_t Ruler_SetTableMergedCols(ZWND window, const int32_t* merged, int32_t columnCount);
 ZRCTRL_EXPORT int32_t Ruler_GetTableMergedCols(ZWND window, int32_t* merged);

@@ -30,13 +30,13 @@ class CRenameDlg : public uikit::CZRDialog {
 
   void OnInitDialog() override {
     if (font_) {
-      for (const int id : {kNewName, kOldName}) Wnd_SetFont(Item(id), *font_);
+      for (const int id : {kNewName, kOldName}) Wnd_SetFont(GetControl(id), *font_);
     }
     Dlg_SetText(Window(), kSelf, caption_);
     Dlg_SetText(Window(), kOldName, name_);
     Dlg_SetMaxLength(Window(), kNewName, static_cast<int>(maxLength_));
     CZRDialog::OnInitDialog();
-    Dlg_Focus(Window(), kNewName);
+    Dlg_FocusControl(Window(), kNewName);
     OnCommand(kNewName, kChanged);
   }
 
@@ -45,16 +45,16 @@ class CRenameDlg : public uikit::CZRDialog {
   }
 
   bool UpdateData(bool save) override {
-    Exchange(save, kNewName, &name_);
+    ExchangeFieldValue(save, kNewName, &name_);
     if (!save || (!name_.empty() && !platform::EqualNoCase(name_, "(None)"))) return true;
-    Dlg_MessageBox(Window(), String(msg::kUnusableName), uikit::Brevio_GetTitle(), kIconWarning);
+    Dlg_MessageBox(Window(), GetString(msg::kUnusableName), uikit::Brevio_GetTitle(), kIconWarning);
     return false;
   }
 
   void OnOK() override {
     if (rename_ && Dlg_Text(Window(), kNewName) == oldName_) return OnCancel();
     if (UpdateData(true) && (!rename_ || rename_(Window(), name_))) return EndDialog(kIdOk);
-    Dlg_Focus(Window(), kNewName);
+    Dlg_FocusControl(Window(), kNewName);
   }
 
   const Font* font_;

@@ -146,304 +146,315 @@ SRV_EXPORT uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locat
 
 SRV_EXPORT int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
                                       const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
-                                      tagSRVTAV** tav, uint32_t* version, char* error);
+                                      tagSRVTAV** infobaseHandle, uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error);
 SRV_EXPORT int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator,
                                     const tagTAVOPENOPTIONSA* options, void* client, SrvLocateProc locate,
-                                    void* user, uint32_t* rights, tagSRVTAV** tav, uint32_t* version,
-                                    char* error);
+                                    void* user, uint32_t* rights, tagSRVTAV** infobaseHandle,
+                                    uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator,
                                       const tagTAVOPENOPTIONSA* options, void* client, SrvLocateProc locate,
-                                      void* user, uint32_t* rights, tagSRVTAV** tav,
-                                      const tagRMOPT* rightsOptions, uint32_t* version, char* error);
+                                      void* user, uint32_t* rights, tagSRVTAV** infobaseHandle,
+                                      const tagRMOPT* rightsOptions, uint32_t* changeVersion, char* error);
 /* Closes the infobase. Unsaved changes are lost. */
-SRV_EXPORT void Srv_CloseInfobase(tagSRVTAV* tav);
+SRV_EXPORT void Srv_CloseInfobase(tagSRVTAV* infobaseHandle);
 /* Loads the changes that others have saved, and repeats all queries. */
-SRV_EXPORT int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error);
 /* Does the same, and calls `proc` while it repeats the queries, so that the client can cancel this. */
-SRV_EXPORT int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version,
-                                         char* error);
-SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
-                              char* error);
-SRV_EXPORT int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
-                                   char* error);
-SRV_EXPORT int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase,
-                                        uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void* user,
+                                         uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user,
+                              uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_Rollback(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_UpdateIndex(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user,
+                                   uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ChangePassPhrase(tagSRVTAV* infobaseHandle, const char* oldPhrase,
+                                        const char* newPhrase, uint32_t* changeVersion, char* error);
 /* Checks the stored data of the infobase. If `fast` is nonzero, checks only whether all pages can be read. */
-SRV_EXPORT int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user,
-                               uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_Confirm(tagSRVTAV* infobaseHandle, int32_t fast, TavProgressProc progress, void* user,
+                               uint32_t* changeVersion, char* error);
 /* Writes an optimized copy of the infobase to `path`. */
-SRV_EXPORT int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
-                                TavProgressProc progress, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
-                                  uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_Validate(tagSRVTAV* tav);
-SRV_EXPORT void Srv_Dump(tagSRVTAV* tav);
-SRV_EXPORT int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error);
-/* Sets the level by which queries group their results. If it is null, results are no longer grouped. */
-SRV_EXPORT int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version,
+SRV_EXPORT int32_t Srv_Optimize(tagSRVTAV* infobaseHandle, const char* path,
+                                const tagTAVOPTIMIZEOPTIONSA* options, TavProgressProc progress, void* user,
+                                uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetOptions(tagSRVTAV* infobaseHandle, tagTAVCREATEOPTIONSA* create,
+                                  tagTAVOPENOPTIONSA* open, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_Validate(tagSRVTAV* infobaseHandle);
+SRV_EXPORT void Srv_Dump(tagSRVTAV* infobaseHandle);
+SRV_EXPORT int32_t Srv_GetInfo(tagSRVTAV* infobaseHandle, tagBRIXASRVINFO* info, uint32_t* changeVersion,
                                char* error);
+/* Sets the level by which queries group their results. If it is null, results are no longer grouped. */
+SRV_EXPORT int32_t Srv_SetInfo(tagSRVTAV* infobaseHandle, const tagTAVID* defaultPartition,
+                               uint32_t* changeVersion, char* error);
 /* Both buffers must have TAV_PATH_SIZE bytes. */
-SRV_EXPORT int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
-                                           char* error);
-SRV_EXPORT int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath,
-                                           uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_GetControlFilePaths(tagSRVTAV* infobaseHandle, char* logPath, char* lockPath,
+                                           uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_SetControlFilePaths(tagSRVTAV* infobaseHandle, const char* logPath,
+                                           const char* lockPath, uint32_t* changeVersion, char* error);
 /* Returns 0 on success, 1 on failure, and 2 if the pass phrase is empty. */
-SRV_EXPORT int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
+SRV_EXPORT int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* infobaseHandle, const char* passPhrase,
                                                  tagTAVSECURE_PASSBLK* block, char* error);
 /* Returns nonzero if `block` was created from this pass phrase. Otherwise, and after any error, returns 0. */
-SRV_EXPORT int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
+SRV_EXPORT int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* infobaseHandle, const char* passPhrase,
                                                   const tagTAVSECURE_PASSBLK* block, char* error);
 /* Store and return data of the rights server in the infobase. `name` has 16 bytes, and `data` has 48. */
-SRV_EXPORT int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data,
-                                            uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version,
-                                            char* error);
+SRV_EXPORT int32_t Srv_SetRightsManagerData(tagSRVTAV* infobaseHandle, const char* name, const void* data,
+                                            uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetRightsManagerData(tagSRVTAV* infobaseHandle, char* name, void* data,
+                                            uint32_t* changeVersion, char* error);
 /* Adapts a shadow to the current edition of its master. If `kind` is 0, texts that were changed in both of
    them aren't merged. */
-SRV_EXPORT int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options,
-                                       TavProgressProc progress, void* user, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_ReconcileShadow(tagSRVTAV* infobaseHandle, uint32_t kind, uint32_t options,
+                                       TavProgressProc progress, void* user, uint32_t* changeVersion,
+                                       char* error);
 SRV_EXPORT int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                                        uintptr_t unused1, uintptr_t unused2, uintptr_t unused3,
-                                       uint32_t* version, char* error);
+                                       uint32_t* changeVersion, char* error);
 
 /* Levels. The caller must set the sizes of the format structures. `wanted` requests an ID for a new item, and
    may be null. */
 
 /* Adds a level directly above the level `before`, at the depth that this level had until now. */
-SRV_EXPORT int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before,
+SRV_EXPORT int32_t Srv_AddLevel(tagSRVTAV* infobaseHandle, const char* name, const char* before,
                                 const tagTAVSTYLE* style, const tagTAVPARA* para,
                                 const tagTAVCHARA* character, const tagTAVID* wanted, tagTAVID* id,
-                                uint32_t* depth, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth,
-                                     tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
-                                     uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID* id,
+                                uint32_t* depth, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadLevelName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id,
+                                     uint32_t* depth, tagTAVSTYLE* style, tagTAVPARA* para,
+                                     tagTAVCHARA* character, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadLevelDepth(tagSRVTAV* infobaseHandle, uint32_t depth, char* name, tagTAVID* id,
                                       tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
-                                      uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* depth,
+                                      uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadLevel(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, uint32_t* depth,
                                  tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
-                                 uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_WriteLevel(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
-                                  const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* version,
-                                  char* error);
+                                 uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_WriteLevel(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVSTYLE* style,
+                                  const tagTAVPARA* para, const tagTAVCHARA* character,
+                                  uint32_t* changeVersion, char* error);
 
 /* Fields. Their types are 1 text, 2 integer, 3 decimal number, 4 date, 5 time. */
 
-SRV_EXPORT int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
-                                const tagTAVCHARA* character, uint32_t flags, const tagTAVID* wanted,
-                                tagTAVID* id, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
-                                     uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags,
-                                     uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type,
+SRV_EXPORT int32_t Srv_AddField(tagSRVTAV* infobaseHandle, const char* name, uint32_t type,
+                                uint32_t indexOptions, const tagTAVCHARA* character, uint32_t flags,
+                                const tagTAVID* wanted, tagTAVID* id, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadFieldName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id,
+                                     uint32_t* type, uint32_t* indexOptions, tagTAVCHARA* character,
+                                     uint32_t* flags, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadField(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, uint32_t* type,
                                  uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags,
-                                 uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* character,
-                                  uint32_t flags, uint32_t* version, char* error);
+                                 uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_WriteField(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVCHARA* character,
+                                  uint32_t flags, uint32_t* changeVersion, char* error);
 /* Returns the formats ("pictures") for values of this type, each followed by an example, until the buffer is
    full. `used` receives the number of bytes. */
-SRV_EXPORT int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t type, char* buffer, uint32_t size,
-                                        uint32_t* used, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_GetFieldPictures(tagSRVTAV* infobaseHandle, uint32_t type, char* buffer, uint32_t size,
+                                        uint32_t* used, uint32_t* changeVersion, char* error);
 
 /* Paragraph styles. */
 
-SRV_EXPORT int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* style,
+SRV_EXPORT int32_t Srv_AddParaStyle(tagSRVTAV* infobaseHandle, const char* name, const tagTAVSTYLE* style,
                                     const tagTAVPARA* para, const tagTAVCHARA* character,
-                                    const tagTAVID* wanted, tagTAVID* id, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
-                                         tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version,
-                                         char* error);
-SRV_EXPORT int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
-                                     tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version,
-                                     char* error);
-SRV_EXPORT int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
-                                      const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* version,
-                                      char* error);
+                                    const tagTAVID* wanted, tagTAVID* id, uint32_t* changeVersion,
+                                    char* error);
+SRV_EXPORT int32_t Srv_ReadParaStyleName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id,
+                                         tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
+                                         uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name,
+                                     tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* character,
+                                     uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_WriteParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVSTYLE* style,
+                                      const tagTAVPARA* para, const tagTAVCHARA* character,
+                                      uint32_t* changeVersion, char* error);
 
 /* Highlighters, character styles and link styles. */
 
-SRV_EXPORT int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* character,
-                                const tagTAVID* wanted, tagTAVID* id, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
-                                     tagTAVCHARA* character, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name,
-                                 tagTAVCHARA* character, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id,
-                                  const tagTAVCHARA* character, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_AddStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name,
+                                const tagTAVCHARA* character, const tagTAVID* wanted, tagTAVID* id,
+                                uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadStyleName(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                                     tagTAVCHARA* character, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ReadStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id, char* name,
+                                 tagTAVCHARA* character, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_WriteStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id,
+                                  const tagTAVCHARA* character, uint32_t* changeVersion, char* error);
 
 /* Groups, bookmarks and destinations. */
 
-SRV_EXPORT int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID* wanted,
-                               tagTAVID* id, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
-                                 uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name,
-                                   uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_AddItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name,
+                               const tagTAVID* wanted, tagTAVID* id, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetItemID(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                                 uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetItemName(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id, char* name,
+                                   uint32_t* changeVersion, char* error);
 
 /* All kinds of named items. */
 
 /* `id` receives the ID of the removed item. */
-SRV_EXPORT int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
-                                  uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
-                                  uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_RemoveItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                                  uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_RenameItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* oldName,
+                                  const char* newName, uint32_t* changeVersion, char* error);
 /* Passes the names that match `pattern` to `proc`. The list begins with the first name at or after `start`
    and continues in the given direction. Up to `before` names that come before this first name are passed
    before it. Returns TAV_END_OF_DATA if there is no name. Returns TAV_CHANGED if others have saved the
    infobase after the first name was passed. The client must then discard all names and call this function
    again. */
-SRV_EXPORT int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern,
-                               const char* start, uint32_t before, int32_t forward, SrvNameProc proc,
-                               void* user, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope,
+                               const char* pattern, const char* start, uint32_t before, int32_t forward,
+                               SrvNameProc proc, void* user, uint32_t* changeVersion, char* error);
 /* Finds the first record of the page that contains the bookmark or destination. `missing` is set to nonzero
    if no record of the page contains it. Returns TAV_NOT_FOUND if no record of the infobase contains it. */
 SRV_EXPORT int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index,
-                            int32_t* missing, uint32_t* version, char* error);
+                            int32_t* missing, uint32_t* changeVersion, char* error);
 
 /* Objects. */
 
 /* `wanted` is ignored. */
-SRV_EXPORT int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name,
+SRV_EXPORT int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const char* name,
                                     const tagTAVID* wanted, tagTAVID* id, tagSRVOBJECT** object,
-                                    uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name,
-                                     uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName,
-                                    const char* newName, uint32_t* version, char* error);
+                                    uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_DestroyObject(tagSRVTAV* infobaseHandle, const char* className, const char* name,
+                                     uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* className, const char* oldName,
+                                    const char* newName, uint32_t* changeVersion, char* error);
 /* `access` is 1 to read the object, and 2 to write new content. */
-SRV_EXPORT int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
-                                  tagSRVOBJECT** object, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t access,
+                                  uint32_t* size, tagSRVOBJECT** object, uint32_t* changeVersion,
+                                  char* error);
 /* The handle becomes invalid in any case. If `keep` is 0, or if writing or closing has failed, an existing
    object keeps its old content, and a new object isn't created. */
 SRV_EXPORT int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error);
 SRV_EXPORT int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset,
-                                  uint32_t* read, uint32_t* version, char* error);
+                                  uint32_t* read, uint32_t* changeVersion, char* error);
 /* Appends bytes to the content. */
-SRV_EXPORT int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
-                                   char* error);
-SRV_EXPORT int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
-                                   uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name,
-                                     uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count,
+                                   uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetObjectID(tagSRVTAV* infobaseHandle, const char* className, const char* name,
+                                   tagTAVID* id, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetObjectName(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* className,
+                                     char* name, uint32_t* changeVersion, char* error);
 
 /* Properties. With type 0, they belong to the infobase, and `owner` is ignored. With type 1, they belong to
    the object whose ID is `owner`. */
 
-SRV_EXPORT int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                                      uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_RemoveProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type,
+                                      const char* name, uint32_t* changeVersion, char* error);
 /* Passes the whole value to `proc` in a single call. */
-SRV_EXPORT int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                                    SrvPropertyProc proc, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                                     const void* value, uint32_t size, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_ReadProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type,
+                                    const char* name, SrvPropertyProc proc, void* user,
+                                    uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_WriteProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type,
+                                     const char* name, const void* value, uint32_t size,
+                                     uint32_t* changeVersion, char* error);
 
 /* Binders: a query and the pages that show its results. */
 
 /* `pages` receives one handle for each description. */
-SRV_EXPORT int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+SRV_EXPORT int32_t Srv_CreateBinder(tagSRVTAV* infobaseHandle, const char* query, uint32_t pageCount,
                                     const char* const* descriptions, SrvPageEventProc proc, void* user,
-                                    tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version,
+                                    tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* changeVersion,
                                     char* error);
 SRV_EXPORT void Srv_DestroyBinder(tagSRVBINDER* binder);
 SRV_EXPORT int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                                   uint32_t* version, char* error);
+                                   uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags,
-                                     TavQueryProc proc, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
-                                    char* error);
+                                     TavQueryProc proc, void* user, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
+                                    uint32_t* changeVersion, char* error);
 /* Queries whose text is still changing, for example while the user is typing. Each text is evaluated during
    the call that passes it. The pages only show the result after the query has ended. */
 SRV_EXPORT int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                                       uint32_t* version, char* error);
+                                       uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags,
-                                         TavQueryProc proc, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version,
+                                         TavQueryProc proc, void* user, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* changeVersion,
                                         char* error);
-SRV_EXPORT int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* changeVersion,
+                                     char* error);
 
 /* Pages. Their records are numbered from 0. Functions that search for a record return an index and a flag.
    The flag is 0 if the record is at this index. It is negative if the record would come after the one at this
    index, and positive if it would come before it. */
 
 SRV_EXPORT int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page,
-                               uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error);
+                               uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* changeVersion,
+                                  char* error);
 /* Does the same, and calls `proc` while it sorts the page, so that the client can cancel this. */
 SRV_EXPORT int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
-                                    uint32_t* version, char* error);
+                                    uint32_t* changeVersion, char* error);
 /* The handle becomes invalid only if the call succeeds. */
-SRV_EXPORT int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
-                                          char* error);
+SRV_EXPORT int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size,
+                                          uint32_t* changeVersion, char* error);
 /* Finds a record by its position in a list, counted from 1. `list` is 0 for the page's partitions, 1 for the
    partitions with hits, 2 for the hits, and 3 for the first hit in each partition with hits. */
 SRV_EXPORT int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index,
-                                    int32_t* flag, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version,
+                                    int32_t* flag, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* changeVersion,
                                    char* error);
 SRV_EXPORT int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
-                                      uint32_t* version, char* error);
+                                      uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
-                                 int32_t* flag, uint32_t* version, char* error);
+                                 int32_t* flag, uint32_t* changeVersion, char* error);
 /* The index 0xFFFFFFFF is the root of the table of contents. */
-SRV_EXPORT int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version,
+SRV_EXPORT int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* changeVersion,
                                    char* error);
-SRV_EXPORT int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* version,
+SRV_EXPORT int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* changeVersion,
                                    char* error);
 SRV_EXPORT int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count,
-                                 uint32_t* version, char* error);
+                                 uint32_t* changeVersion, char* error);
 /* `flags` is ignored. */
 SRV_EXPORT int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t flags,
-                                       SrvRecordTextProc proc, void* user, uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
+                                       SrvRecordTextProc proc, void* user, uint32_t* changeVersion,
                                        char* error);
-SRV_EXPORT int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count,
+                                       uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location,
-                                   uint32_t* version, char* error);
+                                   uint32_t* changeVersion, char* error);
 /* Calls `proc` for each heading above a record, beginning with the highest one. */
 SRV_EXPORT int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
-                                   uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version,
+                                   uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* changeVersion,
                                         char* error);
 SRV_EXPORT int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first,
-                                             uint32_t* count, uint32_t* version, char* error);
+                                             uint32_t* count, uint32_t* changeVersion, char* error);
 
 /* Records. If the client makes the change in a page, `page` is this page. Otherwise, it is null. */
 
 /* Starts a new record after the record `after`. Returns TAV_EXISTS if the ID `wanted` is already used. */
-SRV_EXPORT int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after,
+SRV_EXPORT int32_t Srv_CreateRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* after,
                                     const tagTAVID* wanted, uint32_t* index, tagSRVRECORD** record,
-                                    uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
-                                     char* error);
+                                    uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_DestroyRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id,
+                                     uint32_t* changeVersion, char* error);
 /* Starts a new text for a record. It replaces the whole previous text. */
-SRV_EXPORT int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
-                                  uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_OpenRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id,
+                                  tagSRVRECORD** record, uint32_t* changeVersion, char* error);
 /* The handle becomes invalid in any case. `id` can contain the ID that a new record should get, and receives
    the ID of the record. If `keep` is 0, or if writing or closing has failed, an existing record keeps its old
    text, and a new record isn't created. */
 SRV_EXPORT int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
                                    char* error);
-SRV_EXPORT int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
-                                   char* error);
+SRV_EXPORT int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count,
+                                   uint32_t* changeVersion, char* error);
 /* `recordVersion` receives the number of the record's last change. */
 SRV_EXPORT int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion,
-                                        uint32_t* version, char* error);
-SRV_EXPORT int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, uint32_t* version,
-                                 char* error);
+                                        uint32_t* changeVersion, char* error);
+SRV_EXPORT int32_t Srv_LogRecord(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id,
+                                 uint32_t* changeVersion, char* error);
 /* `kind` is ignored. */
 SRV_EXPORT int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count,
-                                      uint32_t* version, char* error);
+                                      uint32_t* changeVersion, char* error);
 
 /* Additional functions that the current engine exports. The manager doesn't load them. */
 
-SRV_EXPORT int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t reserved,
-                                uint32_t* version, char* error);
+SRV_EXPORT int32_t Srv_CommitEx(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user,
+                                uint32_t reserved, uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_SetReportFunc(void (*report)(const char* text));
-SRV_EXPORT void* Srv_GetClientParam(tagSRVTAV* tav);
+SRV_EXPORT void* Srv_GetClientParam(tagSRVTAV* infobaseHandle);
 SRV_EXPORT void Srv_DumpTav(void);
 
 #ifdef __cplusplus

@@ -201,14 +201,14 @@ class Concordance {
   }
 
   void Print() {
-    const ZDC printer = Print_Begin({.file = "concordance.pdf"}, "Concordance");
+    const ZDC printer = Print_BeginDocument({.file = "concordance.pdf"}, "Concordance");
     if (!printer) throw std::runtime_error(Print_GetErrorText());
     HitList_SetPrintOptions(hits_, 1);
     int32_t code = Contents_Print(contents_, printer, 1, 0, UINT32_MAX, nullptr, nullptr);
     if (code == 0) code = HitList_Print(hits_, printer, 1, 0, UINT32_MAX, nullptr, nullptr);
-    if (code != 0) Print_Abort(printer);
+    if (code != 0) Print_AbortDocument(printer);
     Must(code);
-    if (!Print_Finish(printer)) throw std::runtime_error(Print_GetErrorText());
+    if (!Print_FinishDocument(printer)) throw std::runtime_error(Print_GetErrorText());
   }
 
   static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -236,7 +236,7 @@ class Concordance {
 
 int main(int argc, char** argv) try {
   if (argc < 2) throw std::runtime_error("usage: concordance INFOBASE [QUERY]");
-  Desk_StartProgram("concordance", "Concordance");
+  Desk_InitializeProgram("concordance", "Concordance");
   Must(ZrCtrl_Initialize(0));
   tagTAVSESSION* session;
   tagTAV* infobase;

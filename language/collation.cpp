@@ -135,7 +135,7 @@ const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   return letters.back();
 }
 
-size_t Collation::MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
+size_t Collation::MakeFullSortKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
   text = text.substr(0, key.size() * maxEntryLength_);  // each entry needs at least one byte in the key
   size_t length = 0;
   while (!TryFullKey(text, withCase, key, &length)) text.remove_suffix(1);
@@ -204,26 +204,26 @@ size_t Collation::CountPrimaryWeights(common::Bytes key) const {
   return static_cast<size_t>(end - key.begin());
 }
 
-size_t Collation::RestoreText(common::Bytes key, bool withCase, std::span<char> text) const {
+size_t Collation::RestoreText(common::Bytes sortKey, bool withCase, std::span<char> text) const {
   // Most keys contain only lowercase letters without accents.
   size_t plain = 0;
-  for (; plain < key.size() && plain < text.size() && plain_[key[plain]]; ++plain)
-    text[plain] = static_cast<char>(plain_[key[plain]]);
-  return plain == key.size() ? plain : MakeFullText(key, withCase, text);
+  for (; plain < sortKey.size() && plain < text.size() && plain_[sortKey[plain]]; ++plain)
+    text[plain] = static_cast<char>(plain_[sortKey[plain]]);
+  return plain == sortKey.size() ? plain : RestoreFullKeyText(sortKey, withCase, text);
 }
 
-size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const {
-  auto readSection = [&key](uint8_t minWeight) {
+size_t Collation::RestoreFullKeyText(common::Bytes sortKey, bool withCase, std::span<char> text) const {
+  auto readSection = [&sortKey](uint8_t minWeight) {
     size_t count = 0;
-    while (count < key.size() && key[count] >= minWeight) ++count;
-    const common::Bytes run = key.first(count);
-    key = key.subspan(count);
+    while (count < sortKey.size() && sortKey[count] >= minWeight) ++count;
+    const common::Bytes run = sortKey.first(count);
+    sortKey = sortKey.subspan(count);
     return run;
   };
   const common::Bytes primary = readSection(minWeight_.primary);
   const common::Bytes secondary = readSection(minWeight_.secondary);
   const common::Bytes tertiary = readSection(std::max<uint8_t>(minWeight_.tertiary, kOthers + 1));
-  common::Bytes others = !key.empty() && key[0] == kOthers ? key.subspan(1) : common::Bytes();
+  common::Bytes others = !sortKey.empty() && sortKey[0] == kOthers ? sortKey.subspan(1) : common::Bytes();
 
   size_t length = 0, next = 0;
   while (length < text.size()) {
@@ -255,7 +255,7 @@ void Collation::CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const {
   constexpr char kTokens[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
   const std::string_view prefix = text.substr(0, text.find_first_of({kTokens, sizeof(kTokens)}));
 
-  const size_t length = MakeKey(prefix, pattern->withCase != 0, pattern->lowKey);
+  const size_t length = MakeSortKey(prefix, pattern->withCase != 0, pattern->lowKey);
   pattern->lowKeyLength = static_cast<uint32_t>(length);
   const size_t primary = CountPrimaryWeights({pattern->lowKey, length});
   if (primary > 0) {

@@ -30,7 +30,7 @@ class Collation {
 
   // Creates the key of a text and returns its length. If it doesn't fit into the buffer, creates the key of
   // the longest beginning of the text whose key fits.
-  size_t MakeKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
+  size_t MakeSortKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
     if (text.size() <= key.size()) {
       uint8_t needs = 0;
       for (size_t i = 0; i < text.size(); ++i) {
@@ -40,12 +40,12 @@ class Collation {
       }
       if (!(needs & (withCase ? kMore | kCase : kMore))) return text.size();
     }
-    return MakeFullKey(text, withCase, key);
+    return MakeFullSortKey(text, withCase, key);
   }
 
   // Converts a key back to the text from which it was created, as far as this is possible. Returns the length
   // of the text, which is never greater than the buffer.
-  size_t RestoreText(common::Bytes key, bool withCase, std::span<char> text) const;
+  size_t RestoreText(common::Bytes sortKey, bool withCase, std::span<char> text) const;
 
   // Sets the lower and the upper limit for the sort keys of words that match this pattern.
   void CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const;
@@ -77,9 +77,9 @@ class Collation {
   void FillCharacterTables(uint8_t lowerCase, uint8_t upperCase);
   const Entry* FindCharacters(std::string_view text) const;
   const Entry* FindEntryByWeight(Weight weight) const;
-  size_t MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const;
+  size_t MakeFullSortKey(std::string_view text, bool withCase, std::span<uint8_t> key) const;
   bool TryFullKey(std::string_view text, bool withCase, std::span<uint8_t> key, size_t* length) const;
-  size_t MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const;
+  size_t RestoreFullKeyText(common::Bytes sortKey, bool withCase, std::span<char> text) const;
   size_t CountPrimaryWeights(common::Bytes key) const;
 
   static constexpr std::array<uint8_t, 256> MakeIdentityTable() {

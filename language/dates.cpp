@@ -35,7 +35,7 @@ int32_t LimitValue(const Token& token, int32_t max) {
 
 }  // namespace
 
-Dates::Dates(common::Bytes monthNames, ValueForms forms) : forms_(std::move(forms)) {
+DateFormats::DateFormats(common::Bytes monthNames, ValueForms forms) : forms_(std::move(forms)) {
   common::ByteReader reader(monthNames);
   for (size_t i = 0; i < kMonths; ++i) {
     std::string name = ReadText(reader, kMaxName);
@@ -45,7 +45,7 @@ Dates::Dates(common::Bytes monthNames, ValueForms forms) : forms_(std::move(form
 
 // Finds the month with this name or abbreviation. The text may be longer or shorter than the name, but must
 // begin in the same way, so "Sept" is September.
-Token Dates::ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const {
+Token DateFormats::ReadMonth(std::string_view text, size_t letterCount, const Collation& collation) const {
   auto agrees = [&](std::string_view name) {
     const size_t length = std::min(name.size(), text.size());
     return collation.EqualIgnoringCase(name.substr(0, length), text.substr(0, length));
@@ -54,13 +54,13 @@ Token Dates::ReadMonth(std::string_view text, size_t runLength, const Collation&
     Mask mask = 0;
     if (agrees(months_[i].name)) mask |= date::kName | date::kCapitals;
     if (agrees(months_[i].abbreviation)) mask |= date::kShortName | date::kShortCapitals;
-    if (mask) return {mask, static_cast<double>(i), runLength};
+    if (mask) return {mask, static_cast<double>(i), letterCount};
   }
-  return {0, 0, runLength};
+  return {0, 0, letterCount};
 }
 
-ValueSpan Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                      const Collation& collation, Date* date) const {
+ValueSpan DateFormats::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                            const Collation& collation, Date* date) const {
   auto readToken = [&](std::string_view rest) -> Token {
     const Run run = GetFirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
@@ -104,8 +104,8 @@ ValueSpan Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& 
   return {found.start, found.length};
 }
 
-std::string Dates::Write(const Date& given, size_t picture, const Collation& collation) const {
-  const Form* form = forms_.GetForm(picture);
+std::string DateFormats::Write(const Date& given, size_t formatIndex, const Collation& collation) const {
+  const Form* form = forms_.GetForm(formatIndex);
   if (!form || months_.empty()) return {};
   const int32_t month = IsWithin(given.month, 12) ? given.month : 0;
   const int32_t day = IsWithin(given.day, 31) ? given.day : 0;
@@ -159,8 +159,8 @@ std::string Dates::Write(const Date& given, size_t picture, const Collation& col
   return text;
 }
 
-ValueSpan Times::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                      const Collation& collation, Time* time) const {
+ValueSpan TimeFormats::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                            const Collation& collation, Time* time) const {
   auto readToken = [&](std::string_view rest) -> Token {
     const Run run = GetFirstRun(rest, breaker);
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
@@ -193,8 +193,8 @@ ValueSpan Times::Read(std::string_view text, uint32_t flags, const WordBreaker& 
   return {found.start, found.length};
 }
 
-std::string Times::Write(const Time& given, size_t picture) const {
-  const Form* form = forms_.GetForm(picture);
+std::string TimeFormats::Write(const Time& given, size_t formatIndex) const {
+  const Form* form = forms_.GetForm(formatIndex);
   if (!form) return {};
   const int32_t hour = IsWithin(given.hour, 23) ? given.hour : 0;
   const int32_t minute = IsWithin(given.minute, 59) ? given.minute : 0;
@@ -233,7 +233,7 @@ std::string Times::Write(const Time& given, size_t picture) const {
   return text;
 }
 
-const std::string& Times::GetAmPmText(Mask element, bool afternoon) const {
+const std::string& TimeFormats::GetAmPmText(Mask element, bool afternoon) const {
   return forms_.FirstKeyword(element & (afternoon ? time::kPm : time::kAm));
 }
 

@@ -16,34 +16,34 @@ struct Time {
   int32_t hour = 0, minute = 0, second = 0;
 };
 
-class Dates {
+class DateFormats {
  public:
-  Dates() = default;
-  Dates(common::Bytes monthNames, ValueForms forms);
+  DateFormats() = default;
+  DateFormats(common::Bytes monthNames, ValueForms forms);
 
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, Date* date) const;
-  std::string Write(const Date& date, size_t picture, const Collation& collation) const;
+  std::string Write(const Date& date, size_t formatIndex, const Collation& collation) const;
   const ValueForms& Forms() const { return forms_; }
 
  private:
   struct Month {
     std::string name, abbreviation;
   };
-  Token ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const;
+  Token ReadMonth(std::string_view text, size_t letterCount, const Collation& collation) const;
 
   std::vector<Month> months_;  // the first one is used for invalid months
   ValueForms forms_;
 };
 
-class Times {
+class TimeFormats {
  public:
-  Times() = default;
-  explicit Times(ValueForms forms) : forms_(std::move(forms)) {}
+  TimeFormats() = default;
+  explicit TimeFormats(ValueForms forms) : forms_(std::move(forms)) {}
 
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, Time* time) const;
-  std::string Write(const Time& time, size_t picture) const;
+  std::string Write(const Time& time, size_t formatIndex) const;
   const ValueForms& Forms() const { return forms_; }
 
  private:

@@ -13,7 +13,7 @@ namespace {
 constexpr size_t kMaxText = 3, kMaxVariations = 8;
 }
 
-Equivalents::Equivalents(common::Bytes table) {
+EquivalentSpellings::EquivalentSpellings(common::Bytes table) {
   common::ByteReader reader(table);
   alternatives_.resize(reader.ReadU16());
   for (Alternative& alternative : alternatives_) {
@@ -27,7 +27,7 @@ Equivalents::Equivalents(common::Bytes table) {
                    });
 }
 
-std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view word) const {
+std::vector<EquivalentSpellings::Variation> EquivalentSpellings::FindVariations(std::string_view word) const {
   std::vector<Variation> variations;
   for (size_t at = 0; at < word.size() && variations.size() < kMaxVariations;) {
     const std::string_view rest = word.substr(at);
@@ -50,7 +50,7 @@ std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view
 
 // Moves to the next combination. The first variation changes with each call, the others less often. Returns
 // false after the last combination, when all variations have the word's own spelling again.
-bool Equivalents::NextCombination(std::vector<Variation>& variations) {
+bool EquivalentSpellings::NextCombination(std::vector<Variation>& variations) {
   for (Variation& variation : variations) {
     if (variation.choice < variation.count) {
       ++variation.choice;
@@ -61,7 +61,8 @@ bool Equivalents::NextCombination(std::vector<Variation>& variations) {
   return false;
 }
 
-std::string Equivalents::Write(std::string_view word, const std::vector<Variation>& variations) const {
+std::string EquivalentSpellings::Write(std::string_view word,
+                                       const std::vector<Variation>& variations) const {
   std::string text;
   size_t at = 0;
   for (const Variation& variation : variations) {

@@ -9,10 +9,10 @@
 
 namespace language {
 
-class Equivalents {
+class EquivalentSpellings {
  public:
-  Equivalents() = default;
-  explicit Equivalents(common::Bytes table);
+  EquivalentSpellings() = default;
+  explicit EquivalentSpellings(common::Bytes table);
 
   // Calls `callback` for each alternative spelling until it returns nonzero, and returns its last result.
   // Only the first eight parts of a word that have alternatives are varied, because each additional one would

@@ -13,13 +13,13 @@ Language::Language(const FindTable& findTable)
       dates(findTable("MONTH_NAMES"),
             ValueForms(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
       times(ValueForms(findTable("TIME_KEYWORDS"), findTable("TIME_PARSE_INFO"), false)),
-      wholeNumbers(Numbers::kWhole,
+      wholeNumbers(NumberFormats::kWhole,
                    ValueForms(findTable("NUMBER_KEYWORDS"), findTable("LONG_PARSE_INFO"), true)),
-      decimalNumbers(Numbers::kDecimal,
+      decimalNumbers(NumberFormats::kDecimal,
                      ValueForms(findTable("NUMBER_KEYWORDS"), findTable("DOUBLE_PARSE_INFO"), true)) {}
 
 int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
-                            uint32_t* resume, uint32_t* count) const {
+                            uint32_t* resumeOffset, uint32_t* wordCount) const {
   auto send = [&](std::string_view word, const WordBreaker::Word& source, uint32_t number) {
     const bool isStopWord = flags & NL_STOPWORDS && commonWords.IsStopWord(word, collation);
     return proc(context, word.data(), static_cast<uint32_t>(word.size()), static_cast<uint32_t>(source.start),
@@ -42,8 +42,8 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
     if (result != 0) break;
     ++number;
   }
-  *resume = static_cast<uint32_t>(word.start);
-  *count = number;
+  *resumeOffset = static_cast<uint32_t>(word.start);
+  *wordCount = number;
   return result;
 }
 

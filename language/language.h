@@ -23,8 +23,8 @@ struct Language {
   explicit Language(const FindTable& findTable);
 
   // Finds the same words as NL_ParseText.
-  int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
-                    uint32_t* count) const;
+  int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
+                    uint32_t* resumeOffset, uint32_t* wordCount) const;
   size_t CountWords(std::string_view queryText) const;
 
   const WordBreaker& GetWordBreaker(uint32_t flags) const {
@@ -33,11 +33,11 @@ struct Language {
 
   Collation collation;
   WordBreaker textBreaker, queryBreaker;
-  Equivalents equivalents;
+  EquivalentSpellings equivalents;
   CommonWords commonWords;
-  Dates dates;
-  Times times;
-  Numbers wholeNumbers, decimalNumbers;
+  DateFormats dates;
+  TimeFormats times;
+  NumberFormats wholeNumbers, decimalNumbers;
 };
 
 }  // namespace language

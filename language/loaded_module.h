@@ -27,8 +27,8 @@ class LoadedModule {
   LoadedModule& operator=(const LoadedModule&) = delete;
 
   template <typename Function>
-  Function* Find(const char* name) const {
-    return reinterpret_cast<Function*>(platform::FindModuleProcedure(handle_, name));
+  Function* Find(const char* functionName) const {
+    return reinterpret_cast<Function*>(platform::FindModuleProcedure(handle_, functionName));
   }
   std::string FindTable(const char* name) const { return FindResource(name, 0); }
   std::string FindText(uint32_t number) const { return FindResource(nullptr, number); }

@@ -53,7 +53,7 @@ void Round(DecimalDigits& number, size_t decimalPlaces) {
 
 }  // namespace
 
-Numbers::Numbers(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(forms)) {
+NumberFormats::NumberFormats(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(forms)) {
   for (const Keyword& keyword : forms_.Keywords()) {
     if (keyword.mask == number::kDecimalPoint) point_ = keyword.text;
     if (keyword.mask == number::kGroupSeparator) separator_ = keyword.text;
@@ -62,7 +62,7 @@ Numbers::Numbers(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(fo
 
 // Reads the digits of a number, which can be grouped, and the fraction of a decimal number. A separator is
 // only part of the number if a digit comes after it.
-Token Numbers::ReadNumber(std::string_view text) const {
+Token NumberFormats::ReadNumber(std::string_view text) const {
   std::string digits;
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
@@ -95,8 +95,8 @@ Token Numbers::ReadNumber(std::string_view text) const {
   return {fits ? number::kDigits | separated : 0, value, end, decimals};
 }
 
-ValueSpan Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
-                        const Collation& collation, double* value, uint32_t* decimals) const {
+ValueSpan NumberFormats::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
+                              const Collation& collation, double* value, uint32_t* decimals) const {
   auto readToken = [&](std::string_view rest) -> Token {
     if (const Token number = ReadNumber(rest); number.length > 0) return number;
     const Run run = GetFirstRun(rest, breaker);
@@ -121,15 +121,15 @@ ValueSpan Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker
   return {found.start, found.length};
 }
 
-std::string Numbers::Write(double value, size_t picture) const {
-  const Form* form = forms_.GetForm(picture);
+std::string NumberFormats::Write(double value, size_t formatIndex) const {
+  const Form* form = forms_.GetForm(formatIndex);
   if (!form || !std::isfinite(value)) return {};
   std::string text;
   for (const Mask element : form->elements) {
     if (element == number::kBlank) {
       text += ' ';
     } else if (element & number::kDigits) {
-      text += WriteDigits(std::fabs(value), element);
+      text += FormatDigits(std::fabs(value), element);
     } else if (value < 0 || !HaveCommonMeaning(element, number::kMinus | number::kOpen | number::kClose)) {
       text += forms_.FirstKeyword(element);
     }
@@ -137,7 +137,7 @@ std::string Numbers::Write(double value, size_t picture) const {
   return text;
 }
 
-std::string Numbers::WriteDigits(double magnitude, Mask element) const {
+std::string NumberFormats::FormatDigits(double magnitude, Mask element) const {
   DecimalDigits digits = GetAllDigits(magnitude);
   const unsigned decimalPlaces = number::DecimalPlaces(element);
   if (kind_ == kDecimal && decimalPlaces != number::kAllPlaces) {

@@ -9,23 +9,23 @@
 
 namespace language {
 
-class Numbers {
+class NumberFormats {
  public:
   enum Kind { kWhole, kDecimal };
 
-  Numbers() = default;
-  Numbers(Kind kind, ValueForms forms);
+  NumberFormats() = default;
+  NumberFormats(Kind kind, ValueForms forms);
 
   // `decimals` receives the number of digits after the decimal point. An integer above 2147483647 isn't
   // recognized as a value.
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, double* value, uint32_t* decimals) const;
-  std::string Write(double value, size_t picture) const;
+  std::string Write(double value, size_t formatIndex) const;
   const ValueForms& Forms() const { return forms_; }
 
  private:
   Token ReadNumber(std::string_view text) const;
-  std::string WriteDigits(double magnitude, Mask element) const;
+  std::string FormatDigits(double magnitude, Mask element) const;
 
   Kind kind_ = kWhole;
   ValueForms forms_;

@@ -57,10 +57,11 @@ const std::string& ValueForms::FirstKeyword(Mask mask) const {
   return found == keywords_.end() ? *kNone : found->text;
 }
 
-Mask ValueForms::FindKeywords(std::string_view text, size_t runLength, const Collation& collation) const {
+Mask ValueForms::FindKeywords(std::string_view text, size_t firstRunLength,
+                              const Collation& collation) const {
   Mask mask = 0;
   for (const Keyword& keyword : keywords_) {
-    if (keyword.text.size() < runLength) continue;
+    if (keyword.text.size() < firstRunLength) continue;
     const size_t length = std::min(keyword.text.size(), text.size());
     if (collation.EqualIgnoringCase(text.substr(0, length), std::string_view(keyword.text).substr(0, length)))
       mask |= keyword.mask;

@@ -70,7 +70,7 @@ class ValueForms {
 
   // Returns the combined masks of all keywords with which the text begins, or 0 if there are none. If the
   // text ends within a keyword, this keyword counts, too.
-  Mask FindKeywords(std::string_view text, size_t runLength, const Collation& collation) const;
+  Mask FindKeywords(std::string_view text, size_t firstRunLength, const Collation& collation) const;
 
   // Reads one token from the beginning of a text, which is never empty.
   using ReadToken = std::function<Token(std::string_view rest)>;

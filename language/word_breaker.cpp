@@ -49,13 +49,13 @@ WordBreaker WordBreaker::WithWildcards() const {
   return breaker;
 }
 
-WordBreaker::Word WordBreaker::Last(std::string_view text, bool complete) const {
-  const size_t firstKnown = complete || text.empty() ? 0 : 1;
+WordBreaker::Word WordBreaker::Last(std::string_view text, bool isTextComplete) const {
+  const size_t firstKnown = isTextComplete || text.empty() ? 0 : 1;
   size_t end = text.size();
   while (end > firstKnown && !IsPartOfWord(text, end - 1)) --end;
   size_t start = end;
   while (start > firstKnown && IsPartOfWord(text, start - 1)) --start;
-  return {start, start > firstKnown || complete ? end - start : 0};
+  return {start, start > firstKnown || isTextComplete ? end - start : 0};
 }
 
 void WordIterator::LoadBlock(size_t position) {

@@ -28,8 +28,8 @@ class WordBreaker {
   bool IsLetter(uint8_t character) const { return class_[character] & kLetter; }
 
   // Returns the last word of the text. Its length is 0 if there is no word, or if the word may begin before
-  // the text. Set `complete` if there is nothing before the text.
-  Word Last(std::string_view text, bool complete) const;
+  // the text. Set `isTextComplete` if there is nothing before the text.
+  Word Last(std::string_view text, bool isTextComplete) const;
 
  private:
   friend class WordIterator;

@@ -81,7 +81,7 @@ void CBinder::ClearPageCaches() {
   }
 }
 
-int32_t CBinder::Progress::Report(void* context, uint32_t code, uintptr_t value) {
+int32_t CBinder::Progress::OnProgress(void* context, uint32_t code, uintptr_t value) {
   auto& progress = *static_cast<Progress*>(context);
   const CBinder& binder = *progress.binder;
   if (binder.isClosed || binder.infobase.isClosed) return kCancel;
@@ -97,7 +97,7 @@ void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc prog
   if (!progress && !*query && query_.empty() && hasQuerySucceeded_) return;
 
   Progress report{this, progress, user};
-  const TavQueryProc proc = progress ? &Progress::Report : nullptr;
+  const TavQueryProc proc = progress ? &Progress::OnProgress : nullptr;
   std::string text = query;
   std::swap(text, query_);
   hasQuerySucceeded_ = false;
@@ -121,7 +121,7 @@ void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc 
   const bool wasAsync = isAsync_;
   std::string formerQuery = std::exchange(asyncQuery_, query);
   const Progress formerProgress = std::exchange(asyncProgress_, {this, progress, user});
-  const TavQueryProc proc = progress ? &Progress::Report : nullptr;
+  const TavQueryProc proc = progress ? &Progress::OnProgress : nullptr;
   const SrvTable& srv = infobase.srv;
   isAsync_ = true;
   try {

@@ -13,7 +13,7 @@ class CBinder : public tagTAVBINDER {
     TavQueryProc proc = nullptr;
     void* user = nullptr;
     bool isCanceled = false;  // the client has canceled the current evaluation
-    static int32_t Report(void* context, uint32_t code, uintptr_t value);
+    static int32_t OnProgress(void* context, uint32_t code, uintptr_t value);
   };
 
   CBinder(CInfobase& infobase, const char* query) : infobase(infobase), query_(query ? query : "") {}

@@ -12,7 +12,7 @@ constexpr uint32_t kChange = 3;  // these bits specify what happened to the item
 void CInfobase::BroadcastEvent(uint32_t event, uintptr_t first, uintptr_t second) {
   if (const ItemFamily* family = FindItemFamily(event & ~kChange)) {
     isModified = true;
-    if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.Reload(family->serverKind);
+    if ((event & kChange) != TAV_EVENT_WRITTEN) iterators.ReloadLists(family->serverKind);
   }
   if (event == TAV_EVENT_TITLE) isModified = true;
 

@@ -180,7 +180,7 @@ void ForgetDefinitions(CInfobase& infobase) {
   for (const uint32_t kind :
        {SRV_HIGHLIGHTER, SRV_CHAR_STYLE, SRV_LINK_STYLE, SRV_PARA_STYLE, SRV_LEVEL, SRV_FIELD, SRV_GROUP,
         SRV_BOOKMARK, SRV_DESTINATION, SRV_OBJECTS, SRV_PROPERTIES})
-    infobase.iterators.Reload(kind);
+    infobase.iterators.ReloadLists(kind);
 }
 
 void Rollback(CInfobase& infobase) {
@@ -342,14 +342,15 @@ void Tav_Dump(tagTAV* infobase) {
   RunApiCall([&] { Get(infobase).srv.Srv_Dump(Get(infobase).handle); });
 }
 
-int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open) {
+int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* createOptions,
+                        tagTAVOPENOPTIONSA* openOptions) {
   return RunApiCall([&] {
     tagTAVCREATEOPTIONSA unusedCreate;
     tagTAVOPENOPTIONSA unusedOpen;
     TAV_INIT(unusedCreate);
     TAV_INIT(unusedOpen);
-    Get(infobase).CallServer(&SrvTable::Srv_GetOptions, create ? create : &unusedCreate,
-                             open ? open : &unusedOpen);
+    Get(infobase).CallServer(&SrvTable::Srv_GetOptions, createOptions ? createOptions : &unusedCreate,
+                             openOptions ? openOptions : &unusedOpen);
   });
 }
 
@@ -383,29 +384,29 @@ int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
   return RunApiCall([&] { common::CopyErrorText(Get(infobase).GetInfo().revisionDate, date, 128); });
 }
 
-int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
+int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* canWrite) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     // Another user's exclusive access, which made the file read-only, may have ended.
     if (!open.GetInfo().isWriteable) open.InvalidateInfo();
-    *flag = open.GetInfo().isWriteable && !open.isReadOnly;
+    *canWrite = open.GetInfo().isWriteable && !open.isReadOnly;
   });
 }
 
-int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t on) {
-  return RunApiCall([&] { Get(infobase).isReadOnly = on != 0; });
+int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t readOnly) {
+  return RunApiCall([&] { Get(infobase).isReadOnly = readOnly != 0; });
 }
 
-int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag) {
-  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isRightsManaged; });
+int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* hasRightsManagement) {
+  return RunApiCall([&] { *hasRightsManagement = Get(infobase).GetInfo().isRightsManaged; });
 }
 
-int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag) {
-  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isOpenedAsOwner; });
+int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* isOwner) {
+  return RunApiCall([&] { *isOwner = Get(infobase).GetInfo().isOpenedAsOwner; });
 }
 
-int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag) {
-  return RunApiCall([&] { *flag = Get(infobase).GetInfo().isBound; });
+int32_t Tav_IsBound(tagTAV* infobase, uint32_t* boundFlag) {
+  return RunApiCall([&] { *boundFlag = Get(infobase).GetInfo().isBound; });
 }
 
 int32_t Tav_IsReconcileNeeded(tagTAV* infobase) {

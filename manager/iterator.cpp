@@ -58,8 +58,8 @@ const std::string& CTermIterator::Current() const {
   return window_[*current_].name;
 }
 
-std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, uint32_t before,
-                                                      Direction direction) {
+std::vector<CTermIterator::Term> CTermIterator::FetchTerms(const std::string& start, uint32_t countBefore,
+                                                           Direction direction) {
   struct Taken {
     size_t maxCount;
     std::vector<Term> terms;
@@ -74,7 +74,7 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
     }
     return !failure && terms.size() < maxCount;
   };
-  Iterate(infobase, list, start, before, direction, take, taken);
+  Iterate(infobase, list, start, countBefore, direction, take, taken);
   if (taken.failure) std::rethrow_exception(taken.failure);
   return std::move(taken.terms);
 }
@@ -82,9 +82,10 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
 // Returns the names after or before `name`, which may no longer exist. In both directions, the server begins
 // with the first name at or after `name`. This name is removed when moving backward. When moving forward, it
 // is removed only if it is `name` itself.
-std::vector<CTermIterator::Term> CTermIterator::FetchBeyond(const std::string& name, Direction direction) {
-  std::vector<Term> terms = Fetch(name, 0, direction);
-  if (direction == kBackward && terms.empty()) return Fetch("", 0, kBackward);
+std::vector<CTermIterator::Term> CTermIterator::FetchTermsBeyond(const std::string& name,
+                                                                 Direction direction) {
+  std::vector<Term> terms = FetchTerms(name, 0, direction);
+  if (direction == kBackward && terms.empty()) return FetchTerms("", 0, kBackward);
   if (!terms.empty() && (direction == kBackward || terms.front().name == name)) terms.erase(terms.begin());
   return terms;
 }
@@ -106,7 +107,7 @@ bool CTermIterator::Step(Direction direction) {
       return true;
     }
   }
-  std::vector<Term> terms = FetchBeyond(window_[*current_].name, direction);
+  std::vector<Term> terms = FetchTermsBeyond(window_[*current_].name, direction);
   if (terms.empty()) return false;
   if (!IsUpToDate()) {
     Replace(std::move(terms), direction);
@@ -126,10 +127,10 @@ bool CTermIterator::Step(Direction direction) {
   return true;
 }
 
-const std::string& CTermIterator::Find(const std::string& start) {
-  if (start.empty()) return GoToEnd(kForward, 0);
+const std::string& CTermIterator::Find(const std::string& startName) {
+  if (startName.empty()) return GoToEnd(kForward, 0);
   current_.reset();
-  Replace(Fetch(start, static_cast<uint32_t>(GetWindowSize() / 3), kForward), kForward);
+  Replace(FetchTerms(startName, static_cast<uint32_t>(GetWindowSize() / 3), kForward), kForward);
   const auto found = std::ranges::find_if(window_, [](const Term& t) { return t.flags & SRV_NAME_AT_START; });
   if (found == window_.end()) {
     window_.clear();
@@ -148,7 +149,7 @@ const std::string& CTermIterator::GoToEnd(Direction direction, uint32_t count) {
       (forward ? window_.front().flags & SRV_NAME_FIRST : window_.back().flags & SRV_NAME_LAST);
   if (!isThere) {
     current_.reset();
-    Replace(Fetch("", 0, direction), direction);
+    Replace(FetchTerms("", 0, direction), direction);
     if (window_.empty()) ThrowEnd();
   }
   current_ = forward ? 0 : window_.size() - 1;
@@ -164,17 +165,17 @@ const std::string& CTermIterator::Move(Direction direction, uint32_t count) {
   return Current();
 }
 
-const std::string& CTermIterator::First(uint32_t count) {
-  return GoToEnd(kForward, count);
+const std::string& CTermIterator::First(uint32_t skippedCount) {
+  return GoToEnd(kForward, skippedCount);
 }
-const std::string& CTermIterator::Last(uint32_t count) {
-  return GoToEnd(kBackward, count);
+const std::string& CTermIterator::Last(uint32_t skippedCount) {
+  return GoToEnd(kBackward, skippedCount);
 }
-const std::string& CTermIterator::Next(uint32_t count) {
-  return Move(kForward, count);
+const std::string& CTermIterator::Next(uint32_t skippedCount) {
+  return Move(kForward, skippedCount);
 }
-const std::string& CTermIterator::Prev(uint32_t count) {
-  return Move(kBackward, count);
+const std::string& CTermIterator::Prev(uint32_t skippedCount) {
+  return Move(kBackward, skippedCount);
 }
 
 CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
@@ -200,7 +201,7 @@ void IteratorStore::Release(CTermIterator& iterator) {
   if (idle_.size() > kMaxIdleIterators) idle_.pop_back();
 }
 
-void IteratorStore::Reload(uint32_t kind) {
+void IteratorStore::ReloadLists(uint32_t kind) {
   for (const auto& iterator : open_) {
     if (iterator->list.kind == kind) iterator->Reload();
   }
@@ -214,7 +215,7 @@ void IteratorStore::ReloadTerms() {
   constexpr uint32_t kTerms[] = {SRV_FIELD_TERMS,     SRV_WORDS,    SRV_HIGHLIGHTER_TERMS,
                                  SRV_CHILDREN,        SRV_HEADINGS, SRV_WRITTEN_CHILDREN,
                                  SRV_WRITTEN_HEADINGS};
-  for (const uint32_t kind : kTerms) Reload(kind);
+  for (const uint32_t kind : kTerms) ReloadLists(kind);
 }
 
 uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
@@ -246,24 +247,24 @@ int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERAT
   return CreateIterator(infobase, SRV_WORDS, "", mask, iterator);
 }
 
-int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer) {
-  return RunApiCall([&] { CopyName(Get(iterator).Find(start), buffer); });
+int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* startName, char* name) {
+  return RunApiCall([&] { CopyName(Get(iterator).Find(startName), name); });
 }
 
-int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return RunApiCall([&] { CopyName(Get(iterator).First(count), buffer); });
+int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name) {
+  return RunApiCall([&] { CopyName(Get(iterator).First(skippedCount), name); });
 }
 
-int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return RunApiCall([&] { CopyName(Get(iterator).Last(count), buffer); });
+int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name) {
+  return RunApiCall([&] { CopyName(Get(iterator).Last(skippedCount), name); });
 }
 
-int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return RunApiCall([&] { CopyName(Get(iterator).Next(count), buffer); });
+int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name) {
+  return RunApiCall([&] { CopyName(Get(iterator).Next(skippedCount), name); });
 }
 
-int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t count, char* buffer) {
-  return RunApiCall([&] { CopyName(Get(iterator).Prev(count), buffer); });
+int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name) {
+  return RunApiCall([&] { CopyName(Get(iterator).Prev(skippedCount), name); });
 }
 
 int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count) {

@@ -33,11 +33,11 @@ class CTermIterator : public tagTAVITERATOR {
   // These functions return the name to which they have moved. If the list ends before that, they throw
   // TAV_END_OF_DATA with msg::kNoMoreData. Except for `Find`, they then leave the iterator at the last name,
   // or at the first name when moving backward.
-  const std::string& Find(const std::string& start);
-  const std::string& First(uint32_t count);
-  const std::string& Last(uint32_t count);
-  const std::string& Next(uint32_t count);
-  const std::string& Prev(uint32_t count);
+  const std::string& Find(const std::string& startName);
+  const std::string& First(uint32_t skippedCount);
+  const std::string& Last(uint32_t skippedCount);
+  const std::string& Next(uint32_t skippedCount);
+  const std::string& Prev(uint32_t skippedCount);
 
   void Reload() { mustReload_ = true; }
   bool IsUpToDate() const;
@@ -58,8 +58,8 @@ class CTermIterator : public tagTAVITERATOR {
   const std::string& Move(Direction direction, uint32_t count);
   const std::string& Current() const;
   // Returns names in the order in which the server sends them.
-  std::vector<Term> Fetch(const std::string& start, uint32_t before, Direction direction);
-  std::vector<Term> FetchBeyond(const std::string& name, Direction direction);
+  std::vector<Term> FetchTerms(const std::string& start, uint32_t countBefore, Direction direction);
+  std::vector<Term> FetchTermsBeyond(const std::string& name, Direction direction);
   void Replace(std::vector<Term> terms, Direction direction);
 
   std::deque<Term> window_;        // in the order of the list
@@ -74,7 +74,7 @@ class IteratorStore {
  public:
   CTermIterator& Create(CInfobase& infobase, NameList list);
   void Release(CTermIterator& iterator);
-  void Reload(uint32_t kind);
+  void ReloadLists(uint32_t kind);
   // Reloads all lists that depend on the text and the levels of records.
   void ReloadTerms();
 

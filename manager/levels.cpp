@@ -16,12 +16,12 @@ void OnLevelsChanged(CInfobase& infobase) {
 }  // namespace
 
 int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before, const tagTAVSTYLE* style,
-                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
+                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wantedId,
                       tagTAVID* id) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 4);
-    AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
+    AddItem(open, ItemKind::kLevel, name, wantedId, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* requestedId, tagTAVID* newId, ParaSettings& settings) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddLevel, name, before, style, para, format,
                                            requestedId, newId, &settings.depth);

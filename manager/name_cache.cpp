@@ -13,9 +13,9 @@ CNameIDCache::NameKey CNameIDCache::MakeNameKey(ItemKind kind, const std::string
   return {kind, common::ToAsciiLower(className) + '\0' + common::ToAsciiLower(name)};
 }
 
-void CNameIDCache::MoveTo(uint32_t version) {
-  if (version == version_) return;
-  version_ = version;
+void CNameIDCache::MoveTo(uint32_t currentVersion) {
+  if (currentVersion == version_) return;
+  version_ = currentVersion;
   while (!items_.empty()) Remove(items_.begin());
 }
 

@@ -69,7 +69,7 @@ class CNameIDCache {
   };
 
   // Clears the cache if it was filled for another change version.
-  void MoveTo(uint32_t version);
+  void MoveTo(uint32_t currentVersion);
 
   // Return null if the item isn't in the cache. The result is valid until the next call.
   Item* Find(ItemKind kind, const tagTAVID& id);

@@ -96,8 +96,8 @@ void GetPicture(CInfobase& infobase, uint32_t type, uint32_t index, char* pictur
 using namespace manager;
 
 int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                          const tagTAVID* wanted, tagTAVID* id) {
-  return AddStyle(infobase, ItemKind::kCharStyle, name, format, wanted, id);
+                          const tagTAVID* wantedId, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kCharStyle, name, format, wantedId, id);
 }
 int32_t Tav_RemoveCharStyleA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kCharStyle, name);
@@ -122,8 +122,8 @@ int32_t Tav_GetCharStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) 
 }
 
 int32_t Tav_AddLinkStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                          const tagTAVID* wanted, tagTAVID* id) {
-  return AddStyle(infobase, ItemKind::kLinkStyle, name, format, wanted, id);
+                          const tagTAVID* wantedId, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kLinkStyle, name, format, wantedId, id);
 }
 int32_t Tav_RemoveLinkStyleA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kLinkStyle, name);
@@ -148,8 +148,8 @@ int32_t Tav_GetLinkStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) 
 }
 
 int32_t Tav_AddHighlighterA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                            const tagTAVID* wanted, tagTAVID* id) {
-  return AddStyle(infobase, ItemKind::kHighlighter, name, format, wanted, id);
+                            const tagTAVID* wantedId, tagTAVID* id) {
+  return AddStyle(infobase, ItemKind::kHighlighter, name, format, wantedId, id);
 }
 int32_t Tav_RemoveHighlighterA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kHighlighter, name);
@@ -178,12 +178,12 @@ int32_t Tav_CreateHighlighterTermIteratorA(tagTAV* infobase, const char* name, c
 }
 
 int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE* style,
-                          const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wanted,
+                          const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID* wantedId,
                           tagTAVID* id) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 3);
-    AddItem(open, ItemKind::kParaStyle, name, wanted, id, ParaSettings{*format, 0, *para, *style},
+    AddItem(open, ItemKind::kParaStyle, name, wantedId, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* requestedId, tagTAVID* newId, const ParaSettings&) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddParaStyle, name, style, para, format,
                                            requestedId, newId);
@@ -216,11 +216,11 @@ int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name) 
 }
 
 int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
-                      const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted, tagTAVID* id) {
+                      const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wantedId, tagTAVID* id) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
-    AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
+    AddItem(open, ItemKind::kField, name, wantedId, id, FieldSettings{*format, type, indexOptions, flags},
             [&](const tagTAVID* requestedId, tagTAVID* newId, const FieldSettings&) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags,
                                            requestedId, newId);
@@ -279,8 +279,8 @@ int32_t Tav_GetFieldNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
   return GetItemName(infobase, ItemKind::kField, id, name);
 }
 
-int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
-  return AddPlainItem(infobase, ItemKind::kGroup, name, wanted, id);
+int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wantedId, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kGroup, name, wantedId, id);
 }
 int32_t Tav_RemoveGroupA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kGroup, name);
@@ -298,8 +298,8 @@ int32_t Tav_GetGroupNameA(tagTAV* infobase, const tagTAVID* id, char* name) {
   return GetItemName(infobase, ItemKind::kGroup, id, name);
 }
 
-int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
-  return AddPlainItem(infobase, ItemKind::kBookmark, name, wanted, id);
+int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wantedId, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kBookmark, name, wantedId, id);
 }
 int32_t Tav_RemoveBookmarkA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kBookmark, name);
@@ -320,8 +320,8 @@ int32_t Tav_FindBookmark(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, 
   return FindInPage(page, SRV_BOOKMARK, id, index, missing);
 }
 
-int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id) {
-  return AddPlainItem(infobase, ItemKind::kDestination, name, wanted, id);
+int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wantedId, tagTAVID* id) {
+  return AddPlainItem(infobase, ItemKind::kDestination, name, wantedId, id);
 }
 int32_t Tav_RemoveDestinationA(tagTAV* infobase, const char* name) {
   return RemoveItem(infobase, ItemKind::kDestination, name);

@@ -245,8 +245,8 @@ void Rename(CInfobase& infobase, const char* className, const char* oldName, con
 using namespace manager;
 
 int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
-                          const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object) {
-  return RunApiCall([&] { *object = &CObject::Create(Get(infobase), className, name, mode, wanted, id); });
+                          const tagTAVID* wantedId, tagTAVID* id, tagTAVOBJECT** object) {
+  return RunApiCall([&] { *object = &CObject::Create(Get(infobase), className, name, mode, wantedId, id); });
 }
 
 int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object) {

@@ -38,10 +38,10 @@ void CPage::Remove(CPage& page) {
   system.DestroyLater(TakeFromList(page.binder.pages, page));
 }
 
-void CPage::Change(const char* newDescription, TavQueryProc progress, void* user) {
+void CPage::ChangeDescription(const char* newDescription, TavQueryProc progress, void* user) {
   if (progress && infobase.srv.Srv_ChangePageEx) {
     CBinder::Progress report{&binder, progress, user};
-    CallServer(&SrvTable::Srv_ChangePageEx, newDescription, TavQueryProc{&CBinder::Progress::Report},
+    CallServer(&SrvTable::Srv_ChangePageEx, newDescription, TavQueryProc{&CBinder::Progress::OnProgress},
                static_cast<void*>(&report));
   } else {
     CallServer(&SrvTable::Srv_ChangePage, newDescription);
@@ -56,9 +56,9 @@ RecordText CPage::Find(uint32_t index) {
   return CSystem::Get().records->Find(this, index);
 }
 
-void CPage::Add(uint32_t index, RecordText text) {
+void CPage::Add(uint32_t index, RecordText recordText) {
   if (textVersion_ != infobase.GetVersion()) ClearRecordCache();
-  CSystem::Get().records->Add(this, index, std::move(text));
+  CSystem::Get().records->Add(this, index, std::move(recordText));
 }
 
 void CPage::ClearRecordCache() {
@@ -109,7 +109,7 @@ int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description) {
 }
 
 int32_t Tav_ChangePageExA(tagTAVPAGE* page, const char* description, TavQueryProc progress, void* user) {
-  return RunApiCall([&] { Get(page).Change(description, progress, user); });
+  return RunApiCall([&] { Get(page).ChangeDescription(description, progress, user); });
 }
 
 int32_t Tav_RemovePage(tagTAVPAGE* page) {
@@ -187,10 +187,11 @@ int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index
   });
 }
 
-int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
+int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* otherPage, uint32_t* otherIndex,
                       int32_t* flag) {
-  return RunApiCall(
-      [&] { Get(page).CallServer(&SrvTable::Srv_MapRecord, index, Get(other).handle, otherIndex, flag); });
+  return RunApiCall([&] {
+    Get(page).CallServer(&SrvTable::Srv_MapRecord, index, Get(otherPage).handle, otherIndex, flag);
+  });
 }
 
 int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user) {

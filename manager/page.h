@@ -22,11 +22,11 @@ class CPage : public tagTAVPAGE {
   }
 
   static void Remove(CPage& page);
-  void Change(const char* newDescription, TavQueryProc progress, void* user);
+  void ChangeDescription(const char* newDescription, TavQueryProc progress, void* user);
 
   // Find or add the text of a record in the cache. `Find` returns null if it isn't there.
   RecordText Find(uint32_t index);
-  void Add(uint32_t index, RecordText text);
+  void Add(uint32_t index, RecordText recordText);
   void ClearRecordCache();
   void RemoveCachedRecords(uint32_t first, uint32_t count);
   // Returns a number that changes whenever cached text is removed. A running read operation uses it to detect

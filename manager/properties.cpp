@@ -45,7 +45,7 @@ void OnPropertyChanged(CInfobase& infobase, const CPropertyCache::Key& key) {
   if (key.type == kInfobaseProperty && common::EqualIgnoringCase(key.name, kTitle)) {
     infobase.BroadcastEvent(TAV_EVENT_TITLE);
   } else {
-    infobase.iterators.Reload(SRV_PROPERTIES);
+    infobase.iterators.ReloadLists(SRV_PROPERTIES);
   }
 }
 

@@ -4,9 +4,9 @@
 
 namespace manager {
 
-void CPropertyCache::MoveTo(uint32_t version) {
-  if (version != version_) nodes_.clear();
-  version_ = version;
+void CPropertyCache::MoveTo(uint32_t currentVersion) {
+  if (currentVersion != version_) nodes_.clear();
+  version_ = currentVersion;
 }
 
 const std::string* CPropertyCache::Find(const Key& key) {

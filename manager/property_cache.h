@@ -23,7 +23,7 @@ class CPropertyCache {
   };
 
   // Clears the cache if it was filled for another change version.
-  void MoveTo(uint32_t version);
+  void MoveTo(uint32_t currentVersion);
 
   // Returns null if the value isn't in the cache. The result is valid until the next call.
   const std::string* Find(const Key& key);

@@ -147,15 +147,15 @@ void Destroy(CInfobase& infobase, CPage* page, const tagTAVID* id) {
 
 using namespace manager;
 
-int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
+int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* previousRecord, const tagTAVID* wantedId,
                          tagTAVRECORD** record) {
-  return RunApiCall([&] { *record = Create(Get(infobase), nullptr, after, wanted, nullptr); });
+  return RunApiCall([&] { *record = Create(Get(infobase), nullptr, previousRecord, wantedId, nullptr); });
 }
 
-int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
+int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* previousRecord, const tagTAVID* wantedId,
                              tagTAVRECORD** record, uint32_t* index) {
   return RunApiCall([&] {
-    *record = Create(Get(page).infobase, &Get(page), after, wanted, index);
+    *record = Create(Get(page).infobase, &Get(page), previousRecord, wantedId, index);
     Get(page).ClearCachedResults();
   });
 }

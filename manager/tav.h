@@ -227,7 +227,8 @@ TAV_EXPORT int32_t Tav_Validate(tagTAV* infobase);
 TAV_EXPORT void Tav_Dump(tagTAV* infobase);
 
 /* Returns the options with which the infobase was created and opened. Either pointer may be null. */
-TAV_EXPORT int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open);
+TAV_EXPORT int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* createOptions,
+                                   tagTAVOPENOPTIONSA* openOptions);
 /* Returns 1024 for the current format, and 0 after an error. */
 TAV_EXPORT uint32_t Tav_GetInfobaseVersion(tagTAV* infobase);
 TAV_EXPORT int32_t Tav_GetID(tagTAV* infobase, tagTAVID* id);
@@ -240,13 +241,13 @@ TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale
 /* Returns the date of the last revision as text (128 bytes). */
 TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
 /* Returns whether the user can write to the file, regardless of how it was opened here. */
-TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag);
+TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* canWrite);
 /* Use this if the user wants to open the infobase for reading only. From then on, Tav_IsWriteable returns 0
-   in `flag` for this handle. */
-TAV_EXPORT int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t on);
-TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag);
-TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag);
-TAV_EXPORT int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag);
+   in `isOwner` for this handle. */
+TAV_EXPORT int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t readOnly);
+TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* hasRightsManagement);
+TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* isOwner);
+TAV_EXPORT int32_t Tav_IsBound(tagTAV* infobase, uint32_t* boundFlag);
 /* Returns nonzero for a shadow whose master has changed since the shadow was created or last reconciled. If
    the master now has a lower version, returns TAV_MASTER_IS_OLDER. Such a master may be an old copy, or a new
    edition that was started before the last correction of the previous edition. */
@@ -296,14 +297,14 @@ TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
 /* ---- Styles, fields and named items ----
 
    The functions for all kinds of items work in the same way. When an item is added, `id` receives its ID and
-   may be null. The result is TAV_EXISTS if the name is already used. `wanted` may be null. It is a request
+   may be null. The result is TAV_EXISTS if the name is already used. `wantedId` may be null. It is a request
    for a certain ID, which the current engine supports only for records. Items and objects always get a new
    ID. Formats must not be null. A character format that was only initialized with TAV_INIT has no effect on
    text. Iterators list the names that match a mask, or all names if it is "*". Changes require the right to
    write. */
 
 TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                                     const tagTAVID* wanted, tagTAVID* id);
+                                     const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveCharStyleA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameCharStyleA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateCharStyleIteratorA(tagTAV* infobase, const char* mask,
@@ -314,7 +315,7 @@ TAV_EXPORT int32_t Tav_GetCharStyleIDA(tagTAV* infobase, const char* name, tagTA
 TAV_EXPORT int32_t Tav_GetCharStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 
 TAV_EXPORT int32_t Tav_AddLinkStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                                     const tagTAVID* wanted, tagTAVID* id);
+                                     const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveLinkStyleA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameLinkStyleA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateLinkStyleIteratorA(tagTAV* infobase, const char* mask,
@@ -325,7 +326,7 @@ TAV_EXPORT int32_t Tav_GetLinkStyleIDA(tagTAV* infobase, const char* name, tagTA
 TAV_EXPORT int32_t Tav_GetLinkStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 
 TAV_EXPORT int32_t Tav_AddHighlighterA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
-                                       const tagTAVID* wanted, tagTAVID* id);
+                                       const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveHighlighterA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameHighlighterA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateHighlighterIteratorA(tagTAV* infobase, const char* mask,
@@ -342,7 +343,7 @@ TAV_EXPORT int32_t Tav_CreateHighlighterTermIteratorA(tagTAV* infobase, const ch
    set. When reading, each of them may be null. */
 TAV_EXPORT int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE* style,
                                      const tagTAVPARA* para, const tagTAVCHARA* format,
-                                     const tagTAVID* wanted, tagTAVID* id);
+                                     const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveParaStyleA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameParaStyleA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateParaStyleIteratorA(tagTAV* infobase, const char* mask,
@@ -375,7 +376,7 @@ enum {
   TAVFIELD_TAGS = 0x100          /* "and" and phrases apply to a single occurrence of the field */
 };
 TAV_EXPORT int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
-                                 const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted,
+                                 const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wantedId,
                                  tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveFieldA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameFieldA(tagTAV* infobase, const char* oldName, const char* newName);
@@ -396,14 +397,15 @@ TAV_EXPORT int32_t Tav_GetFieldPictureA(tagTAV* infobase, uint32_t type, uint32_
 TAV_EXPORT int32_t Tav_CreateFieldTermIteratorA(tagTAV* infobase, const char* name, const char* mask,
                                                 tagTAVITERATOR** iterator);
 
-TAV_EXPORT int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_AddGroupA(tagTAV* infobase, const char* name, const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveGroupA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameGroupA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateGroupIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
 TAV_EXPORT int32_t Tav_GetGroupIDA(tagTAV* infobase, const char* name, tagTAVID* id);
 TAV_EXPORT int32_t Tav_GetGroupNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 
-TAV_EXPORT int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wanted, tagTAVID* id);
+TAV_EXPORT int32_t Tav_AddBookmarkA(tagTAV* infobase, const char* name, const tagTAVID* wantedId,
+                                    tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveBookmarkA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameBookmarkA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateBookmarkIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
@@ -413,7 +415,7 @@ TAV_EXPORT int32_t Tav_GetBookmarkNameA(tagTAV* infobase, const tagTAVID* id, ch
    none. */
 TAV_EXPORT int32_t Tav_FindBookmark(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* missing);
 
-TAV_EXPORT int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wanted,
+TAV_EXPORT int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wantedId,
                                        tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveDestinationA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameDestinationA(tagTAV* infobase, const char* oldName, const char* newName);
@@ -433,7 +435,7 @@ TAV_EXPORT int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uin
    styles. */
 TAV_EXPORT int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before,
                                  const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
-                                 const tagTAVID* wanted, tagTAVID* id);
+                                 const tagTAVID* wantedId, tagTAVID* id);
 TAV_EXPORT int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name);
 TAV_EXPORT int32_t Tav_RenameLevelA(tagTAV* infobase, const char* oldName, const char* newName);
 TAV_EXPORT int32_t Tav_CreateLevelIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
@@ -464,18 +466,19 @@ TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* leve
 
 /* Lists the indexed words that match a mask. */
 TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
-/* Moves to the first name at or after `start`, or to the first name of the list if `start` is empty. Returns
-   TAV_FAILED if `start` doesn't match the iterator's mask. Headings below another heading are sorted in the
-   order of the text. In such a list, moves to the heading that is most similar to `start`. */
-TAV_EXPORT int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer);
-/* Moves to the first name, and then forward by `count` names. */
-TAV_EXPORT int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
-/* Moves to the last name, and then backward by `count` names. */
-TAV_EXPORT int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
-/* Moves forward by `count` + 1 names. If `count` is 0xFFFFFFFF, the iterator doesn't move. */
-TAV_EXPORT int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
-/* Moves backward by `count` + 1 names. If `count` is 0xFFFFFFFF, the iterator doesn't move. */
-TAV_EXPORT int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
+/* Moves to the first name at or after `startName`, or to the first name of the list if `startName` is empty.
+   Returns TAV_FAILED if `startName` doesn't match the iterator's mask. Headings below another heading are
+   sorted in the order of the text. In such a list, moves to the heading that is most similar to `startName`.
+ */
+TAV_EXPORT int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* startName, char* name);
+/* Moves to the first name, and then forward by `skippedCount` names. */
+TAV_EXPORT int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name);
+/* Moves to the last name, and then backward by `skippedCount` names. */
+TAV_EXPORT int32_t Tav_LastA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name);
+/* Moves forward by `skippedCount` + 1 names. If `skippedCount` is 0xFFFFFFFF, the iterator doesn't move. */
+TAV_EXPORT int32_t Tav_NextA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name);
+/* Moves backward by `skippedCount` + 1 names. If `skippedCount` is 0xFFFFFFFF, the iterator doesn't move. */
+TAV_EXPORT int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t skippedCount, char* name);
 TAV_EXPORT int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count);
 TAV_EXPORT void Tav_DestroyIterator(tagTAVITERATOR* iterator);
 
@@ -489,9 +492,9 @@ enum {
   TAVOBJECT_REPLACE = 8 /* writes new content directly to the infobase, from beginning to end */
 };
 
-/* Creates an object and opens it. `wanted` has no effect. `wanted` and `id` may be null. */
+/* Creates an object and opens it. `wantedId` has no effect. `wantedId` and `id` may be null. */
 TAV_EXPORT int32_t Tav_CreateObjectA(tagTAV* infobase, const char* className, const char* name, uint32_t mode,
-                                     const tagTAVID* wanted, tagTAVID* id, tagTAVOBJECT** object);
+                                     const tagTAVID* wantedId, tagTAVID* id, tagTAVOBJECT** object);
 TAV_EXPORT int32_t Tav_OpenObject(tagTAV* infobase, const tagTAVID* id, uint32_t mode, tagTAVOBJECT** object);
 /* Stores the changes and closes the object. After an error, the object keeps its old content. The handle
    becomes invalid in any case. */
@@ -605,8 +608,8 @@ TAV_EXPORT int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* i
 /* Returns TAV_NOT_FOUND if the record was deleted. */
 TAV_EXPORT int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag);
 /* Finds a record of one page in another page of the same binder. */
-TAV_EXPORT int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,
-                                 int32_t* flag);
+TAV_EXPORT int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* otherPage,
+                                 uint32_t* otherIndex, int32_t* flag);
 /* Calls `proc` for each heading above a record, beginning with the highest one. */
 TAV_EXPORT int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user);
 /* Returns the level by which the query groups its hits, or an ID of zero if there is none. */
@@ -639,14 +642,14 @@ TAV_EXPORT void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler);
 
 /* ---- Records ---- */
 
-/* Starts a new record after the record `after`, or before all others if `after` is null. `wanted` is the ID
-   for the new record, and may be null. Returns TAV_EXISTS if this ID is already used. */
-TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, const tagTAVID* wanted,
-                                    tagTAVRECORD** record);
+/* Starts a new record after the record `previousRecord`, or before all others if `previousRecord` is null.
+   `wantedId` is the ID for the new record, and may be null. Returns TAV_EXISTS if this ID is already used. */
+TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* previousRecord,
+                                    const tagTAVID* wantedId, tagTAVRECORD** record);
 /* Does the same for a record that is created in a page. The page always contains the new record, and gets no
    event for it. `index` receives the record's index in the page, and may be null. */
-TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
-                                        tagTAVRECORD** record, uint32_t* index);
+TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* previousRecord,
+                                        const tagTAVID* wantedId, tagTAVRECORD** record, uint32_t* index);
 /* Starts a new text for a record of the page. It replaces the whole previous text. While the record is open,
    and then until you save, nobody else can change it. Once it is open, Tav_ReadPageRecordsA returns its
    current text. Change this text, not one that was read before; see examples/garden.cpp. Returns TAV_IN_USE

@@ -51,7 +51,7 @@ size_t RowSize(int32_t width, uint16_t depth) {
 Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
   Palette palette;
   palette.fill(kOpaque);
-  Cursor in(info);
+  LittleEndianReader in(info);
   in.Skip(header.tableOffset);
   for (size_t i = 0; i < std::min<size_t>(header.colors, palette.size()); ++i) {
     palette[i] |= in.ReadU16();
@@ -82,7 +82,7 @@ Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
   if (header.compression == kUncompressed)
     return header.depth == 16 ? Channels{Channel(0x7C00), Channel(0x3E0), Channel(0x1F), Channel()}
                               : Channels{Channel(0xFF0000), Channel(0xFF00), Channel(0xFF), Channel()};
-  Cursor in(info.substr(0, header.tableOffset));
+  LittleEndianReader in(info.substr(0, header.tableOffset));
   in.Skip(kFullSize);
   return {Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32())};
 }
@@ -128,9 +128,9 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
 void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_view bits, Raster& raster) {
   enum Escape { kEndOfRow, kEndOfPicture, kMove };
   const size_t perByte = 8 / header.depth;
-  Cursor in(bits);
+  LittleEndianReader in(bits);
   int64_t x = 0;
-  for (int32_t y = 0; y < header.height && in.Remaining().size() >= 2;) {
+  for (int32_t y = 0; y < header.height && in.GetRemainingBytes().size() >= 2;) {
     const auto put = [&](uint8_t index) {
       if (x < header.width) GetRow(raster, header, y)[x++] = palette[index];
     };
@@ -175,8 +175,8 @@ uint32_t DevicePixel(std::string_view row, size_t x, int32_t depth) {
 
 }  // namespace
 
-std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
-  Cursor in(packed);
+std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packedBitmap) {
+  LittleEndianReader in(packedBitmap);
   const uint32_t size = in.ReadU32();
   const bool core = size == kCoreSize;
   if (!core && (size < kFullSize || size > kMaxHeaderSize)) return std::nullopt;
@@ -190,7 +190,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
     header.colors = in.Skip(12).ReadU32();
     in.Skip(4);
   }
-  if (in.HasOverrun() || width <= 0 || height == 0 || width * std::abs(height) > kMaxPixels ||
+  if (in.HasReadPastEnd() || width <= 0 || height == 0 || width * std::abs(height) > kMaxPixels ||
       !IsDepthSupported(header.compression, header.depth) || header.colors > kMaxColors)
     return std::nullopt;
 
@@ -213,10 +213,11 @@ Raster MakeTransparentRaster(int32_t width, int32_t height) {
   return raster;
 }
 
-std::optional<Raster> DecodeBitmap(std::string_view packed) {
-  const auto header = ReadBitmapHeader(packed);
+std::optional<Raster> DecodeBitmap(std::string_view packedBitmap) {
+  const auto header = ReadBitmapHeader(packedBitmap);
   if (!header) return std::nullopt;
-  return DecodeBitmap(packed, Cursor(packed).Skip(header->bitsOffset).Remaining());
+  return DecodeBitmap(packedBitmap,
+                      LittleEndianReader(packedBitmap).Skip(header->bitsOffset).GetRemainingBytes());
 }
 
 std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits) {
@@ -260,16 +261,16 @@ std::string EncodeBitmap(const Raster& raster) {
   return packed;
 }
 
-std::optional<std::string> ExtractPackedBitmap(std::string_view file) {
-  Cursor in(file);
+std::optional<std::string> ExtractPackedBitmap(std::string_view bitmapFile) {
+  LittleEndianReader in(bitmapFile);
   if (in.ReadBytes(2) != "BM") return std::nullopt;
   const size_t storedOffset = in.Skip(8).ReadU32();
-  const std::string_view rest = in.Remaining();
+  const std::string_view rest = in.GetRemainingBytes();
   const auto header = ReadBitmapHeader(rest);
   if (!header || header->tableOffset > rest.size()) return std::nullopt;
 
   const bool isValidOffset =
-      storedOffset >= kBitmapFileHeaderSize + header->tableOffset && storedOffset <= file.size();
+      storedOffset >= kBitmapFileHeaderSize + header->tableOffset && storedOffset <= bitmapFile.size();
   const size_t bits =
       isValidOffset ? storedOffset - kBitmapFileHeaderSize : std::min(header->bitsOffset, rest.size());
   std::string packed(rest.substr(0, std::min(bits, header->bitsOffset)));
@@ -278,13 +279,13 @@ std::optional<std::string> ExtractPackedBitmap(std::string_view file) {
   return packed;
 }
 
-std::optional<std::string> MakeBitmapFile(std::string_view packed) {
-  const auto header = ReadBitmapHeader(packed);
+std::optional<std::string> MakeBitmapFile(std::string_view packedBitmap) {
+  const auto header = ReadBitmapHeader(packedBitmap);
   if (!header) return std::nullopt;
   std::string file = "BM";
-  AppendLittleEndian<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packed.size()), 0,
+  AppendLittleEndian<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packedBitmap.size()), 0,
                                        static_cast<int64_t>(kBitmapFileHeaderSize + header->bitsOffset)});
-  file += packed;
+  file += packedBitmap;
   return file;
 }
 

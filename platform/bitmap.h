@@ -42,13 +42,13 @@ constexpr size_t kBitmapFileHeaderSize = 14;
 constexpr size_t kMaxBitmapHeaderSize = 140;  // `ReadBitmapHeader` never needs more bytes than this
 
 // Returns std::nullopt if the header is truncated or invalid, or if the image is too large.
-std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed);
+std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packedBitmap);
 
 // Decodes bitmaps with 1, 2, 4, 8, 16, 24 or 32 bits per pixel, with or without run-length encoding and color
 // masks. The fourth byte of a 32-bit pixel is its opacity only if the header contains a mask for the opacity.
 // Pixels that are missing in the data, or that follow damaged data, become transparent. Returns std::nullopt
 // if `ReadBitmapHeader` rejects the header.
-std::optional<Raster> DecodeBitmap(std::string_view packed);
+std::optional<Raster> DecodeBitmap(std::string_view packedBitmap);
 // Decodes a bitmap whose pixel data is stored separately from its header and color table.
 std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);
 
@@ -58,9 +58,9 @@ std::string EncodeBitmap(const Raster& raster);
 // Returns the packed bitmap that a bitmap file contains. Removes any gap before the pixel data, fills up a
 // short color table with zeros, and ignores an offset of the pixel data that points into the header. Returns
 // std::nullopt if this is not a bitmap file.
-std::optional<std::string> ExtractPackedBitmap(std::string_view file);
+std::optional<std::string> ExtractPackedBitmap(std::string_view bitmapFile);
 // Creates a bitmap file from a packed bitmap. Returns std::nullopt if `ReadBitmapHeader` rejects the header.
-std::optional<std::string> MakeBitmapFile(std::string_view packed);
+std::optional<std::string> MakeBitmapFile(std::string_view packedBitmap);
 
 // Describes the pixels of a device-dependent bitmap, which has no color table. The rows are stored from top
 // to bottom. If `stride` is 0, each row is padded to an even number of bytes.

@@ -32,19 +32,19 @@ char32_t ToUnicode(uint8_t character) {
   return character >= 0x80 && character < 0xA0 ? kCodesFrom80[character - 0x80] : character;
 }
 
-uint8_t FromUnicode(char32_t code, uint8_t defaultValue) {
-  if (code < 0x80 || (code >= 0xA0 && code <= 0xFF)) return static_cast<uint8_t>(code);
+uint8_t FromUnicode(char32_t codePoint, uint8_t replacement) {
+  if (codePoint < 0x80 || (codePoint >= 0xA0 && codePoint <= 0xFF)) return static_cast<uint8_t>(codePoint);
   for (int i = 0; i < 32; ++i) {
-    if (kCodesFrom80[i] == code) return static_cast<uint8_t>(0x80 + i);
+    if (kCodesFrom80[i] == codePoint) return static_cast<uint8_t>(0x80 + i);
   }
-  return defaultValue;
+  return replacement;
 }
 
-void AppendUtf8(char32_t code, std::string* text) {
-  const int extraBytes = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+void AppendUtf8(char32_t codePoint, std::string* text) {
+  const int extraBytes = codePoint < 0x80 ? 0 : codePoint < 0x800 ? 1 : codePoint < 0x10000 ? 2 : 3;
   constexpr uint8_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
-  *text += static_cast<char>(kLead[extraBytes] | code >> 6 * extraBytes);
-  for (int i = extraBytes; i-- > 0;) *text += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
+  *text += static_cast<char>(kLead[extraBytes] | codePoint >> 6 * extraBytes);
+  for (int i = extraBytes; i-- > 0;) *text += static_cast<char>(0x80 | (codePoint >> 6 * i & 0x3F));
 }
 
 std::optional<char32_t> ReadUtf8Character(std::string_view& text) {
@@ -70,17 +70,17 @@ bool IsUtf8(std::string_view text) {
   return true;
 }
 
-std::string ToUtf8(std::string_view text) {
+std::string ToUtf8(std::string_view windowsText) {
   std::string out;
-  out.reserve(text.size());
-  for (const char c : text) AppendUtf8(ToUnicode(static_cast<uint8_t>(c)), &out);
+  out.reserve(windowsText.size());
+  for (const char c : windowsText) AppendUtf8(ToUnicode(static_cast<uint8_t>(c)), &out);
   return out;
 }
 
-std::string FromUtf8(std::string_view text) {
+std::string FromUtf8(std::string_view utf8Text) {
   std::string out;
-  out.reserve(text.size());
-  while (!text.empty()) out += static_cast<char>(FromUnicode(ReadUtf8Character(text).value_or('?')));
+  out.reserve(utf8Text.size());
+  while (!utf8Text.empty()) out += static_cast<char>(FromUnicode(ReadUtf8Character(utf8Text).value_or('?')));
   return out;
 }
 

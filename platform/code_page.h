@@ -11,22 +11,22 @@
 namespace platform {
 
 char32_t ToUnicode(uint8_t character);
-// Returns the Windows-1252 character for a code point, or `defaultValue` if there is none.
-uint8_t FromUnicode(char32_t code, uint8_t defaultValue = '?');
+// Returns the Windows-1252 character for a code point, or `replacement` if there is none.
+uint8_t FromUnicode(char32_t codePoint, uint8_t replacement = '?');
 
-std::string ToUtf8(std::string_view text);
+std::string ToUtf8(std::string_view windowsText);
 // Invalid UTF-8 and characters that Windows-1252 doesn't contain become question marks.
-std::string FromUtf8(std::string_view text);
+std::string FromUtf8(std::string_view utf8Text);
 
 // ---- Transliteration: characters that Windows-1252 doesn't contain are replaced by similar ones. This works
 // for typographic variants, ligatures, special spaces and letters with accents.
 
 // Appends the character, or its replacement, which can be several characters or none. Returns false if there
 // is no replacement.
-bool AppendTransliterated(char32_t code, std::string* text);
+bool AppendTransliterated(char32_t codePoint, std::string* text);
 // Transliterates a whole string. Characters without a replacement become question marks, and their number is
-// added to `missingCount`.
-std::string Transliterate(std::u32string_view text, size_t* missingCount = nullptr);
+// added to `unmappedCount`.
+std::string Transliterate(std::u32string_view text, size_t* unmappedCount = nullptr);
 
 // ---- Other encodings. Invalid bytes are decoded as U+FFFD.
 
@@ -44,7 +44,7 @@ enum CodePage : uint32_t {
 // start with a valid character, removes at least one byte and returns std::nullopt.
 std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
-void AppendUtf8(char32_t code, std::string* text);
+void AppendUtf8(char32_t codePoint, std::string* text);
 
 // These functions identify code pages by their Windows numbers. They support the code pages above and those
 // of Windows, DOS, the Macintosh and ISO, including those with two bytes per character. Text in an unknown
@@ -53,7 +53,7 @@ bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
 // Returns the bytes of a character in a Windows or DOS code page, or an empty string if the code page doesn't
 // contain the character.
-std::string Encode(char32_t code, uint32_t codePage);
+std::string Encode(char32_t codePoint, uint32_t codePage);
 // Returns the character that a byte represents in the font "Symbol", or 0 if the font has no character there.
 char32_t SymbolToUnicode(uint8_t character);
 

@@ -135,12 +135,12 @@ void ConversationServer::Close() {
 std::vector<ConversationServer::Event> ConversationServer::TakeEvents() {
   std::vector<Event> events;
   if (socket_ < 0) return events;
-  Accept(events);
+  AcceptClients(events);
   for (auto next = received_.begin(); next != received_.end();) Read(next++->first, events);
   return events;
 }
 
-void ConversationServer::Accept(std::vector<Event>& events) {
+void ConversationServer::AcceptClients(std::vector<Event>& events) {
   for (int client; (client = accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK)) >= 0;) {
     if (!IsSameUser(client) || !WatchDescriptor(events_, client)) {
       close(client);

@@ -34,13 +34,13 @@ class ConversationServer {
 
   // Returns a descriptor that becomes readable when there may be new events, or -1 if the server isn't
   // listening.
-  int GetDescriptor() const { return events_; }
+  int GetPollDescriptor() const { return events_; }
   // Returns all events since the last call, without waiting for new ones. Confirms the received commands to
   // the clients.
   std::vector<Event> TakeEvents();
 
  private:
-  void Accept(std::vector<Event>& events);
+  void AcceptClients(std::vector<Event>& events);
   void Read(int conversation, std::vector<Event>& events);
 
   std::string path_;

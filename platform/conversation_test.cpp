@@ -26,7 +26,7 @@ TEST_F(ConversationTest, DeliversLongCommandsAndReportsKilledClient) {
     raise(SIGKILL);
   }
   std::vector<std::pair<Event::Kind, size_t>> received;
-  for (pollfd state{server.GetDescriptor(), POLLIN}; received.size() < 4 && poll(&state, 1, 60000) > 0;)
+  for (pollfd state{server.GetPollDescriptor(), POLLIN}; received.size() < 4 && poll(&state, 1, 60000) > 0;)
     for (const Event& event : server.TakeEvents()) received.emplace_back(event.kind, event.command.size());
   waitpid(child, nullptr, 0);
   EXPECT_EQ(

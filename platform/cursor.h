@@ -9,13 +9,13 @@
 
 namespace platform {
 
-// Reading past the end returns zeros, and `HasOverrun` returns true from then on.
-class Cursor {
+// Reading past the end returns zeros, and `HasReadPastEnd` returns true from then on.
+class LittleEndianReader {
  public:
-  explicit Cursor(std::string_view bytes) : remaining_(bytes) {}
+  explicit LittleEndianReader(std::string_view bytes) : remaining_(bytes) {}
 
-  bool HasOverrun() const { return overrun_; }
-  std::string_view Remaining() const { return remaining_; }
+  bool HasReadPastEnd() const { return overrun_; }
+  std::string_view GetRemainingBytes() const { return remaining_; }
 
   // Returns the next `count` bytes, or nothing if there are fewer.
   std::string_view ReadBytes(uint64_t count) {
@@ -27,7 +27,7 @@ class Cursor {
     remaining_.remove_prefix(count);
     return taken;
   }
-  Cursor& Skip(uint64_t count) {
+  LittleEndianReader& Skip(uint64_t count) {
     ReadBytes(count);
     return *this;
   }
@@ -40,8 +40,8 @@ class Cursor {
   float ReadF32() { return std::bit_cast<float>(ReadNumber(4)); }
 
  private:
-  uint32_t ReadNumber(size_t width) {
-    const std::string_view bytes = ReadBytes(width);
+  uint32_t ReadNumber(size_t byteCount) {
+    const std::string_view bytes = ReadBytes(byteCount);
     uint32_t value = 0;
     for (size_t i = 0; i < bytes.size(); ++i) value |= uint32_t{static_cast<uint8_t>(bytes[i])} << (8 * i);
     return value;

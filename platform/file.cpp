@@ -160,14 +160,14 @@ CFile::~CFile() {
   Close();
 }
 
-bool CFile::Fail(int error) {
+bool CFile::FailWith(int error) {
   error_ = error;
   return false;
 }
 
-int CFile::TryOpen(uint32_t flags, const std::string& name) {
+int CFile::TryOpen(uint32_t flags, const std::string& filePath) {
   Close();
-  const std::string path = ToNativePath(name);
+  const std::string path = ToNativePath(filePath);
   const bool creates = flags & (kOpenReplace | kOpenCreateNew);
   if (flags & kOpenReplace) flags |= kOpenWrite;
   for (int tries = 0;;) {
@@ -290,33 +290,33 @@ int CFile::LockExclusively() {
   return error == 0 && !IsFileAtPath(descriptor_, path_) ? kSharingViolation : error;
 }
 
-int CFile::ReplaceWith(const std::string& other) {
+int CFile::ReplaceWith(const std::string& replacementPath) {
   int error = LockExclusively();
-  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ToFileError(errno);
+  if (error == 0 && rename(replacementPath.c_str(), path_.c_str()) != 0) error = ToFileError(errno);
   Close();
   return error_ = error;
 }
 
-int CFile::Delete(const std::function<bool()>& confirm) {
+int CFile::Delete(const std::function<bool()>& confirmDeletion) {
   Deletion deletion;
   int error = LockExclusively();
-  if (error == 0 && confirm && !confirm()) error = kSharingViolation;
+  if (error == 0 && confirmDeletion && !confirmDeletion()) error = kSharingViolation;
   if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
   if (error == 0) error = deletion.Delete(path_);
   Close();
   return error_ = error;
 }
 
-int CFile::CopyPermissionsFrom(const std::string& path, bool writersOnly) {
+int CFile::CopyPermissionsFrom(const std::string& sourcePath, bool writersOnly) {
   if (!IsOpen()) return error_ = kAccessDenied;
-  return error_ = ToFileError(CopyPermissions(ToNativePath(path), descriptor_, writersOnly));
+  return error_ = ToFileError(CopyPermissions(ToNativePath(sourcePath), descriptor_, writersOnly));
 }
 
-int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
+int CFile::CreateTemp(uint32_t flags, const std::string& pathPattern) {
   constexpr int kMaxDigits = 12;
   constexpr int kMissesBeforeMoreDigits = 100;
   Close();
-  std::string wanted = ToNativePath(pattern);
+  std::string wanted = ToNativePath(pathPattern);
   if (wanted.find('/') == std::string::npos && !wanted.starts_with('.'))
     wanted = GetLargeTempPath() + '/' + wanted;
   const size_t nameStart = wanted.rfind('/') + 1;
@@ -364,7 +364,7 @@ bool CFile::IsSameFile(const std::string& path) const {
 }
 
 // If a network folder doesn't respond, the file does not count as gone.
-bool CFile::IsGone() const {
+bool CFile::IsNoLongerAtPath() const {
   if (!IsOpen()) return false;
   struct stat opened, named;
   if (stat(path_.c_str(), &named) != 0) return errno == ENOENT || errno == ENOTDIR;
@@ -378,7 +378,7 @@ bool CFile::IsVolumeReplaced() const {
 }
 
 bool CFile::IsReplaced() const {
-  return IsGone() && access(path_.c_str(), F_OK) == 0;
+  return IsNoLongerAtPath() && access(path_.c_str(), F_OK) == 0;
 }
 
 // The ID also depends on the creation time, because a new file may get the inode number of a deleted one.
@@ -410,11 +410,11 @@ int CFile::ChangeOpenType(uint32_t flags) {
     if (IsVolumeReplaced()) ++brokenConnections;
     return error_ = kFileNotFound;  // the path now leads to another file
   }
-  TakeOverFrom(file);
+  MoveFrom(file);
   return 0;
 }
 
-void CFile::TakeOverFrom(CFile& other) {
+void CFile::MoveFrom(CFile& other) {
   std::swap(descriptor_, other.descriptor_);
   std::swap(flags_, other.flags_);
   lockedRanges_.clear();
@@ -466,7 +466,7 @@ size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
     if (readBytes > 0) {
       done += static_cast<size_t>(readBytes);
     } else if (errno != EINTR && ++failures == kMaxTries) {
-      Fail(ToFileError(errno));
+      FailWith(ToFileError(errno));
       return 0;
     }
   }
@@ -476,7 +476,7 @@ size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
 bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
   error_ = 0;
   if (FileJournal* listener = Journal()) {
-    if (int error = listener->OnWrite(path_, offset, buffer, count)) return Fail(error);
+    if (int error = listener->OnWrite(path_, offset, buffer, count)) return FailWith(error);
   }
   size_t done = 0;
   for (int failures = 0; done < count;) {
@@ -485,7 +485,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
     if (writtenBytes >= 0) {
       done += static_cast<size_t>(writtenBytes);
     } else if (errno != EINTR && ++failures == kMaxTries) {
-      return Fail(ToFileError(errno));
+      return FailWith(ToFileError(errno));
     }
   }
   return true;
@@ -504,7 +504,7 @@ void CFile::DropCache() {
 uint64_t CFile::GetSize() {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) {
-    Fail(ToFileError(errno));
+    FailWith(ToFileError(errno));
     return 0;
   }
   error_ = 0;
@@ -521,15 +521,15 @@ bool CFile::ExpandSize(uint64_t size) {
   uint64_t now = GetSize();
   if (error_ != 0) return false;
   if (size == now) return true;
-  if (size > INT64_MAX) return Fail(kDiskFull);
+  if (size > INT64_MAX) return FailWith(kDiskFull);
   if (FileJournal* listener = Journal()) {
-    if (int error = listener->OnResize(path_, size)) return Fail(error);
+    if (int error = listener->OnResize(path_, size)) return FailWith(error);
   }
   int result;
   if (size < now) {
     do result = ftruncate(descriptor_, static_cast<off_t>(size));
     while (result != 0 && errno == EINTR);
-    return result == 0 || Fail(ToFileError(errno));
+    return result == 0 || FailWith(ToFileError(errno));
   }
   // If the disk gets full during the allocation, ext4 keeps the space that it has reserved until then, and
   // nobody else could write any more. So the free space is checked first. Volumes that can't determine their
@@ -537,7 +537,7 @@ bool CFile::ExpandSize(uint64_t size) {
   struct statvfs volume {};
   if (fstatvfs(descriptor_, &volume) == 0 && volume.f_bavail != 0 && volume.f_frsize != 0 &&
       (size - now) / volume.f_frsize > volume.f_bavail)
-    return Fail(kDiskFull);
+    return FailWith(kDiskFull);
   // Reserves the space before changing the size, so that a full disk leaves the file unchanged. Unlike
   // `ftruncate`, `fallocate` never cuts off data that another process has just appended.
   const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
@@ -553,7 +553,7 @@ bool CFile::ExpandSize(uint64_t size) {
     if (result != 0 && errno == EPERM)
       result = pwrite(descriptor_, "", 1, static_cast<off_t>(size) - 1) == 1 ? 0 : -1;
   }
-  return result == 0 || Fail(ToFileError(errno));
+  return result == 0 || FailWith(ToFileError(errno));
 }
 
 int CFile::Flush() {
@@ -573,9 +573,9 @@ bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
 }
 
 bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
-  if (!IsOpen()) return Fail(kAccessDenied);
-  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ToFileError(EINVAL));
-  if (Overlaps(offset, length)) return Fail(kLockViolation);
+  if (!IsOpen()) return FailWith(kAccessDenied);
+  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return FailWith(ToFileError(EINVAL));
+  if (Overlaps(offset, length)) return FailWith(kLockViolation);
 
   // Write locks require write access. Without write access, the function sets a read lock and then checks
   // whether others hold any lock.
@@ -585,7 +585,7 @@ bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
     SetLock(descriptor_, F_UNLCK, offset, length);
     lockError = EAGAIN;
   }
-  if (lockError != 0) return Fail(ToLockError(lockError));
+  if (lockError != 0) return FailWith(ToLockError(lockError));
   lockedRanges_.push_back({offset, length});
   return true;
 }
@@ -598,15 +598,16 @@ bool CFile::LockShared(uint64_t offset, uint64_t length) {
 }
 
 bool CFile::Unlock(uint64_t offset, uint64_t length) {
-  if (!IsOpen()) return Fail(kAccessDenied);
+  if (!IsOpen()) return FailWith(kAccessDenied);
   for (size_t i = 0; i < lockedRanges_.size(); ++i) {
     if (lockedRanges_[i].offset != offset || lockedRanges_[i].length != length) continue;
-    if (int lockError = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(ToLockError(lockError));
+    if (int lockError = SetLock(descriptor_, F_UNLCK, offset, length))
+      return FailWith(ToLockError(lockError));
     lockedRanges_[i] = lockedRanges_.back();
     lockedRanges_.pop_back();
     return true;
   }
-  return Fail(kLockViolation);
+  return FailWith(kLockViolation);
 }
 
 bool CFile::IsLock(uint64_t offset, uint64_t length) {

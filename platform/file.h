@@ -45,10 +45,10 @@ class CFile {
   CFile(const CFile&) = delete;
   CFile& operator=(const CFile&) = delete;
 
-  int TryOpen(uint32_t flags, const std::string& name);  // returns 0 or a FileError
+  int TryOpen(uint32_t flags, const std::string& filePath);  // returns 0 or a FileError
   // Creates a temporary file, which is deleted when it is closed. Question marks in the pattern are replaced
   // by random digits. Never opens an existing file and never follows a link.
-  int CreateTemp(uint32_t flags, const std::string& pattern);
+  int CreateTemp(uint32_t flags, const std::string& pathPattern);
   // Opens the file again with other flags, which releases all its locks. After an error, the file remains
   // open as before.
   int ChangeOpenType(uint32_t flags);
@@ -61,23 +61,23 @@ class CFile {
   int Reconnect();
   // Replaces this open file by that of `other`, including its access mode. Releases all locks and closes
   // `other`.
-  void TakeOverFrom(CFile& other);
+  void MoveFrom(CFile& other);
   // Gives this file the permissions of another one (see `CopyPermissions`). If `writersOnly` is true, users
   // who can only read the other file get no access.
-  int CopyPermissionsFrom(const std::string& path, bool writersOnly = false);
+  int CopyPermissionsFrom(const std::string& sourcePath, bool writersOnly = false);
   void Close();
   // Closes the file and deletes it. Returns kSharingViolation and deletes nothing if the path now leads to
-  // another file, if somebody else has the file open, or if `confirm` returns false. While `confirm` is
-  // running, nobody else can open the file.
-  int Delete(const std::function<bool()>& confirm = {});
-  // Closes the file and renames `other` to its name. Fails in the same cases as `Delete`.
-  int ReplaceWith(const std::string& other);
+  // another file, if somebody else has the file open, or if `confirmDeletion` returns false. While
+  // `confirmDeletion` is running, nobody else can open the file.
+  int Delete(const std::function<bool()>& confirmDeletion = {});
+  // Closes the file and renames `replacementPath` to its name. Fails in the same cases as `Delete`.
+  int ReplaceWith(const std::string& replacementPath);
 
   bool IsOpen() const { return descriptor_ >= 0; }
   bool IsSameFile(const std::string& path) const;  // whether this path leads to the open file, not to a copy
   // Returns whether the path no longer leads to this file, because somebody has deleted, renamed, moved or
   // replaced the file or one of its parent folders.
-  bool IsGone() const;
+  bool IsNoLongerAtPath() const;
   bool IsReplaced() const;  // whether the file is gone and another one now has its path
   // Returns whether another volume has been mounted in place of the one with the open file. Unplugging a USB
   // drive and plugging it in again has the same effect.
@@ -126,7 +126,7 @@ class CFile {
   int LockShareMode(int descriptor, uint32_t flags);
   bool LockRange(uint64_t offset, uint64_t length, bool shared);
   bool Overlaps(uint64_t offset, uint64_t length) const;
-  bool Fail(int error);
+  bool FailWith(int error);
 
   int descriptor_ = -1;
   std::string path_;

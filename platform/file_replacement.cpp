@@ -35,7 +35,7 @@ bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
 
 }  // namespace
 
-int CheckNotOpen(const std::string& path) {
+int CheckFileNotOpen(const std::string& path) {
   CFile file;
   if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
   bool isUnused = false;
@@ -99,18 +99,18 @@ std::string FileReplacement::KeepNextToTarget(const std::string& suffix) {
 
 // Anybody else with write access to the folder could replace either file with a link at any time, so links
 // are rejected here. Links in the path that the caller specified have already been resolved by `Begin`.
-int FileReplacement::ReplaceTarget(CFile& old) {
+int FileReplacement::ReplaceTarget(CFile& oldFile) {
   if (!file_.IsOpen())
     if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;
   if (const int error = file_.Flush()) return error;
-  int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
+  int error = oldFile.IsOpen() ? 0 : oldFile.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
   // If the target is a link to a file that no longer exists, replace the link itself.
   if (error == kIsLink && access(target_.c_str(), F_OK) != 0) error = kFileNotFound;
   if (error == kFileNotFound) {
     error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
   } else if (error == 0 && (error = file_.CopyPermissionsFrom(target_)) == 0) {
     file_.Close();
-    error = old.ReplaceWith(path_);
+    error = oldFile.ReplaceWith(path_);
   }
   if (error) return error;
   path_.clear();
@@ -123,10 +123,10 @@ void FileReplacement::Discard() {
   path_.clear();
 }
 
-void FileReplacement::RemoveAbandoned(const std::string& target) {
+void FileReplacement::RemoveAbandonedFiles(const std::string& targetPath) {
   constexpr time_t kDay = 24 * 60 * 60;
   std::string full;
-  if (!GetFullPath(target, &full)) return;
+  if (!GetFullPath(targetPath, &full)) return;
   std::error_code error;
   for (std::filesystem::directory_iterator entry(GetDir(full), error), end; entry != end;
        entry.increment(error)) {

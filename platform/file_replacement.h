@@ -9,7 +9,7 @@
 namespace platform {
 
 // Returns 0 if nobody has the file open, so that it could be replaced now. Otherwise, returns a FileError.
-int CheckNotOpen(const std::string& path);
+int CheckFileNotOpen(const std::string& path);
 
 // Functions that return an int return 0 or a FileError.
 class FileReplacement {
@@ -40,10 +40,10 @@ class FileReplacement {
 
   // Deletes temporary files that crashed programs have left in the target's folder, if nobody has written to
   // them for a day. Newer ones may belong to a program on another computer.
-  static void RemoveAbandoned(const std::string& target);
+  static void RemoveAbandonedFiles(const std::string& targetPath);
 
  private:
-  int ReplaceTarget(CFile& old);
+  int ReplaceTarget(CFile& oldFile);
 
   CFile file_;
   std::string target_, path_;

@@ -30,7 +30,7 @@ TEST_F(FileReplacementTest, DoesNotHideFoldersOfDocument) {
   fs::create_directory("law");
   std::ofstream("law/tax.tmf") << "x";
   for (const char* folder : {"law", "law/..", "/"})
-    EXPECT_FALSE(IsHiddenFrom("law/tax.tmf", folder)) << folder;
+    EXPECT_FALSE(IsFileHiddenFromDocument("law/tax.tmf", folder)) << folder;
 }
 
 TEST_F(FileReplacementTest, DoesNotHideGitAnnexObjects) {
@@ -44,7 +44,7 @@ TEST_F(FileReplacementTest, DoesNotHideGitAnnexObjects) {
     std::ofstream(path) << "x";
     fs::remove("docs/flower.jpg");
     fs::create_symlink(fs::path("..") / path, "docs/flower.jpg");
-    EXPECT_EQ(IsHiddenFrom("docs/a.tmf", "docs/flower.jpg"), isHidden) << path;
+    EXPECT_EQ(IsFileHiddenFromDocument("docs/a.tmf", "docs/flower.jpg"), isHidden) << path;
   }
 }
 
@@ -171,7 +171,7 @@ TEST_F(FileReplacementTest, RemovesAbandonedFilesAfterOneDay) {
   put("~new19.tmp", 2 * kDay);
   CFile open;
   ASSERT_EQ(open.TryOpen(kOpenWrite, "~new19.tmp"), 0);
-  FileReplacement::RemoveAbandoned("book");
+  FileReplacement::RemoveAbandonedFiles("book");
   EXPECT_FALSE(fs::exists("~new17.tmp"));
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 7);
 }
@@ -205,7 +205,7 @@ TEST_F(FileReplacementTest, RemovesOnlyAbandonedTemporaryFolders) {
   ASSERT_TRUE(waitpid(program, &result, 0) == program && result == 0);
   const auto count = [] { return std::distance(fs::directory_iterator("."), {}); };
   ASSERT_EQ(count(), 3);
-  TempFolder::RemoveAbandoned();
+  TempFolder::RemoveAbandonedFolders();
   EXPECT_EQ(count(), 2);
   EXPECT_TRUE(fs::exists(usedFolder.GetPath()));
   unsetenv("TEMP");

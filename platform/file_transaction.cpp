@@ -69,7 +69,7 @@ class ListOfMarks {
     const std::lock_guard lock(mutex_);
     std::error_code error;
     fs::create_directories(GetDir(Open().GetPath()), error);
-    file_.Change(0600, [&](const std::string& old) {
+    file_.ChangeText(0600, [&](const std::string& old) {
       const std::string all = old + added;
       return all.size() <= kMaxListSize ? all : all.substr(all.find('\n', all.size() - kMaxListSize) + 1);
     });
@@ -86,14 +86,14 @@ class ListOfMarks {
   }
 
  private:
-  SharedText& Open() {
+  SharedTextFile& Open() {
     const std::string path = GetSettingsFolder(SettingsRoot::kUser) + "/made-files.txt";
-    if (file_.GetPath() != path) file_ = SharedText(path);
+    if (file_.GetPath() != path) file_ = SharedTextFile(path);
     return file_;
   }
 
   std::mutex mutex_;
-  SharedText file_;
+  SharedTextFile file_;
   std::set<std::string> lines_;
 };
 
@@ -234,10 +234,10 @@ void RemoveAbandoned(const std::string& parent) {
 
 }  // namespace
 
-std::string FindLink(const std::string& path, const std::string& known) {
+std::string FindSymbolicLink(const std::string& path, const std::string& checkedPath) {
   std::error_code error;
   const fs::path steps = fs::absolute(ToNativePath(path), error),
-                 shared = fs::absolute(ToNativePath(known), error);
+                 shared = fs::absolute(ToNativePath(checkedPath), error);
   const auto own = std::mismatch(steps.begin(), steps.end(), shared.begin(), shared.end()).first;
   fs::path reached;
   for (auto step = steps.begin(); step != own; ++step) reached /= *step;
@@ -254,7 +254,7 @@ int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   if (chosenPath_.empty()) {
     chosenPath_ = fs::absolute(ToNativePath(path), ignored);
     firstPath_ = full;
-  } else if (full != firstPath_ && !FindLink(path, chosenPath_).empty()) {
+  } else if (full != firstPath_ && !FindSymbolicLink(path, chosenPath_).empty()) {
     return kIsLink;
   }
   const std::string parent = GetDir(full);
@@ -263,7 +263,7 @@ int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   *tempPath = path;
   if (exists && !S_ISREG(old.st_mode))
     return full == firstPath_ && S_ISCHR(old.st_mode) ? 0 : static_cast<int>(kAccessDenied);
-  if (const int error = exists ? CheckNotOpen(full) : 0) return error;
+  if (const int error = exists ? CheckFileNotOpen(full) : 0) return error;
 
   const auto holds = [&](const Folder& folder) { return full.starts_with(folder.path + '/'); };
   auto folder = std::ranges::find_if(folders_, holds);
@@ -290,7 +290,7 @@ int FileTransaction::Commit() {
   const std::vector<Move> moves = ListMoves(&error);
   for (const Move& move : moves) StartWriting(move.from);
   for (const Move& move : moves) {
-    if (!error && !FindLink(move.to).empty()) error = kIsLink;
+    if (!error && !FindSymbolicLink(move.to).empty()) error = kIsLink;
     if (!error) error = Flush(move.from, move.to);
   }
   if (!error) error = MoveFiles(moves);
@@ -375,16 +375,16 @@ int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   return 0;
 }
 
-std::string FileTransaction::KeepInFolder(const std::string& name) {
+std::string FileTransaction::KeepInFolder(const std::string& folderName) {
   const std::vector<Move> moves = ListMoves();
   for (const Move& move : moves) Flush(move.from, move.to);
   std::string kept;
   for (const Folder& folder : folders_) {
     if (moves.empty()) continue;
-    std::string path = folder.path + '/' + name;
+    std::string path = folder.path + '/' + folderName;
     std::error_code ignored;
     for (int number = 2; fs::exists(fs::symlink_status(path, ignored)); ++number)
-      path = folder.path + '/' + name + ' ' + std::to_string(number);
+      path = folder.path + '/' + folderName + ' ' + std::to_string(number);
     if (rename(folder.tempFolder.c_str(), path.c_str()) != 0) path = folder.tempFolder;
     if (kept.empty()) kept = path;
   }

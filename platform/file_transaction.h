@@ -16,8 +16,8 @@
 namespace platform {
 
 // Returns the first link in `path`, or an empty string if there is none. Does not check the folders at the
-// beginning of the path that are also part of `known`.
-std::string FindLink(const std::string& path, const std::string& known = {});
+// beginning of the path that are also part of `checkedPath`.
+std::string FindSymbolicLink(const std::string& path, const std::string& checkedPath = {});
 
 // Functions that return an int return 0 or a FileError.
 class FileTransaction {
@@ -44,10 +44,10 @@ class FileTransaction {
   // Returns the path for a new temporary file in the folder of `path`, with the same extension. If the
   // program crashes, a later transaction deletes the file.
   static std::string MakeTempPathFor(const std::string& path);
-  // Call this instead of `Commit` to keep the files in a separate folder next to their final paths. If `name`
-  // is taken, a number is added to it. Returns the path of the folder, or an empty string if there are no
-  // files.
-  std::string KeepInFolder(const std::string& name);
+  // Call this instead of `Commit` to keep the files in a separate folder next to their final paths. If
+  // `folderName` is taken, a number is added to it. Returns the path of the folder, or an empty string if
+  // there are no files.
+  std::string KeepInFolder(const std::string& folderName);
   void Discard();
 
  private:

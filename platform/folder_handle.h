@@ -29,7 +29,7 @@ class FolderHandle {
   // Returns a path to this folder that programs started by this process can use, too. It is only valid while
   // this object exists.
   std::string GetPath() const;
-  std::string GetPathOf(const std::string& name) const { return GetPath() + '/' + name; }
+  std::string GetPathOf(const std::string& fileName) const { return GetPath() + '/' + fileName; }
 
  private:
   int descriptor_ = -1;

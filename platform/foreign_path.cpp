@@ -54,11 +54,12 @@ std::string GetPathFromUrl(std::string_view address) {
 
 }  // namespace
 
-std::string FindForeignPath(const std::string& folder, std::string_view path) {
+std::string FindForeignPath(const std::string& folder, std::string_view foreignPath) {
   constexpr std::string_view kFileUrl = "file://";
-  if (path.starts_with(kFileUrl)) return FindForeignPath("", GetPathFromUrl(path.substr(kFileUrl.size())));
-  if (path.empty() || path.find('\0') != std::string_view::npos) return "";
-  const std::string native = ToNativePath(path);
+  if (foreignPath.starts_with(kFileUrl))
+    return FindForeignPath("", GetPathFromUrl(foreignPath.substr(kFileUrl.size())));
+  if (foreignPath.empty() || foreignPath.find('\0') != std::string_view::npos) return "";
+  const std::string native = ToNativePath(foreignPath);
   std::string found = native.starts_with('/')                   ? "/"
                       : folder.empty() || folder.ends_with('/') ? folder
                                                                 : folder + '/';
@@ -74,7 +75,7 @@ std::string FindForeignPath(const std::string& folder, std::string_view path) {
   return found;
 }
 
-bool IsHiddenFrom(const std::string& document, const std::string& file) {
+bool IsFileHiddenFromDocument(const std::string& document, const std::string& file) {
   namespace fs = std::filesystem;
   std::error_code error, missing;
   const fs::path native = fs::absolute(ToNativePath(document), error), place = fs::canonical(file, missing);

@@ -119,8 +119,8 @@ bool CachesOnlyWrittenFiles(const std::string& path) {
   return DescribeMountOf(path).starts_with(" - fuse.rclone ");
 }
 
-void SetTestMachine(uint8_t id) {
-  machine = id;
+void SetTestMachineId(uint8_t machineId) {
+  machine = machineId;
 }
 
 uint64_t GetMachineLockOffset() {

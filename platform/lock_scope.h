@@ -25,7 +25,7 @@ bool CachesOnlyWrittenFiles(const std::string& path);
 // For tests: simulates that this process runs on the computer with this number, and hides the locks of
 // processes with other numbers. Computer 0 contains the disk. All others use it through a network folder that
 // hides the locks.
-void SetTestMachine(uint8_t id);
+void SetTestMachineId(uint8_t machineId);
 // Returns a number that is combined with the offset of each lock. It keeps the locks of simulated computers
 // apart.
 uint64_t GetMachineLockOffset();

@@ -45,7 +45,7 @@ void SetSizeWord(std::string* metafile) {
 }  // namespace
 
 std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes) {
-  Cursor in(bytes);
+  LittleEndianReader in(bytes);
   if (bytes.size() < kPlaceableHeaderSize || in.ReadU32() != kKey) return std::nullopt;
   in.Skip(2);
   return PlaceableHeader{in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadU16()};
@@ -57,7 +57,7 @@ std::string WritePlaceableHeader(const PlaceableHeader& header) {
   AppendLittleEndian<uint16_t>(
       &bytes, {0, header.left, header.top, header.right, header.bottom, header.unitsPerInch, 0, 0});
   uint16_t sum = 0;
-  for (Cursor in(bytes); !in.Remaining().empty();) sum ^= in.ReadU16();
+  for (LittleEndianReader in(bytes); !in.GetRemainingBytes().empty();) sum ^= in.ReadU16();
   AppendLittleEndian<uint16_t>(&bytes, {sum});
   return bytes;
 }
@@ -67,19 +67,19 @@ std::string_view SkipPlaceableHeader(std::string_view bytes) {
 }
 
 bool IsWindowsMetafile(std::string_view bytes) {
-  Cursor in(SkipPlaceableHeader(bytes));
+  LittleEndianReader in(SkipPlaceableHeader(bytes));
   const uint16_t type = in.ReadU16();
-  return (type == 1 || type == 2) && !in.Skip(16).HasOverrun() && !IsEnhancedMetafile(bytes);
+  return (type == 1 || type == 2) && !in.Skip(16).HasReadPastEnd() && !IsEnhancedMetafile(bytes);
 }
 
 bool IsEnhancedMetafile(std::string_view bytes) {
-  Cursor in(SkipPlaceableHeader(bytes));
+  LittleEndianReader in(SkipPlaceableHeader(bytes));
   return in.ReadU32() == 1 && in.Skip(36).ReadBytes(4) == " EMF";
 }
 
 std::optional<TwipSize> GetMetafileSize(std::string_view bytes) {
   if (IsEnhancedMetafile(bytes)) {
-    Cursor in(SkipPlaceableHeader(bytes));
+    LittleEndianReader in(SkipPlaceableHeader(bytes));
     in.Skip(24);
     const int64_t left = in.ReadI32(), top = in.ReadI32(), right = in.ReadI32(), bottom = in.ReadI32();
     return TwipSize{ToTwips(left, right, kFrameUnitsPerInch), ToTwips(top, bottom, kFrameUnitsPerInch)};
@@ -122,18 +122,18 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes) {
     right = std::max(right, x + 1);
     bottom = std::max(bottom, y + 1);
   };
-  for (Cursor in(bytes.substr(kHeaderSize)); !in.Remaining().empty();) {
+  for (LittleEndianReader in(bytes.substr(kHeaderSize)); !in.GetRemainingBytes().empty();) {
     const uint64_t words = in.ReadU32();
     const uint16_t kind = in.ReadU16();
     if (words <= 3) break;
-    Cursor data(in.ReadBytes(2 * (words - 3)));
+    LittleEndianReader data(in.ReadBytes(2 * (words - 3)));
     if (kind == kSetWindowExtent || (kind == kSetMapMode && data.ReadU16() != 1)) return std::nullopt;
     if (kind == kCreateFont) lineHeight = std::max(std::abs(data.ReadI16()), 1);
     if (kind == kLineTo || kind == kMoveTo || kind == kEllipse || kind == kRectangle) {
       const int y = data.ReadI16();
       extendTo(data.ReadI16(), y);
     } else if (kind == kPolygon || kind == kPolyline) {
-      for (int points = data.ReadI16(); points > 0 && !data.HasOverrun(); --points) {
+      for (int points = data.ReadI16(); points > 0 && !data.HasReadPastEnd(); --points) {
         const int x = data.ReadI16();
         extendTo(x, data.ReadI16());
       }
@@ -165,19 +165,19 @@ std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
   return WritePlaceableHeader(MakePlaceableHeader(size)) + metafile;
 }
 
-std::optional<std::string> MakeBitmapMetafile(std::string_view packed, TwipSize size) {
+std::optional<std::string> MakeBitmapMetafile(std::string_view packedBitmap, TwipSize size) {
   constexpr int kVersion = 0x0300, kStretchBits = 0x0F43, kCopy = 0x00CC0020, kPixelsPerInch = 96;
-  const auto header = ReadBitmapHeader(packed);
+  const auto header = ReadBitmapHeader(packedBitmap);
   if (!header || std::max(header->width, header->height) > INT16_MAX) return std::nullopt;
   const int width = header->width, height = header->height;
-  const int64_t words = 14 + (std::ssize(packed) + 1) / 2;
+  const int64_t words = 14 + (std::ssize(packedBitmap) + 1) / 2;
 
   std::string metafile;
   AppendLittleEndian<uint16_t>(&metafile, {1, kHeaderSize / 2, kVersion, 0, 0, 0, words, words >> 16, 0});
   metafile += MakeWindowRecords(0, 0, width, height);
   AppendLittleEndian<uint16_t>(&metafile, {words, words >> 16, kStretchBits, kCopy, kCopy >> 16, 0, height,
                                            width, 0, 0, height, width, 0, 0});
-  metafile.append(packed).append(packed.size() % 2, '\0');
+  metafile.append(packedBitmap).append(packedBitmap.size() % 2, '\0');
   AppendLittleEndian<uint16_t>(&metafile, {3, 0, 0});  // the last record
   SetSizeWord(&metafile);
   return WritePlaceableHeader(MakePlaceableHeader(size, kPixelsPerInch)) + metafile;

@@ -56,6 +56,6 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes);
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
 // Creates a WMF file with a placeable header that shows a packed bitmap. Returns std::nullopt if the bitmap
 // has no valid header, or if its width or height exceeds 32,767 pixels.
-std::optional<std::string> MakeBitmapMetafile(std::string_view packed, TwipSize size);
+std::optional<std::string> MakeBitmapMetafile(std::string_view packedBitmap, TwipSize size);
 
 }  // namespace platform

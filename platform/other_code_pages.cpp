@@ -106,12 +106,13 @@ std::u32string Decode(std::string_view bytes, uint32_t codePage) {
   return text;
 }
 
-std::string Encode(char32_t code, uint32_t codePage) {
+std::string Encode(char32_t codePoint, uint32_t codePage) {
   std::string bytes;
   if (codePage == kWindowsLatin || !IsKnownCodePage(codePage)) {
-    if (const uint8_t byte = FromUnicode(code, 0); byte || code == 0) bytes += static_cast<char>(byte);
+    if (const uint8_t byte = FromUnicode(codePoint, 0); byte || codePoint == 0)
+      bytes += static_cast<char>(byte);
   } else if (Converter converter(codePage, true); converter.IsOpen()) {
-    std::string_view in(reinterpret_cast<const char*>(&code), sizeof code);
+    std::string_view in(reinterpret_cast<const char*>(&codePoint), sizeof codePoint);
     converter.Convert(in, &bytes);
   }
   return bytes;

@@ -30,12 +30,12 @@ std::string ToNativePath(std::string_view path) {
   return native;
 }
 
-bool GetFullPath(const std::string& path, std::string* full) {
+bool GetFullPath(const std::string& path, std::string* fullPath) {
   if (path.empty() || path.find('\0') != std::string::npos) return false;
   const std::string native = ToNativePath(path);
   std::unique_ptr<char, decltype(&free)> absolutePath(realpath(native.c_str(), nullptr), &free);
   if (absolutePath) {
-    *full = absolutePath.get();
+    *fullPath = absolutePath.get();
     return true;
   }
   // The file doesn't exist yet, but its folder must.
@@ -45,9 +45,9 @@ bool GetFullPath(const std::string& path, std::string* full) {
   if (name.empty() || name == "." || name == ".." || name.size() > NAME_MAX) return false;
   std::unique_ptr<char, decltype(&free)> folder(realpath(directory.c_str(), nullptr), &free);
   if (!folder) return false;
-  *full = folder.get();
-  if (!full->ends_with('/')) *full += '/';
-  *full += name;
+  *fullPath = folder.get();
+  if (!fullPath->ends_with('/')) *fullPath += '/';
+  *fullPath += name;
   return true;
 }
 

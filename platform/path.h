@@ -12,7 +12,7 @@ std::string ToNativePath(std::string_view path);
 
 // Determines the unique absolute path of a file, with all links resolved. The file doesn't have to exist, but
 // its folder does. Returns false if the system rejects the path. The path is never truncated.
-bool GetFullPath(const std::string& path, std::string* full);
+bool GetFullPath(const std::string& path, std::string* fullPath);
 
 // Returns the temporary folder without a separator at the end. It is taken from TEMP, TMP or TMPDIR, or else
 // from the system's default.

@@ -45,10 +45,10 @@ Rights Read(const std::string& path, mode_t mode) {
   const ssize_t size = getxattr(path.c_str(), kName, bytes.data(), bytes.size());
   if (size < 0 && (errno == ENODATA || errno == ENOTSUP || errno == ENOSYS)) return GetRightsFromMode(mode);
   bytes.resize(size < 0 ? 0 : static_cast<size_t>(size));
-  Cursor in(bytes);
+  LittleEndianReader in(bytes);
   Rights rights = {{kOwner, mode >> 6 & kAll}};
-  if (in.ReadU32() != kVersion || in.Remaining().size() % kEntrySize != 0) return rights;
-  while (!in.Remaining().empty()) {
+  if (in.ReadU32() != kVersion || in.GetRemainingBytes().size() % kEntrySize != 0) return rights;
+  while (!in.GetRemainingBytes().empty()) {
     EntryKey key{in.ReadU16(), kNoId};
     const uint32_t allowed = in.ReadU16() & kAll, id = in.ReadU32();
     if (key.first & kNamed) key.second = id;

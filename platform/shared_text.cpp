@@ -67,7 +67,7 @@ bool Replace(const std::string& path, const std::string& text, mode_t mode) {
 
 }  // namespace
 
-bool SharedText::Refresh() {
+bool SharedTextFile::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
@@ -80,7 +80,7 @@ bool SharedText::Refresh() {
 }
 
 // Returns false if the file exists but can't be read.
-bool SharedText::Load() {
+bool SharedTextFile::Load() {
   text_.clear();
   status_ = {};
   Descriptor file{open(path_.c_str(), O_RDONLY | O_CLOEXEC)};
@@ -95,7 +95,7 @@ bool SharedText::Load() {
   }
 }
 
-bool SharedText::Change(mode_t mode, const std::function<std::string(const std::string&)>& change) {
+bool SharedTextFile::ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText) {
   const std::string file = ResolveLinks(path_);
   // Only the process that has locked this file may write. The lock file itself is never replaced.
   Descriptor lockFile{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
@@ -104,7 +104,7 @@ bool SharedText::Change(mode_t mode, const std::function<std::string(const std::
     if (errno != EINTR) return false;
   }
   read_ = false;
-  return Load() && Replace(file, change(text_), mode);
+  return Load() && Replace(file, editText(text_), mode);
 }
 
 }  // namespace platform

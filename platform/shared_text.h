@@ -9,10 +9,10 @@
 
 namespace platform {
 
-class SharedText {
+class SharedTextFile {
  public:
-  SharedText() = default;
-  explicit SharedText(std::string path) : path_(std::move(path)) {}
+  SharedTextFile() = default;
+  explicit SharedTextFile(std::string path) : path_(std::move(path)) {}
   const std::string& GetPath() const { return path_; }
 
   // Reads the file again if somebody has changed it, and returns true in this case. If the file doesn't
@@ -20,10 +20,10 @@ class SharedText {
   bool Refresh();
   const std::string& Get() const { return text_; }
 
-  // Replaces the text by the result of `change`, which gets the current text. Nobody else can write to the
+  // Replaces the text by the result of `editText`, which gets the current text. Nobody else can write to the
   // file in the meantime. The file then has the permissions `mode`, regardless of the umask. Returns false if
   // the file can't be read or written. It then remains unchanged.
-  bool Change(mode_t mode, const std::function<std::string(const std::string&)>& change);
+  bool ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText);
 
  private:
   bool Load();

@@ -58,7 +58,7 @@ void TempFolder::Remove() {
   lock_ = -1;
 }
 
-void TempFolder::RemoveAbandoned() {
+void TempFolder::RemoveAbandonedFolders() {
   std::error_code error;
   for (std::filesystem::directory_iterator entry(GetTempPath(), error), end; entry != end;
        entry.increment(error)) {

@@ -20,7 +20,7 @@ class TempFolder {
   const std::string& GetPath() const { return path_; }
 
   // Removes the temporary folders that crashed programs of this user have left.
-  static void RemoveAbandoned();
+  static void RemoveAbandonedFolders();
 
  private:
   std::string path_;

@@ -14,18 +14,18 @@ class TestListener {
  public:
   TestListener(std::string_view service, std::string_view topic) {
     server_.Listen(service, topic);
-    thread_ = std::jthread([this](const std::stop_token& stop) { Listen(stop); });
+    thread_ = std::jthread([this](const std::stop_token& stop) { RecordCommands(stop); });
   }
 
   // Stops listening and returns all commands that were received.
-  std::vector<std::string> Finish() {
+  std::vector<std::string> StopAndTakeCommands() {
     thread_.request_stop();
     thread_.join();
     return std::move(commands_);
   }
 
  private:
-  void Listen(const std::stop_token& stop) {
+  void RecordCommands(const std::stop_token& stop) {
     while (!stop.stop_requested()) {
       for (const ConversationServer::Event& event : server_.TakeEvents())
         if (event.kind == ConversationServer::Event::kCommand) commands_.push_back(event.command);

@@ -126,7 +126,8 @@ class TestNetworkFolder {
       std::vector<char> request(kLongestWrite + 4096), delayed;
       for (;;) {
         pollfd next{device_, POLLIN, 0};
-        if (!delayed.empty() && poll(&next, 1, kLongestWait) == 0) Reply(std::exchange(delayed, {}).data());
+        if (!delayed.empty() && poll(&next, 1, kLongestWait) == 0)
+          ReplyToRequest(std::exchange(delayed, {}).data());
         const ssize_t size = read(device_, request.data(), request.size());
         if (size < 0 && errno == ENODEV) return;  // the folder is no longer mounted
         if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
@@ -135,10 +136,10 @@ class TestNetworkFolder {
           delayed.assign(request.data(), request.data() + size);
           continue;
         }
-        Reply(request.data());
+        ReplyToRequest(request.data());
         if (!delayed.empty() && head.opcode == FUSE_READ &&
             head.nodeid == ReadAs<fuse_in_header>(delayed.data()).nodeid)
-          Reply(std::exchange(delayed, {}).data());
+          ReplyToRequest(std::exchange(delayed, {}).data());
       }
     }
 
@@ -262,7 +263,7 @@ class TestNetworkFolder {
       pending_.clear();
     }
 
-    void Reply(const char* request) {
+    void ReplyToRequest(const char* request) {
       const auto& head = ReadAs<fuse_in_header>(request);
       answer_.clear();
       const int error = HandleRequest(head, request + sizeof head);

@@ -58,7 +58,7 @@ class TestProcess {
     kill(process_, SIGSTOP);
     waitpid(process_, nullptr, WUNTRACED);
   }
-  void Continue() const { kill(process_, SIGCONT); }
+  void Resume() const { kill(process_, SIGCONT); }
 
   // Kills the process without any cleanup, as in a power failure. Returns when the process has ended.
   void Kill() {

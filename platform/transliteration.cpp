@@ -83,16 +83,16 @@ char GetSingleReplacement(char32_t code) {
 
 }  // namespace
 
-bool AppendTransliterated(char32_t code, std::string* text) {
-  if (const uint8_t exact = FromUnicode(code, 0); exact || code == 0) {
+bool AppendTransliterated(char32_t codePoint, std::string* text) {
+  if (const uint8_t exact = FromUnicode(codePoint, 0); exact || codePoint == 0) {
     *text += static_cast<char>(exact);
   } else if (const Replacement* replacement =
-                 std::ranges::lower_bound(kReplacements, code, {}, &Replacement::last);
-             replacement != std::end(kReplacements) && replacement->first <= code) {
+                 std::ranges::lower_bound(kReplacements, codePoint, {}, &Replacement::last);
+             replacement != std::end(kReplacements) && replacement->first <= codePoint) {
     *text += replacement->text;
-  } else if (code >= 0x2160 && code <= 0x217F) {
-    for (const char c : kRoman[code & 15]) *text += code < 0x2170 ? c : ToLower(c);
-  } else if (const char single = GetSingleReplacement(code)) {
+  } else if (codePoint >= 0x2160 && codePoint <= 0x217F) {
+    for (const char c : kRoman[codePoint & 15]) *text += codePoint < 0x2170 ? c : ToLower(c);
+  } else if (const char single = GetSingleReplacement(codePoint)) {
     *text += single;
   } else {
     return false;
@@ -100,13 +100,13 @@ bool AppendTransliterated(char32_t code, std::string* text) {
   return true;
 }
 
-std::string Transliterate(std::u32string_view text, size_t* missingCount) {
+std::string Transliterate(std::u32string_view text, size_t* unmappedCount) {
   std::string out;
   out.reserve(text.size());
   for (const char32_t code : text) {
     if (AppendTransliterated(code, &out)) continue;
     out += '?';
-    if (missingCount) ++*missingCount;
+    if (unmappedCount) ++*unmappedCount;
   }
   return out;
 }

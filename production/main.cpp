@@ -23,7 +23,7 @@ void ShowSplash() {
   splash.setLayout(workbench::MakeProgramBanner(kAtelier));
   splash.show();
   desk::Dlg_Center(desk::Wnd_FromWidget(&splash));
-  desk::Loop_Pump(kMilliseconds);
+  desk::Loop_ProcessEvents(kMilliseconds);
 }
 
 // Returns the message with the reason, and with advice on how to solve the problem.
@@ -35,18 +35,19 @@ std::string ExplainFailure(int32_t failure) {
 }
 
 int InitInstance(const std::vector<std::string>& arguments) {
-  platform::TempFolder::RemoveAbandoned();
-  WindowUser user;
+  platform::TempFolder::RemoveAbandonedFolders();
+  DialogPrompter user;
   Session session(user);
   BuildList builds;
   int32_t failure = session.Start(workbench::GetProgramLocale());
   if (failure == 0) failure = builds.InitBuilds();
-  if (failure != 0) return workbench::FailStart(kAtelier, ExplainFailure(failure), GetMessageText(kFailure));
+  if (failure != 0)
+    return workbench::ReportStartFailure(kAtelier, ExplainFailure(failure), GetMessageText(kFailure));
 
   ShowSplash();
   CMainFrame frame(builds);
   frame.RestoreWindowState();
-  if (!frame.OpenArguments(arguments)) return 1;
+  if (!frame.OpenCommandLineFiles(arguments)) return 1;
   if (arguments.empty() && Preferences::Read().showWelcome) frame.ShowWelcomeScreen();
   return desk::Loop_Run();
 }

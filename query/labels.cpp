@@ -57,13 +57,13 @@ std::string SignOf(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
 
 }  // namespace
 
-std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabulary) {
+std::string TranslateMap(std::string_view mapNodeText, const Vocabulary& vocabulary) {
   std::string label, text;
   std::string_view separator;  // inserted before the next part of the label
   bool hasWords = false;
-  for (QUERYTOKEN previous = kNone; !serverText.empty() && label.size() < kMaxLabel;) {
-    const QUERYTOKEN token = GetToken(serverText, text);
-    if (token == kOrderedProx && serverText.substr(0, serverText.find(']')) == "0") {
+  for (QUERYTOKEN previous = kNone; !mapNodeText.empty() && label.size() < kMaxLabel;) {
+    const QUERYTOKEN token = GetToken(mapNodeText, text);
+    if (token == kOrderedProx && mapNodeText.substr(0, mapNodeText.find(']')) == "0") {
       label.append(separator) += '"';
       break;
     }

@@ -36,9 +36,9 @@ bool HasWildcards(std::string_view literal) {
   return !IsQuoted(literal) && ContainsClass(literal, kWildcardClass);
 }
 
-void AppendEscaped(std::string& out, std::string_view text, std::string_view signs) {
+void AppendEscaped(std::string& out, std::string_view text, std::string_view charactersToEscape) {
   for (const char c : text) {
-    if (signs.find(c) != signs.npos) out += '\\';
+    if (charactersToEscape.find(c) != charactersToEscape.npos) out += '\\';
     out += c;
   }
 }

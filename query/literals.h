@@ -24,7 +24,7 @@ constexpr bool IsQuoted(std::string_view literal) {
 // Reports whether the text contains wildcards. In quotes, "*" and "?" are ordinary characters.
 bool HasWildcards(std::string_view literal);
 
-// Appends the text with a backslash before each character that is in `signs`.
-void AppendEscaped(std::string& out, std::string_view text, std::string_view signs);
+// Appends the text with a backslash before each character that is in `charactersToEscape`.
+void AppendEscaped(std::string& out, std::string_view text, std::string_view charactersToEscape);
 
 }  // namespace query

@@ -33,7 +33,7 @@ bool QueryScanner::IsInPhrase() const {
   return mask_ == kPhraseMask;
 }
 
-uint32_t QueryScanner::PlainMask() const {
+uint32_t QueryScanner::GetPlainWordMask() const {
   return inServerText_ ? kServerMask : kNormalMask;
 }
 
@@ -47,7 +47,7 @@ QUERYTOKEN QueryScanner::ScanToken() {
   const char first = GetCharacterAt(start_);
   if (first == '\0') return token_ = kEnd;
   if (first != '\'' || inServerText_) {
-    if (IsInClass(first, mask_)) return token_ = ScanSign(twoBack);
+    if (IsInClass(first, mask_)) return token_ = ScanSymbol(twoBack);
     if (mask_ & kParameterNext) return token_ = ScanParameter();
   }
   // Only a sign that directly follows a phrase can begin a distance. After that, "/" and "@" can be part of a
@@ -81,7 +81,7 @@ QUERYTOKEN QueryScanner::ScanParameter() {
   return kParameter;
 }
 
-QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
+QUERYTOKEN QueryScanner::ScanSymbol(QUERYTOKEN tokenBeforePrevious) {
   const uint32_t before = std::exchange(mask_, kNormalMask);
   const char sign = text_[end_++];
   if (IsInClass(sign, kQuoteClass)) {
@@ -96,17 +96,17 @@ QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
       if (domainDepth_ > 0) ++domainDepth_;
       return kOpenBracket;
     case ']':
-      mask_ = PlainMask();
+      mask_ = GetPlainWordMask();
       if (domainDepth_ > 0 && --domainDepth_ == 0) isRanked_ = true;
       return kCloseBracket;
     case ':':
-      mask_ = PlainMask();
+      mask_ = GetPlainWordMask();
       return kColon;
     case ',':
-      mask_ = MaskAfterComma(before, twoBack);
+      mask_ = MaskAfterComma(before, tokenBeforePrevious);
       return kComma;
     case '/':
-      if (flags_ & kHeadingPaths && twoBack == kLevel) mask_ = kParameterMask;
+      if (flags_ & kHeadingPaths && tokenBeforePrevious == kLevel) mask_ = kParameterMask;
       return kSlash;
     case '@':
       return kAt;
@@ -129,18 +129,19 @@ QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
   }
 }
 
-QUERYTOKEN QueryScanner::ScanComparison(char sign) {
+QUERYTOKEN QueryScanner::ScanComparison(char firstCharacter) {
   const auto take = [this](char second) { return GetCharacterAt(end_) == second && ++end_; };
-  if (sign == '=') return kEqual;
-  if (sign == '>') return take('=') ? kGreaterOrEqual : kGreater;
+  if (firstCharacter == '=') return kEqual;
+  if (firstCharacter == '>') return take('=') ? kGreaterOrEqual : kGreater;
   return take('=') ? kLessOrEqual : take('>') ? kUnequal : kLess;
 }
 
-uint32_t QueryScanner::MaskAfterComma(uint32_t before, QUERYTOKEN twoBack) const {
-  if (twoBack == kHeadings || twoBack == kComma || previous_ == kComma) return kParameterMask;
-  if (inServerText_ && twoBack == kOpenBracket)
+uint32_t QueryScanner::MaskAfterComma(uint32_t maskBefore, QUERYTOKEN tokenBeforePrevious) const {
+  if (tokenBeforePrevious == kHeadings || tokenBeforePrevious == kComma || previous_ == kComma)
+    return kParameterMask;
+  if (inServerText_ && tokenBeforePrevious == kOpenBracket)
     return previous_ == kServerTocNode ? kParameterMask : kNameMask;
-  return PlainMask() | (before & kParameterNext);
+  return GetPlainWordMask() | (maskBefore & kParameterNext);
 }
 
 QUERYTOKEN QueryScanner::ScanWord() {
@@ -208,7 +209,7 @@ void QueryScanner::EnterElement(QUERYTOKEN keyword) {
       [[fallthrough]];
     case kNote:
     case kPopup:
-      mask_ = PlainMask() | kColonClass;
+      mask_ = GetPlainWordMask() | kColonClass;
       break;
     case kLevel:
       if (flags_ & kHeadingPaths) mask_ |= kSlashClass;

@@ -39,14 +39,14 @@ class QueryScanner {
 
  private:
   char GetCharacterAt(size_t position) const { return position < text_.size() ? text_[position] : '\0'; }
-  uint32_t PlainMask() const;
+  uint32_t GetPlainWordMask() const;
   void DropTrailingBlanks();
 
   QUERYTOKEN ScanLiteral();
   QUERYTOKEN ScanParameter();
-  QUERYTOKEN ScanSign(QUERYTOKEN twoBack);
-  QUERYTOKEN ScanComparison(char sign);
-  uint32_t MaskAfterComma(uint32_t before, QUERYTOKEN twoBack) const;
+  QUERYTOKEN ScanSymbol(QUERYTOKEN tokenBeforePrevious);
+  QUERYTOKEN ScanComparison(char firstCharacter);
+  uint32_t MaskAfterComma(uint32_t maskBefore, QUERYTOKEN tokenBeforePrevious) const;
   QUERYTOKEN ScanWord();
   QUERYTOKEN FindClientKeyword(const Vocabulary& vocabulary) const;
   QUERYTOKEN FindServerKeyword() const;

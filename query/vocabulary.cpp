@@ -67,8 +67,8 @@ std::string_view Vocabulary::Message(QUERYERROR error) const {
   return Text(msg::kEmptyQuery + static_cast<uint32_t>(error - kEmptyQuery));
 }
 
-std::string_view Vocabulary::Text(uint32_t number) const {
-  const char* text = module_ ? module_->FindString(number) : nullptr;
+std::string_view Vocabulary::Text(uint32_t textId) const {
+  const char* text = module_ ? module_->FindString(textId) : nullptr;
   return text ? text : "";
 }
 

@@ -32,7 +32,7 @@ class Vocabulary {
 
   std::string_view Message(QUERYERROR error) const;
   // Returns any other text from the resource module, or an empty string if there is no such text.
-  std::string_view Text(uint32_t number) const;
+  std::string_view Text(uint32_t textId) const;
 
  private:
   const uikit::ResourceModule* module_ = nullptr;

@@ -14,10 +14,10 @@ class CStencilApp {
   }
 
   int InitInstance(const std::vector<std::string>& paths) const {
-    if (!isStarted_) return workbench::FailStart(kStencil, ZrCtrl_GetErrorA());
+    if (!isStarted_) return workbench::ReportStartFailure(kStencil, ZrCtrl_GetErrorA());
     CMainFrame frame;
     frame.show();
-    return frame.OpenArguments(paths) ? desk::Loop_Run() : 1;
+    return frame.OpenCommandLineFiles(paths) ? desk::Loop_Run() : 1;
   }
 
  private:

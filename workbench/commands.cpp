@@ -37,7 +37,7 @@ bool Commands::IsEnabled(uint32_t id) const {
 }
 
 void Commands::Run(uint32_t id) {
-  CallBeforeRun();
+  CallPreCommandCallback();
   if (IsEnabled(id)) entries_.at(id).command.run();
   Update();
 }
@@ -66,12 +66,12 @@ void Commands::AddItemsTo(QWidget* menuOrBar, const std::vector<MenuItem>& items
   }
 }
 
-QIcon ThemeIcon(const char* name) {
+QIcon LoadThemeIcon(const char* name) {
   return desk::ToIcon(desk::Picture::FromTheme(name));
 }
 
-QIcon ResourceIcon(uint32_t pictureId) {
-  return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), pictureId));
+QIcon LoadResourceIcon(uint32_t pictureId) {
+  return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->GetHandle(), pictureId));
 }
 
 }  // namespace workbench

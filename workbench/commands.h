@@ -63,8 +63,8 @@ class Commands {
   // Updates which commands are enabled and checked. `MainWindow` calls this after each user action.
   void Update();
   // Sets a function that is called before each command, and before a document is closed.
-  void SetBeforeRun(std::function<void()> prepare) { beforeRun_ = std::move(prepare); }
-  void CallBeforeRun() const { beforeRun_(); }
+  void SetPreCommandCallback(std::function<void()> callback) { beforeRun_ = std::move(callback); }
+  void CallPreCommandCallback() const { beforeRun_(); }
 
   // Appends the items to a menu or toolbar.
   void AddItemsTo(QWidget* menuOrBar, const std::vector<MenuItem>& items) const;
@@ -81,7 +81,7 @@ class Commands {
 };
 
 // These functions return an icon from the desktop theme or from the program's resources.
-QIcon ThemeIcon(const char* name);
-QIcon ResourceIcon(uint32_t pictureId);
+QIcon LoadThemeIcon(const char* name);
+QIcon LoadResourceIcon(uint32_t pictureId);
 
 }  // namespace workbench

@@ -113,7 +113,7 @@ QLabel* Banner(uint32_t pictureId) {
   constexpr QSize kSize(140, 280);
   constexpr int kGap = 6;
   QLabel* label = Static(0);
-  label->setPixmap(ResourceIcon(pictureId).pixmap(kSize));
+  label->setPixmap(LoadResourceIcon(pictureId).pixmap(kSize));
   label->setAlignment(Qt::AlignTop);
   label->setContentsMargins(0, 0, kGap, 0);
   label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);

@@ -82,7 +82,7 @@ QLayout* MakeProgramBanner(const Program& program) {
   constexpr int kPicture = 1000, kVersion = 1206, kNotice = 1208;
   constexpr double kTitleScale = 1.8;
   QLabel* picture = Static(kPicture);
-  picture->setPixmap(ResourceIcon(program.iconId).pixmap(kIconSize));
+  picture->setPixmap(LoadResourceIcon(program.iconId).pixmap(kIconSize));
   QLabel* title = Heading(program.titleId, kTitleScale);
   QLabel* version = Static(kVersion);
   version->setText(Text(msg::kVersion, {PRODUCT_VERSION}));

@@ -44,7 +44,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
       frame->OpenDroppedFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
       return 0;
     case desk::WM_ACTIVATE:  // files may have been added or removed in the meantime
-      desk::Loop_RequestIdle();
+      desk::Loop_RequestIdleCall();
       return 0;
     case desk::WM_CLOSE:
       return frame->close();
@@ -82,7 +82,7 @@ class MainWindow::Child : public QMdiSubWindow {
  protected:
   void closeEvent(QCloseEvent* event) override {
     const bool isOpen = std::ranges::count(frame_->children_, this) > 0;
-    if (isOpen && !frame_->SaveModified(*this)) return event->ignore();
+    if (isOpen && !frame_->AskToSaveChanges(*this)) return event->ignore();
     QMdiSubWindow::closeEvent(event);
     frame_->RemoveChild(this);
   }
@@ -100,11 +100,11 @@ MainWindow::MainWindow(const Program& program)
   area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setCentralWidget(area_);
-  connect(area_, &QMdiArea::subWindowActivated, this, [] { desk::Loop_RequestIdle(); });
+  connect(area_, &QMdiArea::subWindowActivated, this, [] { desk::Loop_RequestIdleCall(); });
   statusBar()->addWidget(new QLabel(Text(msg::kReady)), 1);
   AddStandardCommands();
 
-  const ZWND window = desk::Wnd_Attach(this, Procedure);
+  const ZWND window = desk::Wnd_AttachProcedure(this, Procedure);
   desk::Wnd_AcceptDroppedFiles(window, true);
   desk::Loop_SetMainWindow(window);
   desk::Loop_SetIdleHandler([this] { return Refresh(), false; });
@@ -126,10 +126,11 @@ void MainWindow::AddStandardCommands() {
   const auto any = [this] { return !children_.empty(); };
   const auto canSave = [this] { return GetActiveDocument() && GetActiveDocument()->CanSave(); };
   for (Command command : std::initializer_list<Command>{
-           {kFileNew, [this] { NewDocument(); }, {}, "Ctrl+N", ThemeIcon("document-new")},
-           {kFileOpen, [this] { OpenChosenFile(); }, {}, "Ctrl+O", ThemeIcon("document-open")},
+           {kFileNew, [this] { NewDocument(); }, {}, "Ctrl+N", LoadThemeIcon("document-new")},
+           {kFileOpen, [this] { OpenChosenFile(); }, {}, "Ctrl+O", LoadThemeIcon("document-open")},
            {kFileClose, [this] { GetActiveChild()->close(); }, any, "Ctrl+F4"},
-           {kFileSave, [this] { Save(*GetActiveDocument()); }, canSave, "Ctrl+S", ThemeIcon("document-save")},
+           {kFileSave, [this] { Save(*GetActiveDocument()); }, canSave, "Ctrl+S",
+            LoadThemeIcon("document-save")},
            {kFileSaveAs, [this] { SaveAs(*GetActiveDocument()); }, any},
            {kExit, [this] { close(); }},
            {kCascade, [this] { area_->cascadeSubWindows(); }, any},
@@ -152,11 +153,11 @@ void MainWindow::SetMenus(const std::vector<MenuItem>& menusWithoutDocument,
     AssignMnemonics(*actions);
   }
   for (QMenu* menu : menuBar()->findChildren<QMenu*>())
-    connect(menu, &QMenu::aboutToShow, this, [this, menu] { FillLists(menu); });
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { UpdateListedMenuItems(menu); });
   Refresh();
 }
 
-void MainWindow::FillLists(QMenu* menu) {
+void MainWindow::UpdateListedMenuItems(QMenu* menu) {
   constexpr size_t kRecentCharacters = 48;
   commands_.Update();
   for (QAction* action : menu->actions()) {
@@ -202,7 +203,7 @@ QToolBar* MainWindow::AddToolBar(uint32_t titleId, const std::vector<MenuItem>& 
   // toolbar.
   const auto showMore = [bar](Qt::Orientation orientation) {
     if (auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button"))
-      more->setIcon(ThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
+      more->setIcon(LoadThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
   };
   connect(bar, &QToolBar::orientationChanged, bar, showMore);
   showMore(bar->orientation());
@@ -261,7 +262,7 @@ Document* MainWindow::ShowDocument(std::unique_ptr<Document> document) {
   child->setWidget(MakeView(child->GetDocument()));
   area_->addSubWindow(child);
   children_.push_back(child);
-  PlaceChild(child, area_->maximumViewportSize(), before);
+  PlaceChildWindow(child, area_->maximumViewportSize(), before);
   child->show();
   ActivateChild(child);
   child->widget()->setFocus();
@@ -299,8 +300,8 @@ Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
 
 void MainWindow::OpenChosenFile() {
   desk::FileDialog request{.title = FastString(msg::kOpenDocument),
-                           .filters = uikit::ParseFilters(std::string(FastString(program_.fileTypeId)) +
-                                                          FastString(msg::kAllFiles)),
+                           .filters = uikit::ParseFileFilters(std::string(FastString(program_.fileTypeId)) +
+                                                              FastString(msg::kAllFiles)),
                            .folder = GetStartFolder(),
                            .defaultExtension = program_.extension + 1};
   if (desk::Dlg_ChooseFileToOpen(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
@@ -347,7 +348,7 @@ void MainWindow::ShowOpenError(const std::string& text, const std::string& capti
     desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), text, caption, desk::kIconWarning);
 }
 
-bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
+bool MainWindow::OpenCommandLineFiles(const std::vector<std::string>& paths) {
   const std::string types = FastString(program_.fileTypeId), type = types.substr(0, types.find('|'));
   for (const std::string& path : paths) {
     if (OpenDocumentFile(path)) continue;
@@ -359,12 +360,12 @@ bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
 }
 
 bool MainWindow::Save(Document& document) {
-  return document.NeedsName() ? SaveAs(document) : SaveTo(document, document.GetPathName());
+  return document.NeedsName() ? SaveAs(document) : SaveDocumentTo(document, document.GetPathName());
 }
 
 bool MainWindow::SaveAs(Document& document) {
   desk::FileDialog request{.title = FastString(msg::kSaveDocumentAs),
-                           .filters = uikit::ParseFilters(FastString(program_.fileTypeId)),
+                           .filters = uikit::ParseFileFilters(FastString(program_.fileTypeId)),
                            .folder = GetStartFolder(),
                            .path = document.GetPathName(),
                            .defaultExtension = program_.extension + 1};
@@ -387,10 +388,10 @@ bool MainWindow::SaveAs(Document& document) {
         desk::kBoxOk);
     return false;
   }
-  return SaveTo(document, path);
+  return SaveDocumentTo(document, path);
 }
 
-bool MainWindow::ConfirmReplace(Document& document, const std::string& path) {
+bool MainWindow::ConfirmOverwrite(Document& document, const std::string& path) {
   if (path != document.GetPathName()) return true;  // the file dialog has already asked
   // Check again after each answer, because the file may have been saved again while the question was
   // displayed.
@@ -404,8 +405,8 @@ bool MainWindow::ConfirmReplace(Document& document, const std::string& path) {
   return true;
 }
 
-bool MainWindow::SaveTo(Document& document, const std::string& path) {
-  if (!ConfirmReplace(document, path) || !document.OnSaveDocument(path)) return false;
+bool MainWindow::SaveDocumentTo(Document& document, const std::string& path) {
+  if (!ConfirmOverwrite(document, path) || !document.OnSaveDocument(path)) return false;
   document.SetPathName(path);
   document.SetStoredBytes(ReadWholeFile(path));
   document.SetModifiedFlag(false);
@@ -413,8 +414,8 @@ bool MainWindow::SaveTo(Document& document, const std::string& path) {
   return true;
 }
 
-bool MainWindow::SaveModified(Child& child) {
-  commands_.CallBeforeRun();
+bool MainWindow::AskToSaveChanges(Child& child) {
+  commands_.CallPreCommandCallback();
   Document& document = child.GetDocument();
   if (!document.IsModified()) return true;
   ActivateChild(&child);
@@ -424,18 +425,18 @@ bool MainWindow::SaveModified(Child& child) {
   return answer == desk::kIdNo || (answer == desk::kIdYes && Save(document));
 }
 
-bool MainWindow::SaveAllModified() {
-  return std::ranges::all_of(children_, [this](Child* child) { return SaveModified(*child); });
+bool MainWindow::AskToSaveAllChanges() {
+  return std::ranges::all_of(children_, [this](Child* child) { return AskToSaveChanges(*child); });
 }
 
 bool MainWindow::CanEndSession() {
-  if (!SaveAllModified()) return false;
+  if (!AskToSaveAllChanges()) return false;
   OnClosing();
   return true;
 }
 
 bool MainWindow::CloseAllDocuments() {
-  if (!SaveAllModified()) return false;
+  if (!AskToSaveAllChanges()) return false;
   for (Child* child : std::exchange(children_, {})) child->close();
   return true;
 }

@@ -42,7 +42,7 @@ class MainWindow : public QMainWindow {
   void OpenDroppedFiles(const std::vector<std::string>& paths);
   // Opens the files that are named on the command line. Writes a message to the error stream for each file
   // that can't be opened. Returns false if files were named, but none could be opened.
-  bool OpenArguments(const std::vector<std::string>& paths);
+  bool OpenCommandLineFiles(const std::vector<std::string>& paths);
 
   // These functions return false if the user cancels or the file can't be written. The document then stays
   // open and modified.
@@ -68,7 +68,7 @@ class MainWindow : public QMainWindow {
   virtual QWidget* MakeView(Document& document) = 0;
   // Called before a child window is displayed for the first time. The size is that of the area for child
   // windows. `before` is the child window that has been active until now, or null.
-  virtual void PlaceChild(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
+  virtual void PlaceChildWindow(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
   // Called when a different document becomes active, and with null after the last one has been closed.
   virtual void OnActiveDocumentChanged(Document* /*document*/) {}
   // Called at the end of each `Refresh`.
@@ -95,19 +95,19 @@ class MainWindow : public QMainWindow {
   class Child;
 
   void AddStandardCommands();
-  void FillLists(QMenu* menu);
+  void UpdateListedMenuItems(QMenu* menu);
   void OpenChosenFile();
   Document* ShowDocument(std::unique_ptr<Document> document);
   void ActivateChild(Child* child);
   Child* GetActiveChild() const;
   Child* FindChild(const std::string& path) const;
   // These functions ask whether to save changes. They return false if the documents must stay open.
-  bool SaveModified(Child& child);
-  bool SaveAllModified();
+  bool AskToSaveChanges(Child& child);
+  bool AskToSaveAllChanges();
   // If another program has changed the document's file since it was last read or saved here, asks whether to
   // replace it.
-  bool ConfirmReplace(Document& document, const std::string& path);
-  bool SaveTo(Document& document, const std::string& path);
+  bool ConfirmOverwrite(Document& document, const std::string& path);
+  bool SaveDocumentTo(Document& document, const std::string& path);
   void RemoveChild(Child* child);
   void ArrangeIcons();
 

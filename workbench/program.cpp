@@ -25,7 +25,7 @@ uint32_t programLocale = 0;
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;
-  desk::Loop_PumpWindow(nullptr, milliseconds);
+  desk::Loop_ProcessWindowEvents(nullptr, milliseconds);
 }
 
 bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
@@ -52,9 +52,9 @@ int RunProgram(const Program& program, const Arguments& arguments,
     return 1;
   }
   if (AnswerInTerminal(program, arguments)) return 0;
-  desk::Desk_StartProgram(program.name, FastString(program.titleId));
+  desk::Desk_InitializeProgram(program.name, FastString(program.titleId));
   desk::Res_SetToolkitLanguage(programLocale);
-  desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.iconId));
+  desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->GetHandle(), program.iconId));
   uikit::BrixaHelpSetPause(PaintWhileWaiting);
   uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
   const int status = run(arguments);
@@ -67,7 +67,7 @@ uint32_t GetProgramLocale() {
   return programLocale;
 }
 
-int FailStart(const Program& program, const std::string& message, const std::string& caption) {
+int ReportStartFailure(const Program& program, const std::string& message, const std::string& caption) {
   std::fprintf(stderr, "%s: %s\n", program.name, qUtf8Printable(desk::MixedToQt(message)));
   desk::Dlg_MessageBox(nullptr, message, caption, desk::kIconWarning);
   return 1;

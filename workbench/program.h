@@ -42,7 +42,7 @@ int RunProgram(const Program& program, const Arguments& arguments,
 uint32_t GetProgramLocale();
 // Reports an error that prevents the program from starting, both on the error stream and in a message box.
 // Returns 1.
-int FailStart(const Program& program, const std::string& message, const std::string& caption = {});
+int ReportStartFailure(const Program& program, const std::string& message, const std::string& caption = {});
 
 // Returns a text from the program's resources. With `inserts`, the text is a format for
 // `common::FormatPrintf`.

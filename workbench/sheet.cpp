@@ -58,7 +58,7 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
   SetContent(Column({tabs_}), buttons);
   EnterPage(firstPage);
   FocusFirstControl(pages[firstPage]);
-  for (Page* page : pages) WatchChanges(page);
+  for (Page* page : pages) WatchPageForChanges(page);
   apply_->setEnabled(false);
   connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::SwitchToPage);
   // Qt handles these keys itself, but not while a combo box has the focus.
@@ -68,7 +68,7 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
                   [this, count, by = step] { SwitchToPage((current_ + by) % count); });
 }
 
-void PropertySheet::WatchChanges(Page* page) {
+void PropertySheet::WatchPageForChanges(Page* page) {
   const auto changed = [this] { apply_->setEnabled(true); };
   for (auto* field : page->findChildren<QLineEdit*>()) connect(field, &QLineEdit::textChanged, this, changed);
   for (auto* box : page->findChildren<QAbstractButton*>())
@@ -122,8 +122,8 @@ Wizard::Wizard(QWidget* parent, int id, uint32_t bannerId, const std::vector<Pag
   EnterPage(0);
 }
 
-int Wizard::FindNextPage(int step) const {
-  for (int index = current_ + step; index >= 0 && index < std::ssize(pages_); index += step) {
+int Wizard::FindNextPage(int direction) const {
+  for (int index = current_ + direction; index >= 0 && index < std::ssize(pages_); index += direction) {
     if (!pages_[index]->IsSkipped()) return index;
   }
   return -1;

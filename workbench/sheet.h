@@ -52,7 +52,7 @@ class PropertySheet : public Dialog {
   uint32_t GetHelpTopic() const override { return pages_[current_]->GetHelpTopic(); }
 
  private:
-  void WatchChanges(Page* page);
+  void WatchPageForChanges(Page* page);
   void SwitchToPage(int index);
   void EnterPage(int index);
   bool Apply();
@@ -79,9 +79,9 @@ class Wizard : public Dialog {
   uint32_t GetHelpTopic() const override { return pages_[current_]->GetHelpTopic(); }
 
  private:
-  // Returns the next page that isn't skipped, or -1 if there is none. `step` is 1 to search forward and -1 to
-  // search backward.
-  int FindNextPage(int step) const;
+  // Returns the next page that isn't skipped, or -1 if there is none. `direction` is 1 to search forward and
+  // -1 to search backward.
+  int FindNextPage(int direction) const;
   void EnterPage(int index);
 
   std::vector<Page*> pages_;

@@ -64,10 +64,10 @@ TEST_F(Workbench, PrintsHelpAndVersionInTerminal) {
 TEST_F(Workbench, SavesDocumentWithExtensionAndOpensItOnlyOnce) {
   NotesWindow frame;
   EXPECT_EQ(frame.menuBar()->actions().size(), 1);
-  Press('N', kCtrlModifier);
+  PressAndReleaseKey('N', kCtrlModifier);
   EXPECT_EQ(frame.windowTitle(), "Notes - Note1");
   EXPECT_EQ(frame.menuBar()->actions().size(), 2);
-  Press('W', kCtrlModifier);
+  PressAndReleaseKey('W', kCtrlModifier);
   EXPECT_EQ(frame.wizards, 1);
 
   Document* note = frame.GetActiveDocument();
@@ -131,8 +131,8 @@ TEST_F(Workbench, ReplacesChangesOfOtherProgramsOnlyIfUserConfirms) {
   // The file is saved by another program again while the question is displayed.
   ExpectDialog(kMessageBox, [](ZWND) {
     std::ofstream("a.note") << "hers, again";
-    Press(VK_TAB);  // from No to Yes
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_TAB);  // from No to Yes
+    PressAndReleaseKey(VK_RETURN);
   });
   ExpectMessageBox("Yes");
   EXPECT_TRUE(save("more"));
@@ -147,8 +147,8 @@ TEST_F(Workbench, ListsOpenedFilesAsRecentWhileTheyExist) {
   std::ofstream("bad") << "bad";
   NotesWindow frame;
   ExpectMessageBox();
-  EXPECT_FALSE(frame.OpenArguments({"missing", "bad"}));
-  EXPECT_TRUE(frame.OpenArguments({"bad", "a"}));
+  EXPECT_FALSE(frame.OpenCommandLineFiles({"missing", "bad"}));
+  EXPECT_TRUE(frame.OpenCommandLineFiles({"bad", "a"}));
   DropFiles(Wnd_FromWidget(&frame), {folder_ + "/b", folder_ + "/c"});
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/c", folder_ + "/b"));
   ExpectMessageBox();
@@ -183,13 +183,13 @@ TEST_F(Workbench, PagesCanRejectInputAndOnlyVisitedOnesAreApplied) {
     EXPECT_EQ(first->label->buddy(), first->name);
     EXPECT_EQ(first->box->text(), "Next &of kin");
     auto* tabs = sheet.findChild<QTabWidget*>();
-    Type("x");
+    TypeCharacters("x");
     tabs->setCurrentIndex(2);
     EXPECT_EQ(tabs->currentIndex(), 0);
-    Type("y");
+    TypeCharacters("y");
     tabs->setCurrentIndex(2);
     ClickControl(dialog, PropertySheet::kApply);
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(sheet.Run(), kCancel);
   EXPECT_EQ(log, "13a1a3");
@@ -203,11 +203,11 @@ TEST_F(Workbench, WizardSkipsPagesAndAnnouncesPageWithoutControls) {
                 {new NamePage(3, &log), new NamePage(4, &log, true), new NamePage(5, &log), end});
   AnnouncementRecorder notices;
   ExpectDialog(51, [&](ZWND dialog) {
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     Wnd_SetFocus(Dlg_GetControl(dialog, Wizard::kBack));
-    for (int key = 0; key < 2; ++key) Press(VK_RETURN);
+    for (int key = 0; key < 2; ++key) PressAndReleaseKey(VK_RETURN);
     EXPECT_THAT(notices.TakeAnnouncements(), testing::IsEmpty());
-    for (int key = 0; key < 2; ++key) Press(VK_RETURN);
+    for (int key = 0; key < 2; ++key) PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(wizard.Run(), kOk);
   EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("Page"));

@@ -107,9 +107,9 @@ class SentBook : public ViewTest {
       }
       Wnd_Activate(Frame_GetWindow());
       ProcessPendingEvents();
-      if (TavView_GetRecord(view)) {
-        Document_InsertA(TavView_GetRecord(view)->document, "x", 1);
-        TavView_Save(TavView_GetRecord(view));
+      if (TavView_GetViewData(view)) {
+        Document_InsertA(TavView_GetViewData(view)->document, "x", 1);
+        TavView_Save(TavView_GetViewData(view));
       }
     }
     for (const ZWND view : ViewSite_GetViews()) TavView_Close(view, false);

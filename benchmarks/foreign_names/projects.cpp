@@ -75,7 +75,7 @@ std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string
     for (const char16_t* field : kWordFields)
       document.text.push_back({u"\x13 " + std::u16string(field) + u" \"" +
                                std::u16string(name.begin(), name.end()) + u"\" \x14y\x15\r"});
-    documents.emplace_back(filter, document.Build());
+    documents.emplace_back(filter, document.BuildFile());
   }
   // A text box that refers to a picture file by name
   using namespace wp::test;

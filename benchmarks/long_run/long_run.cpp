@@ -80,8 +80,9 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
   document::Fragment records;
   for (uint32_t index = 0; index < count.view; ++index) {
     document::FragmentBuilder builder;
-    RequireSuccess(Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::Proc, &builder));
-    records.push_back(builder.Finish().value().front());
+    RequireSuccess(
+        Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::OnToken, &builder));
+    records.push_back(builder.FinishFragment().value().front());
     EXPECT_FALSE(records.back().isError) << "record " << index;
   }
 

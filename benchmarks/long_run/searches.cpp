@@ -37,8 +37,8 @@ class Searches : public ViewTest {
     std::vector<std::string> texts;
     for (uint32_t index = 0; index < GetCount(page).view; ++index) {
       document::FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::Proc, &builder));
-      texts.push_back(DescribeText(builder.Finish()->front()));
+      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::OnToken, &builder));
+      texts.push_back(DescribeText(builder.FinishFragment()->front()));
     }
     Tav_DestroyBinder(binder);
     return texts;
@@ -59,8 +59,8 @@ class Searches : public ViewTest {
     const uint32_t offset = Document_GetCaretPos(Text());
     const std::string words = Below(2) ? "and yet more words beside it, which make it longer " : "so ";
     Document_SetSelection(Text(), Document_GetCaretRecord(Text()), 0, Document_GetCaretRecord(Text()), 0);
-    Press(VK_HOME);
-    Type(words);
+    PressAndReleaseKey(VK_HOME);
+    TypeCharacters(words);
     if (Below(3)) RunCommand("Save");
     const uint32_t record = Document_GetCaretRecord(Text());
     const auto place = offset + static_cast<uint32_t>(words.size());
@@ -75,9 +75,9 @@ class Searches : public ViewTest {
       for (size_t at = 0; (at = text.find(word, at)) != text.npos; ++at) ++expected;
     if (expected == 0) return;
     RunTypedQuery(word);
-    for (size_t keys = Below(3); keys > 0; --keys) Press(Below(2) ? VK_RETURN : VK_F3, 0);
+    for (size_t keys = Below(3); keys > 0; --keys) PressAndReleaseKey(Below(2) ? VK_RETURN : VK_F3, 0);
     if (Below(2)) {
-      Type("rose");
+      TypeCharacters("rose");
       EXPECT_EQ(Texts(), before) << "what was typed after a search";
       RunTypedQuery(word);
     }
@@ -92,7 +92,7 @@ class Searches : public ViewTest {
         WriteAtHit();
       }
       if (!IsEnabled("Next Hit")) break;
-      Press(VK_F3);
+      PressAndReleaseKey(VK_F3);
     }
     EXPECT_EQ(passed.size(), expected) << word;
     RunCommand("All Records");

@@ -60,8 +60,8 @@ class User : public ViewTest {
 
   static document::Fragment SelectedText(ZWND window = Text()) {
     document::FragmentBuilder builder(document::TokenOrder::kRange);
-    RequireSuccess(Document_GetSelectionTxr(window, document::FragmentBuilder::Proc, &builder));
-    return builder.Finish().value();
+    RequireSuccess(Document_GetSelectionTxr(window, document::FragmentBuilder::OnToken, &builder));
+    return builder.FinishFragment().value();
   }
   static std::vector<TextMark> FindTextMarks(const document::Fragment& text) {
     return long_run::FindTextMarks(text, TavView_GetTav(View()));
@@ -110,7 +110,7 @@ class User : public ViewTest {
   }
   bool PutCaretBefore(const TextMark& word) {
     const bool isThere = SelectWord(word);
-    CollapseToCaret(Text());
+    CollapseSelectionToCaret(Text());
     return isThere;
   }
   // Selects some words with everything between them. Returns null if they no longer exist.
@@ -155,7 +155,7 @@ class User : public ViewTest {
     // A user who sees a message stops typing.
     const int messages = messages_;
     for (const char letter : NewMark(word) + ' ')
-      if (messages_ == messages) Type({&letter, 1});
+      if (messages_ == messages) TypeCharacters({&letter, 1});
   }
 
   void Split() {
@@ -163,7 +163,7 @@ class User : public ViewTest {
     constexpr uint32_t kBreaks[] = {0, kShiftModifier, kCtrlModifier | kShiftModifier};
     const TextMark& word = AnyWord();
     Touch(word, word);
-    if (PutCaretBefore(word)) Press(VK_RETURN, kBreaks[Below(3)]);
+    if (PutCaretBefore(word)) PressAndReleaseKey(VK_RETURN, kBreaks[Below(3)]);
   }
 
   void Join() {
@@ -171,26 +171,26 @@ class User : public ViewTest {
       const TextMark& word = AnyWord();
       const document::TextLocation place = PlaceOf(word);
       if (place.offset != place.paragraphStart || !PutCaretBefore(word)) continue;
-      Press(VK_LEFT, kShiftModifier);
+      PressAndReleaseKey(VK_LEFT, kShiftModifier);
       const bool isBreak =
           document::DescribeText(SelectedText().front()).find_first_not_of('|') == std::string::npos;
       if (!Document_IsSelection(Text()) || !isBreak) continue;
       Touch(word, word);
       // The paragraph break itself may have a popup.
       for (const TextMark& mark : FindTextMarks(SelectedText())) touched_.insert(mark.name);
-      return Press(VK_DELETE);
+      return PressAndReleaseKey(VK_DELETE);
     }
   }
 
   void Delete() {
-    if (SelectSome()) Press(VK_DELETE);
+    if (SelectSome()) PressAndReleaseKey(VK_DELETE);
   }
 
   void CutAndPaste() {
     if (!SelectSome()) return;
     const int messages = messages_;
-    Press('X', kCtrlModifier);
-    if (messages_ == messages) Press('V', kCtrlModifier);
+    PressAndReleaseKey('X', kCtrlModifier);
+    if (messages_ == messages) PressAndReleaseKey('V', kCtrlModifier);
   }
 
   void PasteText() {
@@ -201,20 +201,20 @@ class User : public ViewTest {
     offer.Add(CF_TEXT, "l\x92" + NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
     Touch(word, word);
-    Press('V', kCtrlModifier);
+    PressAndReleaseKey('V', kCtrlModifier);
   }
 
   void WriteAside(const char* command, const TextMark& word) {
     RunCommand(command);
     if (!Popup_GetHwnd()) return;
-    Type("l’" + NewMark(word) + ' ');
+    TypeCharacters("l’" + NewMark(word) + ' ');
     const int messages = messages_;
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
     // The text counts as saved if there was only the question whether to save it, and no error message.
     typed_.back().isPromised = !Popup_GetHwnd() && (messages_ == messages + 1 || typed_.back().isApart);
     if (!Popup_GetHwnd()) return;
     answer_ = "No";  // it can't be saved, as a message has explained
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   }
   void WriteNote() {
     const TextMark* word = &AnyWord();
@@ -251,7 +251,7 @@ class User : public ViewTest {
   }
 
   void Undo() {
-    Press('Z', kCtrlModifier);
+    PressAndReleaseKey('Z', kCtrlModifier);
     hasUndone_ = true;
   }
 
@@ -264,7 +264,7 @@ class User : public ViewTest {
 
   void Save() {
     Tell("saves");
-    const bool isSaved = TavView_Save(&GetViewRecord());
+    const bool isSaved = TavView_Save(&GetViewData());
     Look();
     TellOutcome(isSaved);
   }
@@ -341,8 +341,8 @@ class User : public ViewTest {
       } else {
         if (dialog->objectName().toInt() == kBookmarkDialog)
           TypeInto(Wnd_FromWidget(dialog), kBookmarkName, bookmark_);
-        Press(VK_RETURN);
-        if (dialog && dialog->isVisible()) Press(VK_ESCAPE);
+        PressAndReleaseKey(VK_RETURN);
+        if (dialog && dialog->isVisible()) PressAndReleaseKey(VK_ESCAPE);
       }
       answering_ = outer;
     });
@@ -365,8 +365,9 @@ class User : public ViewTest {
       typed.before = typed.behind = long_run::kNoMark;
       typed.isApart = answer == "Yes";
       // The previous text of the note or popup may still exist in its old position as well.
-      Document_SetSelection(PopupText(), 0, DOCUMENT_END, 0, 0);
-      for (const auto& [start, mark] : FindMarks(document::DescribeText(SelectedText(PopupText()).front())))
+      Document_SetSelection(GetPopupDocument(), 0, DOCUMENT_END, 0, 0);
+      for (const auto& [start, mark] :
+           FindMarks(document::DescribeText(SelectedText(GetPopupDocument()).front())))
         Tell("doubles " + mark);
     }
     Tell("reads: " + question + ' ' + answer);
@@ -398,8 +399,8 @@ class User : public ViewTest {
       // Text that is added to an existing note has the same position as that note.
       if (typed.isNote && typed.beside != long_run::kNoMark) typed.behind = long_run::kNoMark;
       // Text that another user has moved appears in both positions until the window is refreshed.
-      for (std::string* const neighbour : {&typed.before, &typed.behind})
-        if (Count(*neighbour) != 1) *neighbour = long_run::kNoMark;
+      for (std::string* const neighbor : {&typed.before, &typed.behind})
+        if (Count(*neighbor) != 1) *neighbor = long_run::kNoMark;
       Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
       changes_[typed.mark] = true;
     }
@@ -488,7 +489,7 @@ class User : public ViewTest {
     Tell("begins " + std::string(kind->name));
     (this->*kind->run)();
     Look();
-    if (Below(2)) Idle();
+    if (Below(2)) RunIdleProcessing();
   }
 
   void Work() {

@@ -157,8 +157,8 @@ class Views : public desk::test::DeskTest {
     List list;
     for (uint32_t index = 0; index < count.view; ++index) {
       document::FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::Proc, &builder));
-      const document::Record record = builder.Finish()->front();
+      RequireSuccess(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::OnToken, &builder));
+      const document::Record record = builder.FinishFragment()->front();
       list.push_back({record.id, record.level, DescribeText(record)});
     }
     RequireSuccess(Tav_RemovePage(all));

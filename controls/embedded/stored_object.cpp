@@ -118,10 +118,10 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
     bytes.erase(0, ole::kOle1HeaderSize);
   }
 
-  std::optional<ole::Tree> tree;
+  std::optional<ole::StorageTree> tree;
   if (format != kStreamFormat) {
     tree = ole::ReadCompoundFile(std::move(bytes));
-  } else if (const std::optional<ole::Ole1Object> stream = ole::ReadOle1(bytes)) {
+  } else if (const std::optional<ole::Ole1Object> stream = ole::ReadOle1Object(bytes)) {
     stored.isStatic |= stream->kind == ole::Ole1Object::Kind::kStatic;
     tree = ole::Ole1ToStorage(*stream);
   }

@@ -38,8 +38,8 @@ void* Control::GetEventHandler(CONTROLEVENTPROC* proc, void** user) const {
   return user_;
 }
 
-int32_t Control::Notify(uint32_t code, uintptr_t first, uintptr_t second) const {
-  return proc_ && desk::Wnd_Exists(window_) ? proc_(user_, code, first, second) : 0;
+int32_t Control::Notify(uint32_t eventCode, uintptr_t first, uintptr_t second) const {
+  return proc_ && desk::Wnd_Exists(window_) ? proc_(user_, eventCode, first, second) : 0;
 }
 
 std::shared_ptr<Control> FindLiveControl(ZWND window, std::string_view className) {
@@ -58,7 +58,7 @@ intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, 
       desk::Wnd_SetData(window, nullptr);
       delete holder;
     }
-    return control->Handle(message, wparam, lparam);
+    return control->HandleMessage(message, wparam, lparam);
   } catch (...) {
     Ctl_SetCaughtError();
     return message == desk::WM_CREATE ? -1 : 0;

@@ -47,7 +47,7 @@ class Control : public std::enable_shared_from_this<Control> {
 
   // Gets every message from WM_CREATE to WM_DESTROY. If it throws, the text of the exception becomes the
   // library's error text.
-  virtual intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) = 0;
+  virtual intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) = 0;
 
   ZWND Window() const { return window_; }
   // If `proc` is null, the user value isn't changed.
@@ -56,7 +56,7 @@ class Control : public std::enable_shared_from_this<Control> {
 
  protected:
   // Returns the result of the event handler, or 0 if there is no handler or the window no longer exists.
-  int32_t Notify(uint32_t code, uintptr_t first = 0, uintptr_t second = 0) const;
+  int32_t Notify(uint32_t eventCode, uintptr_t first = 0, uintptr_t second = 0) const;
 
  private:
   ZWND window_;

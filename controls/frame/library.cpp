@@ -82,7 +82,7 @@ void RegisterControl(const desk::WindowClass& windowClass) {
 }
 
 void* GetResourceHandle() {
-  return uikit::g_hinstResource ? uikit::g_hinstResource->Handle() : nullptr;
+  return uikit::g_hinstResource ? uikit::g_hinstResource->GetHandle() : nullptr;
 }
 
 uint32_t GetLibraryLocale() {

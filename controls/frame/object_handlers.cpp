@@ -89,7 +89,8 @@ const char* CHandlerObject::GetError() const {
 }
 
 void ObjMgr_LoadHandlerList() {
-  for (const std::string& className : uikit::ObjectHandlersKey().Subkeys()) ObjMgr_LoadHandler(className);
+  for (const std::string& className : uikit::ObjectHandlersKey().GetSubkeyNames())
+    ObjMgr_LoadHandler(className);
 }
 
 void ObjMgr_Stop() {

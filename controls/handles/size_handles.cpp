@@ -23,17 +23,17 @@ Zone GetZone(int32_t position, int32_t start, int32_t end, int32_t size, uint32_
 
 }  // namespace
 
-uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point) {
+uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t handleSize, ZPOINT point) {
   if (point.x < rect.left || point.x > rect.right || point.y < rect.top || point.y > rect.bottom) {
     return kHandleOutside;
   }
-  const Zone column = GetZone(point.x, rect.left, rect.right, size, kHandleLeft, kHandleRight);
-  const Zone row = GetZone(point.y, rect.top, rect.bottom, size, kHandleTop, kHandleBottom);
+  const Zone column = GetZone(point.x, rect.left, rect.right, handleSize, kHandleLeft, kHandleRight);
+  const Zone row = GetZone(point.y, rect.top, rect.bottom, handleSize, kHandleTop, kHandleBottom);
   if (!column.edge && !row.edge) return kHandleInside;
   return column.hasHandles && row.hasHandles ? column.edge | row.edge : kHandleFrame;
 }
 
-desk::Cursor SizeHandles_Cursor(uint32_t handle) {
+desk::Cursor SizeHandles_GetCursor(uint32_t handle) {
   using desk::Cursor;
   if (handle == kHandleTop || handle == kHandleBottom) return Cursor::kSizeNorthSouth;
   if (handle == kHandleLeft || handle == kHandleRight) return Cursor::kSizeWestEast;
@@ -44,15 +44,16 @@ desk::Cursor SizeHandles_Cursor(uint32_t handle) {
   return Cursor::kArrow;
 }
 
-void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame) {
+void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t handleSize, bool withFrame) {
   const ZCOLOR color = desk::Style_Color(desk::SystemColor::kHighlight);
   if (withFrame) desk::Draw_Frame(surface, rect, color);
-  const ZSIZE space = {rect.Width() - size, rect.Height() - size};
+  const ZSIZE space = {rect.Width() - handleSize, rect.Height() - handleSize};
   for (int32_t row = 0; row <= 2; ++row) {
     for (int32_t column = 0; column <= 2; ++column) {
       if (row == 1 && column == 1) continue;
       const ZRECT handle = ZRECT::FromPositionAndSize(
-          {rect.left + space.width * column / 2, rect.top + space.height * row / 2}, {size, size});
+          {rect.left + space.width * column / 2, rect.top + space.height * row / 2},
+          {handleSize, handleSize});
       desk::Draw_Fill(surface, handle, color);
       desk::Draw_Fill(surface, handle.Inflated(-1, -1), desk::kWhite);
     }

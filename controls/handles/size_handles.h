@@ -18,11 +18,11 @@ enum : uint32_t {
 };
 
 // Returns the position of the point. The right and bottom edges are part of the rectangle.
-uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point);
+uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t handleSize, ZPOINT point);
 // Returns the cursor for a handle. Returns the arrow if `handle` stands for a position without a handle.
-desk::Cursor SizeHandles_Cursor(uint32_t handle);
+desk::Cursor SizeHandles_GetCursor(uint32_t handle);
 // Draws the handles so that they are visible on any background. If `withFrame` is true, also draws a line
 // between them.
-void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame);
+void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t handleSize, bool withFrame);
 
 }  // namespace controls

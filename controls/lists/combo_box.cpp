@@ -50,7 +50,7 @@ class ComboBox : public Control {
   static constexpr const char* kClass = kVComboBoxClass;
   using Control::Control;
 
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
     switch (message) {
       case WM_CREATE:
         Create();

@@ -25,7 +25,7 @@ class ListBox : public Control {
   static constexpr const char* kClass = kVListBoxClass;
   using Control::Control;
 
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   const ListModel& Model() const { return model_; }
 
@@ -83,11 +83,11 @@ class ListBox : public Control {
   }
 
   void Show() {
-    const ListModel::Alphabet alphabet = model_.GetAlphabet();
+    const ListModel::Alphabet alphabet = model_.GetLetterRange();
     Wnd_SetScrollRange(Window(), Bar::kVertical, {alphabet.first, alphabet.last});
     Wnd_SetScrollPosition(Window(), Bar::kVertical, alphabet.selected);
     Wnd_Invalidate(Window());
-    Access_NotifyChanged(Window());
+    Access_NotifyInfoChanged(Window());
   }
 
   void ShowAndNotify() {
@@ -122,7 +122,7 @@ class ListBox : public Control {
     if (request == SB_TOP) MoveAndNotify([&] { model_.MoveToFirst(); });
     if (request == SB_BOTTOM) MoveAndNotify([&] { model_.MoveToLast(); });
     if (request == SB_THUMBTRACK || request == SB_THUMBPOSITION)
-      MoveAndNotify([&] { model_.MoveTo(model_.TextAtLetter(letter), model_.RowCount() / 2); });
+      MoveAndNotify([&] { model_.MoveTo(model_.GetPrefixForLetter(letter), model_.RowCount() / 2); });
   }
 
   bool KeyDown(uint32_t key) {
@@ -202,7 +202,7 @@ class ListBox : public Control {
   bool isVirtual_ = false;
 };
 
-intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t ListBox::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_CREATE:
       Create();
@@ -238,7 +238,7 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       return 0;
     case WM_MOUSEWHEEL:
       if (const int32_t lines = wheel_.CountSteps(wparam, Desk_WheelLines()))
-        MoveAndNotify([&] { model_.Scroll(-lines); });
+        MoveAndNotify([&] { model_.ScrollWithSelection(-lines); });
       return 0;
     case WM_LBUTTONDOWN:
       Press(GetPointParam(lparam));

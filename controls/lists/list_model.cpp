@@ -48,16 +48,16 @@ std::string_view ListModel::SelectedEntry() const {
   return found == cache_.end() ? std::string_view() : found->second;
 }
 
-void ListModel::Move(int32_t count) {
+void ListModel::Move(int32_t entryCount) {
   if (IsEmpty()) return;
-  selected_ = FetchNearest(selected_ + count);
+  selected_ = FetchNearestEntry(selected_ + entryCount);
   FillPage();
 }
 
-void ListModel::Scroll(int32_t count) {
+void ListModel::ScrollWithSelection(int32_t entryCount) {
   if (IsEmpty()) return;
   const int32_t row = SelectedRow();
-  selected_ = FetchNearest(selected_ + count);
+  selected_ = FetchNearestEntry(selected_ + entryCount);
   top_ = selected_ - row;
   FillPage();
 }
@@ -93,9 +93,9 @@ void ListModel::RestartAt(const char* entry, int32_t row) {
 
 // The iterator is moved one entry at a time, even across entries that are already in the cache. Searching for
 // the text of an entry wouldn't work, because several entries can have the same text.
-int64_t ListModel::FetchNearest(int64_t number) {
-  while (!cache_.contains(number)) {
-    const bool isDown = number > iteratorPosition_;
+int64_t ListModel::FetchNearestEntry(int64_t entryNumber) {
+  while (!cache_.contains(entryNumber)) {
+    const bool isDown = entryNumber > iteratorPosition_;
     Entry entry;
     const int32_t result = (isDown ? iterator_->Next : iterator_->Prev)(iterator_, 0, entry.text);
     if (result == TAV_END_OF_DATA) return iteratorPosition_;
@@ -104,12 +104,12 @@ int64_t ListModel::FetchNearest(int64_t number) {
     iteratorPosition_ += isDown ? 1 : -1;
     cache_[iteratorPosition_] = entry.text;
   }
-  return number;
+  return entryNumber;
 }
 
 void ListModel::FillPage() {
-  top_ = FetchNearest(std::clamp(top_, selected_ - rows_ + 1, selected_));
-  top_ = FetchNearest(std::min(top_, FetchNearest(top_ + rows_) - rows_ + 1));
+  top_ = FetchNearestEntry(std::clamp(top_, selected_ - rows_ + 1, selected_));
+  top_ = FetchNearestEntry(std::min(top_, FetchNearestEntry(top_ + rows_) - rows_ + 1));
   // Drops the cached entries that are no longer needed. The remaining ones are consecutive and include the
   // position of the iterator.
   const int64_t first = std::min(top_, iteratorPosition_), last = std::max(top_ + rows_, iteratorPosition_);
@@ -120,14 +120,14 @@ int32_t ListModel::GetLetter(std::string_view entry) const {
   return commonPrefix_ < entry.size() ? static_cast<uint8_t>(platform::ToUpper(entry[commonPrefix_])) : ' ';
 }
 
-ListModel::Alphabet ListModel::GetAlphabet() const {
+ListModel::Alphabet ListModel::GetLetterRange() const {
   if (IsEmpty()) return {};
   const int32_t first = std::min(GetLetter(first_), GetLetter(last_));
   const int32_t last = std::max({GetLetter(first_), GetLetter(last_), first + 1});
   return {first, last, std::clamp(GetLetter(SelectedEntry()), first, last)};
 }
 
-std::string ListModel::TextAtLetter(int32_t letter) const {
+std::string ListModel::GetPrefixForLetter(int32_t letter) const {
   return std::string(SelectedEntry().substr(0, commonPrefix_)) + static_cast<char>(letter);
 }
 

@@ -28,8 +28,9 @@ class ListModel {
 
   // These functions move the selection, but not beyond the ends of the list, and scroll the list so that the
   // selection stays in view.
-  void Move(int32_t count);
-  void Scroll(int32_t count);  // also scrolls by `count` entries, so that the selection keeps its row
+  void Move(int32_t entryCount);
+  void ScrollWithSelection(
+      int32_t entryCount);  // also scrolls by `entryCount` entries, so that the selection keeps its row
   void MoveToFirst();
   void MoveToLast();
   // Selects the first entry at or after the text, and scrolls it to the row `row`, or as close to it as
@@ -42,14 +43,14 @@ class ListModel {
   struct Alphabet {
     int32_t first, last, selected;
   };
-  Alphabet GetAlphabet() const;
-  std::string TextAtLetter(int32_t letter) const;
+  Alphabet GetLetterRange() const;
+  std::string GetPrefixForLetter(int32_t letter) const;
 
  private:
   void RestartAt(const char* entry, int32_t row);
-  // Returns `number`, or the number of the closest entry if the list ends before that. Reads all entries up
-  // to there into the cache.
-  int64_t FetchNearest(int64_t number);
+  // Returns `entryNumber`, or the number of the closest entry if the list ends before that. Reads all entries
+  // up to there into the cache.
+  int64_t FetchNearestEntry(int64_t entryNumber);
   void FillPage();
   int32_t GetLetter(std::string_view entry) const;
 

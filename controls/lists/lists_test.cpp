@@ -74,7 +74,7 @@ TEST_F(ListsTest, ShowsTheSameEntriesAsAVector) {
       const std::pair<uint32_t, int> keys[] = {{VK_UP, -1},         {VK_DOWN, 1},      {VK_PRIOR, 1 - rows},
                                                {VK_NEXT, rows - 1}, {VK_HOME, -count}, {VK_END, count}};
       if (const size_t choice = random() % 9; choice < std::size(keys)) {
-        Press(keys[choice].first);
+        PressAndReleaseKey(keys[choice].first);
         selected += keys[choice].second;
       } else if (choice == std::size(keys)) {
         const std::string text = {static_cast<char>('a' + random() % 14), '!',
@@ -111,8 +111,8 @@ TEST_F(ListsTest, SelectsByTypedLettersAndScrollBar) {
 
   for (const char letter : std::string_view("tax y\bc")) Wnd_Send(list, WM_CHAR, letter);
   EXPECT_EQ(GetSelectedEntry(list), "tax code");
-  Press(VK_DOWN);
-  Type("a");
+  PressAndReleaseKey(VK_DOWN);
+  TypeCharacters("a");
   EXPECT_EQ(GetSelectedEntry(list), "tax a very long entry");
   EXPECT_EQ(GetTipAt(list, {10, 2}), "tax a very long entry");
   DoubleClick(list, {10, 2});
@@ -132,18 +132,18 @@ TEST_F(ListsTest, ComboBoxScrollsWhileTyping) {
   VComboBox_LimitText(combo, 3);
   VComboBox_SetIterator(combo, &iterator);
   EXPECT_EQ(Wnd_GetText(combo), "ash");
-  Type("el");
+  TypeCharacters("el");
   EXPECT_EQ(Wnd_GetText(combo) + GetSelectedEntry(list), "elelm");
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   EXPECT_EQ(Wnd_GetText(combo), "elm");
   SavePng(combo, "combo_box");
-  Press(VK_END, kCtrlModifier);
+  PressAndReleaseKey(VK_END, kCtrlModifier);
   EXPECT_EQ(Wnd_GetText(combo), "oak");
   EXPECT_EQ(notifications,
             (std::vector<int>{VCBN_EDITCHANGE, VCBN_EDITCHANGE, VCBN_SELCHANGE, VCBN_SELCHANGE}));
 
   Click(list, {10, 2});
-  Type("fire");
+  TypeCharacters("fire");
   EXPECT_EQ(Wnd_GetText(combo), "fir");
 }
 

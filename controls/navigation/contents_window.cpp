@@ -48,7 +48,7 @@ ContentsWindow::ContentsWindow(ZWND window) : RowWindow(window, kTraits, std::ma
   });
 }
 
-intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t ContentsWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_HSCROLL:
       Wnd_SetFocus(Window());
@@ -68,7 +68,7 @@ intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
     case WM_GETTEXT:
       return CopyText(wparam, reinterpret_cast<char*>(lparam));
   }
-  return RowWindow::Handle(message, wparam, lparam);
+  return RowWindow::HandleMessage(message, wparam, lparam);
 }
 
 // Copies the text of the current line into the buffer for WM_GETTEXT. Returns the number of bytes written,

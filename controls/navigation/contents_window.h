@@ -14,7 +14,7 @@ class ContentsWindow final : public RowWindow {
   static constexpr const char* kClass = kContentsClass;
 
   explicit ContentsWindow(ZWND window);
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // After changing the tree through this reference, call `Refresh` to update the window.
   ContentsRows& Tree() const { return static_cast<ContentsRows&>(Rows()); }

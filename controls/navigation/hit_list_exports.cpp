@@ -67,7 +67,7 @@ void HitList_GetColumnWidths(ZWND window, uint32_t capacity, int32_t* widths) {
 }
 
 void HitList_SetKwic(ZWND window, uint32_t words) {
-  CallControl<HitList>(window, [&](HitList& h) { h.SetKwic(words); });
+  CallControl<HitList>(window, [&](HitList& h) { h.SetContextWords(words); });
 }
 
 uint32_t HitList_GetKwic(ZWND window) {
@@ -105,11 +105,11 @@ int32_t HitList_GetRankDisplay(ZWND window) {
 }
 
 void HitList_SetApplyPictureString(ZWND window, int32_t on) {
-  CallControl<HitList>(window, [&](HitList& h) { h.Table().SetAppliesPictures(on); });
+  CallControl<HitList>(window, [&](HitList& h) { h.Table().SetAppliesFieldFormats(on); });
 }
 
 int32_t HitList_GetApplyPictureString(ZWND window) {
-  return GetFromControl<HitList>(window, [&](HitList& h) { return h.Table().AppliesPictures(); });
+  return GetFromControl<HitList>(window, [&](HitList& h) { return h.Table().AppliesFieldFormats(); });
 }
 
 void HitList_Refresh(ZWND window) {

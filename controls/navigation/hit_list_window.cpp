@@ -51,13 +51,13 @@ HitListWindow::HitListWindow(ZWND window)
                              window, [&](HitListWindow& list) { list.OnColumnSized(column, width); });
                        }}) {}
 
-intptr_t HitListWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t HitListWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_LBUTTONDOWN) {
     if (SelectLineAt(GetPointParam(lparam))) Notify(kClickEvent, GetCurrentRecord(), wparam);
   } else if (message == WM_LBUTTONDBLCLK) {
     if (FindLineAt(GetPointParam(lparam))) Notify(kActivateEvent, GetCurrentRecord(), wparam);
   } else {
-    return RowWindow::Handle(message, wparam, lparam);
+    return RowWindow::HandleMessage(message, wparam, lparam);
   }
   return 0;
 }
@@ -75,8 +75,8 @@ uint32_t HitListWindow::GetCurrentHit() {
   return line ? GetFirstHitNumber(*line->row, line->position.line) : 0;
 }
 
-void HitListWindow::SetKwic(uint32_t words) {
-  Table().SetContextWords(words);
+void HitListWindow::SetContextWords(uint32_t wordCount) {
+  Table().SetContextWords(wordCount);
   UpdateDisplay();
 }
 
@@ -95,13 +95,13 @@ void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
 
 void HitListWindow::SetColumnWidths(const int32_t* widths) {
   for (size_t column = 0; column < Table().Columns().size(); ++column)
-    Table().SetWidth(column, widths[column]);
+    Table().SetColumnWidth(column, widths[column]);
   UpdateHeader();
   Wnd_Invalidate(Window());
 }
 
 void HitListWindow::OnColumnSized(size_t column, int32_t width) {
-  Table().SetWidth(column, width);
+  Table().SetColumnWidth(column, width);
   if (column + 1 < Table().Columns().size()) Table().FitLastColumn(ListArea().Width());
   UpdateHeader();
   Wnd_Invalidate(Window());

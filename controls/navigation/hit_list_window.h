@@ -12,7 +12,7 @@ class HitListWindow final : public RowWindow {
   static constexpr const char* kClass = kHitListClass;
 
   explicit HitListWindow(ZWND window);
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   HitRows& Table() const { return static_cast<HitRows&>(Rows()); }
 
@@ -21,7 +21,7 @@ class HitListWindow final : public RowWindow {
   uint32_t GetCurrentHit();
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
   void SetColumnWidths(const int32_t* widths);
-  void SetKwic(uint32_t words);
+  void SetContextWords(uint32_t wordCount);
   void SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys) {
     Sort(maxRecords, std::move(keys), std::nullopt);
   }

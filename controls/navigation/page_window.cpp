@@ -12,7 +12,7 @@ constexpr int32_t kPercentPerNotch = 10;
 
 }  // namespace
 
-intptr_t PageWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t PageWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == desk::WM_SETFONT) {
     font_ = wparam ? std::optional(*reinterpret_cast<const desk::Font*>(wparam)) : std::nullopt;
   }

@@ -14,7 +14,7 @@ class PageWindow : public Control {
 
   // Handles changes of the font and of the system colors, and zooms if the mouse wheel is turned while Ctrl
   // is held.
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);

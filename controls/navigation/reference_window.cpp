@@ -20,7 +20,7 @@ ReferenceWindow::ReferenceWindow(ZWND window) : PageWindow(window) {
   Access_SetDescriber(window, [this] { return Describe(); });
 }
 
-intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t ReferenceWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
       Access_SetDescriber(Window(), nullptr);
@@ -40,7 +40,7 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
     case WM_MOUSEWHEEL:
       if (!(wparam & (MK_CONTROL | MK_SHIFT))) return 0;
   }
-  return PageWindow::Handle(message, wparam, lparam);
+  return PageWindow::HandleMessage(message, wparam, lparam);
 }
 
 void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
@@ -50,7 +50,7 @@ void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   headings_.clear();
   const int32_t code = Guarded([&] {
     if (!page) return;
-    watch_.Watch(page);
+    watch_.WatchPage(page);
     allRecordsWatch_.WatchNewPage(Tav_GetPageBinder(page), "[include:[universe]]");
   });
   LoadWallpaper(kReferenceWallpaper);
@@ -73,7 +73,7 @@ void ReferenceWindow::Idle() {
   if (headings == headings_) return;
   headings_ = std::move(headings);
   Wnd_Invalidate(Window());
-  Access_NotifyChanged(Window());
+  Access_NotifyInfoChanged(Window());
 }
 
 void ReferenceWindow::SetMargin(int32_t margin) {

@@ -15,7 +15,7 @@ class ReferenceWindow final : public PageWindow {
   static constexpr const char* kClass = kReferenceClass;
 
   explicit ReferenceWindow(ZWND window);
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Called by the exported functions of the same names, such as Reference_SetMargin. See
   // controls/reference.h.

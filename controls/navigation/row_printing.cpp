@@ -6,9 +6,9 @@
 
 namespace controls {
 
-void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last,
+void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uint32_t lastRecord,
                       PRINTPROGRESSPROC progress, void* user) {
-  if (first > last) std::swap(first, last);
+  if (firstRecord > lastRecord) std::swap(firstRecord, lastRecord);
   const LineMeasures measures(GetFont(100), 100);
   const double scale = static_cast<double>(desk::Draw_Resolution(printer)) / desk::kPixelsPerInch;
   document::PrintedPages pages(Infobase(), rows_->Page(), printer, margins_, firstPage);
@@ -38,13 +38,16 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
 
   // The host can do anything in its `progress` callback, even close the page. That is why the number of
   // records is read again for every record.
-  for (uint32_t record = first; record <= last && !view_.IsEmpty() && record < rows_->Count(); ++record) {
+  for (uint32_t record = firstRecord; record <= lastRecord && !view_.IsEmpty() && record < rows_->Count();
+       ++record) {
     const std::shared_ptr<const Row> row = rows_->GetRow(record);
     // The first line of a record is usually a heading. It is never separated from the second line by a page
     // break.
     for (const Line& line : row->lines) print(line, &line == &row->lines.front() && row->lines.size() > 1);
-    if (!progress || record == last || record + 1 >= rows_->Count()) continue;
-    if (!progress(user, static_cast<uint32_t>(uint64_t{record + 1 - first} * 100 / (last - first)), 0))
+    if (!progress || record == lastRecord || record + 1 >= rows_->Count()) continue;
+    if (!progress(
+            user,
+            static_cast<uint32_t>(uint64_t{record + 1 - firstRecord} * 100 / (lastRecord - firstRecord)), 0))
       return;
   }
   pages.EndPage();

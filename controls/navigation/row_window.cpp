@@ -26,11 +26,11 @@ RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows
   Access_SetDescriber(window, [this] { return DescribeAll(); });
 }
 
-intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t RowWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
       Access_SetDescriber(Window(), nullptr);
-      rows_->Bind(nullptr);
+      rows_->BindPage(nullptr);
       return 0;
     case WM_SIZE:
       OnMeasuresChanged();
@@ -64,11 +64,11 @@ intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) 
       return 0;
     case WM_MOUSEWHEEL:
       if (wparam & (MK_CONTROL | MK_SHIFT)) break;
-      view_.MoveBy(-wheel_.CountSteps(wparam, Desk_WheelLines()));
+      view_.MoveByLines(-wheel_.CountSteps(wparam, Desk_WheelLines()));
       UpdateDisplay();
       return 0;
   }
-  return PageWindow::Handle(message, wparam, lparam);
+  return PageWindow::HandleMessage(message, wparam, lparam);
 }
 
 bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -102,8 +102,8 @@ bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
 
 void RowWindow::VScroll(uint32_t code, int32_t position) {
   const int32_t page = std::max(view_.Height() - 1, 1);
-  if (code == SB_LINEUP || code == SB_LINEDOWN) view_.MoveBy(code == SB_LINEUP ? -1 : 1);
-  if (code == SB_PAGEUP || code == SB_PAGEDOWN) view_.MoveBy(code == SB_PAGEUP ? -page : page);
+  if (code == SB_LINEUP || code == SB_LINEDOWN) view_.MoveByLines(code == SB_LINEUP ? -1 : 1);
+  if (code == SB_PAGEUP || code == SB_PAGEDOWN) view_.MoveByLines(code == SB_PAGEUP ? -page : page);
   if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) view_.SetScrollPosition(position, kScrollRange);
   if (code == SB_TOP || code == SB_BOTTOM) view_.GoTo(code == SB_TOP ? 0 : UINT32_MAX);
   UpdateDisplay();
@@ -139,7 +139,7 @@ void RowWindow::ReportPosition() {
 }
 
 void RowWindow::SetBinderPage(tagTAVPAGE* page) {
-  const int32_t code = Guarded([&] { rows_->Bind(page); });
+  const int32_t code = Guarded([&] { rows_->BindPage(page); });
   LoadWallpaper(traits_.wallpaper);
   UpdateDisplay();
   CheckLibraryCode(code);
@@ -188,7 +188,7 @@ bool RowWindow::SelectLineAt(ZPOINT point) {
   Wnd_SetFocus(Window());
   const std::optional<int32_t> line = FindLineAt(point);
   if (!line) return false;
-  view_.MoveBy(*line - view_.GetState().current);
+  view_.MoveByLines(*line - view_.GetState().current);
   UpdateDisplay();
   return !view_.IsEmpty();  // UpdateDisplay notifies the host, which may have removed the page
 }
@@ -210,7 +210,7 @@ void RowWindow::UpdateDisplay() {
     Wnd_HideTip();
     UpdateScrollBars();
   }
-  Access_NotifyChanged(Window());
+  Access_NotifyInfoChanged(Window());
   ReportPosition();
 }
 

@@ -21,7 +21,7 @@ class RowWindow : public PageWindow {
     uint32_t emptyText;  // message that is shown while there are no lines
   };
 
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Called by the exported functions of the same names, such as Contents_Refresh and HitList_Refresh. See
   // controls/contents.h and controls/hit_list.h.
@@ -38,8 +38,8 @@ class RowWindow : public PageWindow {
   void SetPageMargins(const tagPAGEMARGINS& margins);
   uint32_t GetPrintOptions() const { return printsHitsBold_; }
   void SetPrintOptions(uint32_t options) { printsHitsBold_ = options & 1; }
-  void Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t last, PRINTPROGRESSPROC progress,
-             void* user);
+  void Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uint32_t lastRecord,
+             PRINTPROGRESSPROC progress, void* user);
 
  protected:
   // Events that have the same code in the contents (CONTENTS_EVENT_) and in the hit list (HITLIST_EVENT_).

@@ -59,7 +59,7 @@ void ObjectWindow::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t secon
          reinterpret_cast<uintptr_t>(&clicked), second);
 }
 
-intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case desk::WM_SIZE:
       horizontalAxis_.windowSize = desk::GetSizeParam(lparam).width;
@@ -286,11 +286,11 @@ void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC pro
   if (!infobase_) Fail(ZRCTRL_FAILED, msg::kNoInfobaseToPrintFrom);
   if (!object_) throw common::CException(ZRCTRL_FAILED, loadFailure_);
   document::PrintedPages pages(infobase_, nullptr, printer, margins, pageNumber);
-  PrintInto(printer, pages.Start());
+  PrintObject(printer, pages.Start());
   if (!progress || progress(user, 100, 0)) pages.EndPage();
 }
 
-void ObjectWindow::PrintInto(ZDC printer, const ZRECT& area) {
+void ObjectWindow::PrintObject(ZDC printer, const ZRECT& area) {
   ZSIZE size;
   if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, msg::kUnknownObjectSize);
   const int32_t resolution = desk::Draw_Resolution(printer);

@@ -17,7 +17,7 @@ class ObjectWindow : public Control {
  public:
   static constexpr const char* kClass = kObjectClass;
   explicit ObjectWindow(ZWND window);
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   void ShowObject(tagTAV* infobase, const tagTAVID& id);
   tagTAV* Infobase() const { return infobase_; }
@@ -50,7 +50,7 @@ class ObjectWindow : public Control {
   ZSIZE Resize(ZSIZE twips);
   void LayOut();
   void ReportPosition(desk::Bar bar);
-  void PrintInto(ZDC printer, const ZRECT& area);
+  void PrintObject(ZDC printer, const ZRECT& area);
   void OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t second);
   bool SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point);
   bool OnKey(uint32_t key, intptr_t lparam);

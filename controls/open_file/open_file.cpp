@@ -32,7 +32,7 @@ int AskUser(ZWND owner, const std::string& name, const FileKind& kind) {
                      Dlg_SetText(dialog, kKind, kind.description);
                      Dlg_Show(dialog, kind.mayBeExecutable ? kWarning : kProgramWarning, false);
                      Dlg_Enable(dialog, kOpen, !kind.mayBeExecutable);
-                     Dlg_Focus(dialog, kIdCancel);
+                     Dlg_FocusControl(dialog, kIdCancel);
                    }
                    if (message == WM_COMMAND && CommandCode(wparam) == kClicked)
                      Dlg_End(dialog, CommandId(wparam));
@@ -72,7 +72,7 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
   const FileKind kind = DetectFileKind(name, beginning);
   const int choice = AskUser(owner, name, kind);
   if (choice == kOpen && !kind.mayBeExecutable) {
-    const platform::ProgramResult started = Desk_Open(path, [owner, name] {
+    const platform::ProgramResult started = Desk_OpenFileOrAddress(path, [owner, name] {
       Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(msg::kNoProgramOpensFile, {name}), "",
                      kIconStop);
     });

@@ -33,7 +33,7 @@ TEST_F(OpenFileTest, AsksUserAndOnlySavesPrograms) {
   std::ofstream("letter.txt") << "Dear Sir";
   std::ofstream("script.txt") << "#!/bin/sh\n";
 
-  ExpectDialog(kDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kDialog, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_CANCELLED);
   ExpectDialog(kDialog, [&](ZWND dialog) { ClickControl(dialog, kOpen); });
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
@@ -65,7 +65,7 @@ TEST_F(OpenFileTest, ReportsLaterThatNoProgramOpensFile) {
   bool isReported = false;
   ExpectDialog(kMessageBox, [&](ZWND) {
     isReported = true;
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_TRUE(Loop_RunUntil([&] { return isReported; }));
   StopLibrary();

@@ -94,7 +94,7 @@ DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery type
   if (!HasWordLists() || !entries.Query_CreateListIteratorA ||
       entries.Query_GetIteratorInfoA(binding_->Handle(), &record, &info) != QUERY_OK)
     return {};
-  if (info.kind == QUERYLIST_OWN) return MakeOwnList(record);
+  if (info.kind == QUERYLIST_OWN) return MakeComponentWordList(record);
   if (info.kind < QUERYLIST_WORDS || info.kind > QUERYLIST_KEYWORDS) return {};
 
   const query::ListRequest request{info.kind, info.name, info.mask};
@@ -104,7 +104,7 @@ DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery type
           request};
 }
 
-DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& record) const {
+DialogComponent::WordList DialogComponent::MakeComponentWordList(const tagQUERYSTRINGA& record) const {
   tagVLISTBOXITERATOR* iterator = nullptr;
   char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";
   if (binding_->GetEntryPoints().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position,
@@ -189,7 +189,7 @@ int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC n
   using namespace controls;
   const DialogComponent& from = *static_cast<DialogComponent*>(component);
   return ZRCTRL_OK == Guarded([&] {
-           for (const MapNode& each : LabelMap(ReadMap(from.Binder()), from.Binding(), query))
+           for (const MapNode& each : LabelMap(ReadQueryMap(from.Binder()), from.Binding(), query))
              if (!node(context, each.kind, each.childCount, each.text.c_str())) break;
          });
 }

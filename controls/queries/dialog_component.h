@@ -46,7 +46,7 @@ class DialogComponent {
                                                  bool force) const;
 
  private:
-  WordList MakeOwnList(const tagQUERYSTRINGA& record) const;
+  WordList MakeComponentWordList(const tagQUERYSTRINGA& record) const;
   std::shared_ptr<tagVLISTBOXITERATOR> MakeIterator(const query::ListRequest& request) const;
   int32_t CreateHeadingIterator(const query::ListRequest& request, tagTAVITERATOR** handle) const;
 

@@ -19,7 +19,7 @@ void LiveSearch::OnQueryChanged() {
   result_.reset();
   whenFound_ = nullptr;
   isOutdated_ = true;
-  owner_.RunLater(kTypingPause);
+  owner_.ScheduleSearch(kTypingPause);
 }
 
 void LiveSearch::Run() {
@@ -51,7 +51,7 @@ bool LiveSearch::CommitQuery() {
 // Calls the callbacks that had to wait for the end of a search. If there is no result yet, the next search is
 // scheduled.
 void LiveSearch::ContinueAfterSearch() {
-  if (!result_) owner_.RunLater(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
+  if (!result_) owner_.ScheduleSearch(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
   if (whenStopped_) return std::exchange(whenStopped_, nullptr)();
   if (result_ && whenFound_) std::exchange(whenFound_, nullptr)(SearchResult(*result_));
 }
@@ -65,7 +65,7 @@ bool LiveSearch::Search(Purpose purpose) {
   const auto progress = [](void* user, uint32_t code, uintptr_t value) {
     LiveSearch& self = *static_cast<LiveSearch*>(user);
     try {
-      return self.Progress(code, value);
+      return self.OnSearchProgress(code, value);
     } catch (...) {
       self.failure_ = std::current_exception();
       return kCancel;
@@ -83,7 +83,7 @@ bool LiveSearch::Search(Purpose purpose) {
   return result == TAV_OK;
 }
 
-int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
+int32_t LiveSearch::OnSearchProgress(uint32_t code, uintptr_t value) {
   if (isOutdated_) return kCancel;
   if (code == TAV_QUERY_DONE) {
     isAnswered_ = true;
@@ -103,7 +103,7 @@ int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
 
 void LiveSearch::StoreResult(uint32_t hits) {
   SearchResult found{hits, partition_};
-  if (const std::string fault = FindFault(owner_.SearchedBinder()); !fault.empty())
+  if (const std::string fault = FindQueryFault(owner_.SearchedBinder()); !fault.empty())
     found = {0, partition_, fault};
   owner_.OnFound(found);
   result_ = std::move(found);

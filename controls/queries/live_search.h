@@ -27,7 +27,7 @@ class LiveSearch {
     virtual tagTAVBINDER* SearchedBinder() = 0;
     virtual std::string ServerText() = 0;
     // Must call `Run` after this delay. A new request replaces an earlier one that is still waiting.
-    virtual void RunLater(std::chrono::milliseconds delay) = 0;
+    virtual void ScheduleSearch(std::chrono::milliseconds delay) = 0;
     // Called every 20 ms during a search to handle the events of the window. It may call any function of this
     // class. `OnStopped` is called when the search is over.
     virtual void HandleEvents() = 0;
@@ -66,7 +66,7 @@ class LiveSearch {
   enum class Purpose { kPreviewing, kCommitting };
 
   bool Search(Purpose purpose);
-  int32_t Progress(uint32_t code, uintptr_t value);
+  int32_t OnSearchProgress(uint32_t code, uintptr_t value);
   void StoreResult(uint32_t hits);
   void ContinueAfterSearch();
 

@@ -65,7 +65,7 @@ std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
 
 }  // namespace
 
-MapNodes ReadMap(tagTAVBINDER* binder) {
+MapNodes ReadQueryMap(tagTAVBINDER* binder) {
   struct Reading {
     MapNodes nodes;
     int32_t code = ZRCTRL_OK;
@@ -87,8 +87,8 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
 
 // If a query contains an error, the engine evaluates the part before it, and reports the error only in the
 // query map. It doesn't treat an unknown name as an error, so these names are checked here.
-std::string FindFault(tagTAVBINDER* binder) {
-  const MapNodes nodes = ReadMap(binder);
+std::string FindQueryFault(tagTAVBINDER* binder) {
+  const MapNodes nodes = ReadQueryMap(binder);
   for (const MapNode& node : nodes)
     if (node.kind == QUERYMAP_MESSAGE) return node.text;
   if (nodes.empty() || nodes.back().hits != 0) return {};

@@ -23,12 +23,12 @@ using MapNodes = std::vector<MapNode>;
 
 // Returns the map with the texts that the engine uses. While a search is running, this is the map of the new
 // query. Throws if the engine fails.
-MapNodes ReadMap(tagTAVBINDER* binder);
+MapNodes ReadQueryMap(tagTAVBINDER* binder);
 
 // Returns a message about what is wrong with the binder's query: the error that the engine has found, or, if
 // there are no hits, the first name that doesn't exist in the infobase. Returns an empty string if there is
 // neither.
-std::string FindFault(tagTAVBINDER* binder);
+std::string FindQueryFault(tagTAVBINDER* binder);
 
 // Replaces the engine's texts with texts for the user. The first function uses those of this library, and the
 // second one those of a query component.

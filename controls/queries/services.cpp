@@ -120,5 +120,5 @@ int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer,
 }
 
 int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint32_t size) {
-  return Guarded([&] { return CopyResult({QUERY_OK, FindFault(binder)}, buffer, size); });
+  return Guarded([&] { return CopyResult({QUERY_OK, FindQueryFault(binder)}, buffer, size); });
 }

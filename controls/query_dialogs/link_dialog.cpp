@@ -89,7 +89,7 @@ class LinkDialog : public QueryDialog {
     if (id == templates::kInfobaseButton && code == kClicked) search_.CallWhenStopped([this] { Browse(); });
   }
 
-  std::optional<std::string> PrepareForCaller(const std::string& query) override {
+  std::optional<std::string> PrepareQueryForCaller(const std::string& query) override {
     if (!IsLink()) return query;
     query::ComponentResult stored = component_.Binding().Encode(query);
     if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
@@ -117,7 +117,7 @@ class LinkDialog : public QueryDialog {
 
   void Browse() {
     FileDialog request{.title = Ctl_Text(msg::kOpenInfobaseTitle),
-                       .filters = uikit::ParseFilters(uikit::FastString(msg::kInfobaseFileTypes)),
+                       .filters = uikit::ParseFileFilters(uikit::FastString(msg::kInfobaseFileTypes)),
                        .path = target_->path};
     std::unique_ptr<Target> target =
         Dlg_ChooseFileToOpen(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
@@ -127,7 +127,7 @@ class LinkDialog : public QueryDialog {
     StartWordList();
     ShowCaption();
     search_.OnQueryChanged();
-    Wnd_SetFocus(Item(CurrentField()));
+    Wnd_SetFocus(GetControl(CurrentField()));
   }
 
   tagTAV* home_;

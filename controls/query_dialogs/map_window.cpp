@@ -24,7 +24,7 @@ class QueryMap : public Control {
   static constexpr const char* kClass = kQueryMapClass;
   using Control::Control;
 
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   tagTAVBINDER* Binder() const { return binder_; }
   QUERYMAPCREATEPROC CreateProc() const { return create_; }
@@ -45,7 +45,7 @@ class QueryMap : public Control {
   void Show(MapNodes nodes) {
     nodes_ = std::move(nodes);
     LayOut();
-    Access_NotifyChanged(Window());
+    Access_NotifyInfoChanged(Window());
   }
 
  private:
@@ -64,7 +64,7 @@ class QueryMap : public Control {
         create_(user_, mappedQuery_->c_str(), QueryMapGetCallback, &nodes);
       } else {
         const uint32_t version = Tav_GetInfobaseVersion(Tav_GetBinderTav(binder_));
-        nodes = LabelMap(ReadMap(binder_), version < query::kCurrentInfobaseVersion);
+        nodes = LabelMap(ReadQueryMap(binder_), version < query::kCurrentInfobaseVersion);
       }
     });
     Show(std::move(nodes));
@@ -132,7 +132,7 @@ class QueryMap : public Control {
   WheelCounter wheel_, horizontalWheel_;
 };
 
-intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t QueryMap::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_CREATE:
       Wnd_SetPreferredSize(Window(), kPreferredSize, kMinSize);

@@ -51,7 +51,7 @@ int32_t NaturalQuery_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
 
 int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query,
                              uint32_t size, int32_t* checkedBranches, uint32_t maxHits) {
-  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, nullptr);
+  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, nullptr);
   record.maxHits = maxHits;
   const int32_t result = NaturalQuery_DialogExA(parent, &record);
   StoreIfNotNull(checkedBranches, record.checkedBranches);

@@ -55,15 +55,15 @@ void QueryDialog::OnInitDialog() {
   hitsFormat_ = Dlg_Text(Window(), kResultsText);
   if (hitsFormat_.find('%') == hitsFormat_.npos) hitsFormat_ = uikit::FastString(msg::kPartitionWithHits);
   Dlg_SetText(Window(), kResultsText, "");
-  Wnd_Enable(Item(kResultsMap), component_.HasMap());
+  Wnd_Enable(GetControl(kResultsMap), component_.HasMap());
   for (const int id : {kWordList, kResultsMap})
-    if (record_.font) Wnd_SetFont(Item(id), *record_.font);
+    if (record_.font) Wnd_SetFont(GetControl(id), *record_.font);
   SearchDialog::OnInitDialog();
 
   StartWordList();
   keyFilter_ = Loop_FilterKeys([this](ZWND target, Keystroke stroke) { return FilterKey(target, stroke); });
   mouseFilter_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
-    if (message == WM_LBUTTONUP && Wnd_IsWithin(target, Item(CurrentField())))
+    if (message == WM_LBUTTONUP && Wnd_IsWithin(target, GetControl(CurrentField())))
       Wnd_Post(Window(), kCaretMovedMessage);
     return false;
   });
@@ -90,24 +90,24 @@ void QueryDialog::OnDestroy() {
 // --- Input
 
 bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
-  const bool isInField = Wnd_IsWithin(target, Item(CurrentField()));
-  if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
+  const bool isInField = Wnd_IsWithin(target, GetControl(CurrentField()));
+  if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, GetControl(kWordList)))) return false;
   // The previous key is processed first, because its posted message may not have arrived yet.
   Wnd_Send(Window(), kCaretMovedMessage);
   Wnd_Post(Window(), kCaretMovedMessage);
   if (stroke == Keystroke{VK_RETURN, kCtrlModifier}) {
-    Wnd_Send(Window(), WM_COMMAND, MakeCommand(kWordList, VLBN_DBLCLK));
-    Wnd_Send(Item(kWordList), WM_KEYDOWN, VK_DOWN);
+    Wnd_Send(Window(), WM_COMMAND, MakeCommandParam(kWordList, VLBN_DBLCLK));
+    Wnd_Send(GetControl(kWordList), WM_KEYDOWN, VK_DOWN);
     return true;
   }
   if (!isInField || stroke.modifiers != 0) return false;
   // This is posted so that the filter returns first. Accepting the dialog may show a message box or run a
   // search, and both need to receive keys.
-  if (stroke.key == VK_RETURN) Wnd_Post(Window(), WM_COMMAND, MakeCommand(kIdOk, kClicked));
+  if (stroke.key == VK_RETURN) Wnd_Post(Window(), WM_COMMAND, MakeCommandParam(kIdOk, kClicked));
   const bool movesList =
       stroke.key == VK_UP || stroke.key == VK_DOWN || stroke.key == VK_PRIOR || stroke.key == VK_NEXT;
-  if (movesList) Wnd_Send(Item(kWordList), WM_KEYDOWN, stroke.key);
-  return stroke.key == VK_RETURN || (movesList && Item(kWordList));
+  if (movesList) Wnd_Send(GetControl(kWordList), WM_KEYDOWN, stroke.key);
+  return stroke.key == VK_RETURN || (movesList && GetControl(kWordList));
 }
 
 intptr_t QueryDialog::OnMessage(uint32_t message, uintptr_t, intptr_t) {
@@ -117,17 +117,17 @@ intptr_t QueryDialog::OnMessage(uint32_t message, uintptr_t, intptr_t) {
 
 void QueryDialog::OnCommand(int id, int code) {
   const int fieldBefore = CurrentField();
-  const ZWND sender = Sender();
+  const ZWND sender = CommandSender();
   SearchDialog::OnCommand(id, code);
   if (!wordHelper_) return;
   if (CurrentField() != fieldBefore) wordHelper_->SetCurrentField(CurrentField());
   if (IsField(id)) Wnd_Post(Window(), kCaretMovedMessage);
 
   if (id == kWordList && code == VLBN_DBLCLK) {
-    if (sender) Wnd_SetFocus(Item(CurrentField()));
+    if (sender) Wnd_SetFocus(GetControl(CurrentField()));
     wordHelper_->InsertSelectedEntry();
   } else if ((id == kInsertButton || id == kSecondInsertButton) && code == kClicked) {
-    Wnd_SetFocus(Item(CurrentField()));
+    Wnd_SetFocus(GetControl(CurrentField()));
     wordHelper_->Insert(RemoveMnemonic(Dlg_Text(sender, kSelf)));
   } else if (id == kApplyButton && code == kClicked) {
     AcceptUnlessCompleting(true);
@@ -140,7 +140,8 @@ void QueryDialog::OnOK() {
 
 void QueryDialog::AcceptUnlessCompleting(bool appliesToAll) {
   wordHelper_->ProcessUserEdit();
-  if (Dlg_FocusedId(Window()) != CurrentField() || !wordHelper_->AcceptCompletion()) Accept(appliesToAll);
+  if (Dlg_FocusedControlId(Window()) != CurrentField() || !wordHelper_->AcceptCompletion())
+    Accept(appliesToAll);
 }
 
 void QueryDialog::OnRestored() {
@@ -155,7 +156,7 @@ std::string QueryDialog::GetHitCountText() const {
 
 void QueryDialog::ShowSearching(bool isSearching) {
   SearchDialog::ShowSearching(isSearching);
-  if (isSearching && !search_.HasResult()) ShowMapNodes(Item(kResultsMap), {});
+  if (isSearching && !search_.HasResult()) ShowMapNodes(GetControl(kResultsMap), {});
   Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(msg::kSearching, {GetHitCountText()}) : status_);
 }
 
@@ -168,8 +169,8 @@ void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
   Dlg_SetText(Window(), kResultsText, status_);
 
   MapNodes nodes;
-  if (Item(kResultsMap)) QueryMapCreateMap(&component_, serverText, QueryMapGetCallback, &nodes);
-  ShowMapNodes(Item(kResultsMap), std::move(nodes));
+  if (GetControl(kResultsMap)) QueryMapCreateMap(&component_, serverText, QueryMapGetCallback, &nodes);
+  ShowMapNodes(GetControl(kResultsMap), std::move(nodes));
 }
 
 DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record) {
@@ -183,8 +184,8 @@ DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& reco
   return component;
 }
 
-tagQUERYDLGA MakeRecord(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
-                        const int32_t* checkedBranches, const int32_t* applyToAll) {
+tagQUERYDLGA MakeDialogParameters(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
+                                  const int32_t* checkedBranches, const int32_t* applyToAll) {
   return {
       .binder = binder,
       .history = history,
@@ -209,7 +210,7 @@ int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
 
 int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                       int32_t* checkedBranches, int32_t* applyToAll, ZSIZE* dialogSize) {
-  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, applyToAll);
+  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
   record.width = dialogSize ? dialogSize->width : 0;
   record.height = dialogSize ? dialogSize->height : 0;
   const int32_t result = Query_DialogExA(parent, &record);

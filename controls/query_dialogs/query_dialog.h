@@ -54,8 +54,8 @@ DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& reco
 
 // For exported functions that have separate parameters instead of a record: `MakeRecord` creates a record
 // from them, and `StoreIfNotNull` copies the results back.
-tagQUERYDLGA MakeRecord(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
-                        const int32_t* checkedBranches, const int32_t* applyToAll);
+tagQUERYDLGA MakeDialogParameters(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
+                                  const int32_t* checkedBranches, const int32_t* applyToAll);
 template <class Value>
 void StoreIfNotNull(Value* target, const Value& value) {
   if (target) *target = value;

@@ -55,8 +55,8 @@ int32_t SearchDialog::Run(const StoredDialog* stored) {
       return 0;
     }
   };
-  const int ending = stored ? Dlg_RunModal(Dlg_CreateStored(*stored, Parent(), procedure))
-                            : Dlg_Run(FindDialogModule(), DialogId(), Parent(), procedure);
+  const int ending = stored ? Dlg_RunModal(Dlg_CreateStored(*stored, GetParent(), procedure))
+                            : Dlg_Run(FindDialogModule(), GetDialogId(), GetParent(), procedure);
   if (!result_ && ending == kDialogFailed) return Ctl_SetError(ZRCTRL_FAILED, msg::kDialogNotShown);
   const int32_t result = result_.value_or(ZRCTRL_CANCELLED);
   return result == ZRCTRL_CANCELLED ? Ctl_SetError(result, msg::kQueryCanceled) : result;
@@ -67,15 +67,15 @@ void SearchDialog::OnInitDialog() {
     if (!IsField(id)) continue;
     if (!currentField_) currentField_ = id;
     Dlg_SetMaxLength(Window(), id, INT_MAX);
-    if (record_.font) Wnd_SetFont(Item(id), *record_.font);
+    if (record_.font) Wnd_SetFont(GetControl(id), *record_.font);
   }
   Dlg_Show(Window(), kAnimation, false);
   ShowOptionBoxes();
   EnableHistoryButtons();
   CZRDialog::OnInitDialog();
   if (settings.showsPreviousQuery && GetQueryText(record_).empty()) Restore(history_.MoveToPrevious());
-  Dlg_Focus(Window(), currentField_);
-  RunLater({});
+  Dlg_FocusControl(Window(), currentField_);
+  ScheduleSearch({});
 }
 
 void SearchDialog::ShowOptionBoxes() {
@@ -115,7 +115,7 @@ std::string SearchDialog::ServerText() {
       .text;
 }
 
-void SearchDialog::RunLater(std::chrono::milliseconds delay) {
+void SearchDialog::ScheduleSearch(std::chrono::milliseconds delay) {
   Wnd_SetTimer(Window(), kSearchTimer, static_cast<int32_t>(delay.count()));
 }
 
@@ -126,7 +126,7 @@ void SearchDialog::OnTimer(uintptr_t) {
 
 void SearchDialog::HandleEvents() {
   if (!std::exchange(showsSearching_, true)) ShowSearching(true);
-  Loop_PumpWindow(Window());
+  Loop_ProcessWindowEvents(Window());
 }
 
 void SearchDialog::OnStopped() {
@@ -152,22 +152,22 @@ void SearchDialog::AcceptOrReject(const LiveSearch::SearchResult& result, bool a
     return ShowRejection(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
                          (result.fault.empty() ? "" : "\n\n" + result.fault));
   }
-  const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareForCaller(typed);
+  const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareQueryForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)
     return ShowRejection(Ctl_Text(msg::kQueryTooLong));
   if (!search_.CommitQuery()) return;
   history_.Append(TakeSnapshot());
-  WriteRecord(*given, appliesToAll);
+  StoreDialogResults(*given, appliesToAll);
   OnAccepted();
   EndWithResult(ZRCTRL_OK);
 }
 
 void SearchDialog::ShowRejection(const std::string& reason) {
   Dlg_MessageBox(Window(), reason, Ctl_Text(msg::kQueryTitle), kIconInformation);
-  Wnd_SetFocus(Item(currentField_));
+  Wnd_SetFocus(GetControl(currentField_));
 }
 
-void SearchDialog::WriteRecord(const std::string& query, bool appliesToAll) {
+void SearchDialog::StoreDialogResults(const std::string& query, bool appliesToAll) {
   record_.queryLength = static_cast<uint32_t>(query.copy(record_.query, query.size()));
   record_.query[query.size()] = '\0';
   // A query template without this check box always searches the whole infobase, so the result is 0.
@@ -204,7 +204,7 @@ void SearchDialog::Restore(const Snapshot* snapshot) {
     IsField(control.id) ? Dlg_SetText(Window(), control.id, control.text)
                         : Dlg_SetChecked(Window(), control.id, control.isChecked);
   }
-  Wnd_SetFocus(Item(currentField_));
+  Wnd_SetFocus(GetControl(currentField_));
   Dlg_SelectText(Window(), currentField_, -1, -1);
   EnableHistoryButtons();
   OnRestored();

@@ -26,7 +26,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   virtual std::string GetOptions() { return {}; }
   // Converts an accepted query to the form that the caller of the dialog needs, or returns nullopt if that
   // isn't possible.
-  virtual std::optional<std::string> PrepareForCaller(const std::string& query) { return query; }
+  virtual std::optional<std::string> PrepareQueryForCaller(const std::string& query) { return query; }
   virtual bool NeedsHits() const { return true; }
   virtual void OnAccepted() {}
   // Called after the controls have been filled from the history.
@@ -50,7 +50,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   int CurrentField() const { return currentField_; }
   // The control whose command is being handled. Buttons may have the same ID, so the ID alone doesn't
   // identify it.
-  ZWND Sender() const { return sender_; }
+  ZWND CommandSender() const { return sender_; }
 
   tagQUERYDLGA& record_;
   DialogComponent component_;
@@ -59,14 +59,14 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
  private:
   tagTAVBINDER* SearchedBinder() override { return component_.Binder(); }
   std::string ServerText() override;
-  void RunLater(std::chrono::milliseconds delay) override;
+  void ScheduleSearch(std::chrono::milliseconds delay) override;
   void HandleEvents() override;
   void OnStopped() override;
 
   void ShowOptionBoxes();
   void AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll);
   void ShowRejection(const std::string& reason);
-  void WriteRecord(const std::string& query, bool appliesToAll);
+  void StoreDialogResults(const std::string& query, bool appliesToAll);
   void EndWithResult(int32_t result);
   Snapshot TakeSnapshot() const;
   void Restore(const Snapshot* snapshot);

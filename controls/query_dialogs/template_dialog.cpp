@@ -81,7 +81,7 @@ class TemplateDialog : public QueryDialog {
 
   std::string GetQuery() override { return Expand(0).query; }
 
-  std::optional<std::string> PrepareForCaller(const std::string& query) override {
+  std::optional<std::string> PrepareQueryForCaller(const std::string& query) override {
     if (query.size() >= kMaxExpansion) return {};
     return file_.query.substr(0, file_.query.size() - text_.size()) + query;
   }
@@ -112,7 +112,7 @@ int32_t Query_TemplateExA(ZWND parent, const char* name, tagQUERYDLGA* dialog) {
 
 int32_t Query_TemplateA(ZWND parent, tagTAVBINDER* binder, const char* name, tagQUERYHISTORY* history,
                         char* query, uint32_t size, int32_t* checkedBranches, int32_t* applyToAll) {
-  tagQUERYDLGA record = MakeRecord(binder, history, query, size, checkedBranches, applyToAll);
+  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
   const int32_t result = Query_TemplateExA(parent, name, &record);
   StoreIfNotNull(checkedBranches, record.checkedBranches);
   StoreIfNotNull(applyToAll, record.applyToAll);

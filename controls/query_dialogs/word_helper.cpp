@@ -29,7 +29,7 @@ WordHelper::~WordHelper() {
 void WordHelper::SetCurrentField(int field) {
   field_ = field;
   fieldState_.Set(Read());
-  ShowList();
+  ShowWordList();
 }
 
 TypedQuery WordHelper::Read() const {
@@ -58,10 +58,10 @@ void WordHelper::ProcessUserEdit() {
   const TypedQuery now = Read();
   // A field that loses the focus also loses its selection. This change is ignored, so that an entry that the
   // user now clicks in the list still replaces the completion.
-  if (Dlg_FocusedId(dialog_) != field_ && now.text == fieldState_.Field().text) return;
+  if (Dlg_FocusedControlId(dialog_) != field_ && now.text == fieldState_.Field().text) return;
   const QueryFieldState::Change change = fieldState_.OnEdited(now);
   if (change == QueryFieldState::Change::kNothing) return;
-  ShowList();
+  ShowWordList();
   if (change == QueryFieldState::Change::kLetter)
     if (const auto completed = CompleteWithSelected(false); completed && *completed != fieldState_.Field())
       fieldState_.ApplyCompletion(*completed);
@@ -70,7 +70,7 @@ void WordHelper::ProcessUserEdit() {
     Dlg_MessageBox(dialog_, Ctl_Text(msg::kFieldIsFull), Ctl_Text(msg::kQueryTitle), kIconInformation);
 }
 
-bool WordHelper::ChooseList() {
+bool WordHelper::ChooseWordList() {
   if (!list_) return false;
   DialogComponent::WordList wanted =
       component_.ChooseWordList(getFieldContext_(field_).AddContext(fieldState_.Field()), wordList_);
@@ -81,8 +81,8 @@ bool WordHelper::ChooseList() {
   return isOtherList;
 }
 
-void WordHelper::ShowList() {
-  ChooseList();
+void WordHelper::ShowWordList() {
+  ChooseWordList();
   if (list_) VListBox_SelectString(list_, wordList_.position.c_str());
 }
 
@@ -102,7 +102,7 @@ void WordHelper::InsertSelectedEntry() {
   Write();
   // If this is still the same list, it keeps its selection, so that the user can continue from the inserted
   // entry.
-  if (ChooseList()) ShowList();
+  if (ChooseWordList()) ShowWordList();
 }
 
 void WordHelper::Insert(std::string_view text) {
@@ -110,7 +110,7 @@ void WordHelper::Insert(std::string_view text) {
   field.text.replace(field.caret, field.selection, text);
   fieldState_.Set({field.text, field.caret + text.size()});
   Write();
-  ShowList();
+  ShowWordList();
 }
 
 bool WordHelper::AcceptCompletion() {
@@ -118,7 +118,7 @@ bool WordHelper::AcceptCompletion() {
   if (field.selection <= 1 || field.text[field.caret] == ' ') return false;
   fieldState_.Set({field.text, field.caret + field.selection});
   Write();
-  ShowList();
+  ShowWordList();
   return true;
 }
 

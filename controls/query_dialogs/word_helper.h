@@ -35,8 +35,8 @@ class WordHelper {
   void Write();
   // Switches to the list that belongs to the position of the caret. Returns true if this is another list than
   // before.
-  bool ChooseList();
-  void ShowList();
+  bool ChooseWordList();
+  void ShowWordList();
   std::optional<TypedQuery> CompleteWithSelected(bool force) const;
 
   ZWND dialog_, list_;

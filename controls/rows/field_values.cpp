@@ -85,7 +85,7 @@ const FieldValues::Field& FieldValues::GetFieldInfo(const tagTAVID& id) {
   return field;
 }
 
-std::string FieldValues::Format(const tagTAVID& id, const std::string& text) {
+std::string FieldValues::FormatValue(const tagTAVID& id, const std::string& text) {
   if (!language_) uikit::NlsMgr_LoadLanguageModule(infobase_, &language_.emplace());
   if (!*language_) return text;
   const Field& field = GetFieldInfo(id);

@@ -18,7 +18,7 @@ class FieldValues {
 
   // Returns the value in the format of its field. The text is returned unchanged if the field doesn't contain
   // dates, times or numbers, if the text isn't a valid value, or if there is no language module.
-  std::string Format(const tagTAVID& field, const std::string& text);
+  std::string FormatValue(const tagTAVID& field, const std::string& text);
 
  private:
   struct Field {

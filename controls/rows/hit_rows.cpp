@@ -94,7 +94,7 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   ChangeSettings(&settings_, wanted, Change::kRows);
 }
 
-void HitRows::SetWidth(size_t column, int32_t width) {
+void HitRows::SetColumnWidth(size_t column, int32_t width) {
   settings_.columns.at(column).width = std::clamp(width, 0, kMaxColumnWidth);
 }
 
@@ -102,7 +102,7 @@ void HitRows::FitLastColumn(int32_t width) {
   if (Columns().empty()) return;
   int64_t left = width;
   for (size_t column = 0; column + 1 < Columns().size(); ++column) left -= Columns()[column].width;
-  if (left > 0) SetWidth(Columns().size() - 1, static_cast<int32_t>(left));
+  if (left > 0) SetColumnWidth(Columns().size() - 1, static_cast<int32_t>(left));
 }
 
 std::string HitRows::GetColumnTitle(size_t index) const {
@@ -120,10 +120,10 @@ std::string HitRows::GetColumnTitle(size_t index) const {
   return Ctl_Text(msg::kRelevanceTitle + column.kind);
 }
 
-void HitRows::SetContextWords(uint32_t words) {
+void HitRows::SetContextWords(uint32_t wordCount) {
   Settings wanted = settings_;
-  wanted.contextWords = words;
-  if (words != ContextWords()) ChangeSettings(&settings_, wanted, Change::kReset);
+  wanted.contextWords = wordCount;
+  if (wordCount != ContextWords()) ChangeSettings(&settings_, wanted, Change::kReset);
 }
 
 void HitRows::SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
@@ -148,7 +148,7 @@ std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
   return keys;
 }
 
-void HitRows::SetAppliesPictures(bool on) {
+void HitRows::SetAppliesFieldFormats(bool on) {
   appliesPictures_ = on;
   MarkStale();
 }
@@ -207,7 +207,7 @@ Row HitRows::Read(uint32_t record) {
     if (column.kind == HITLIST_COLUMN_PARTITION) cell = content.heading.text;
     if (column.kind != HITLIST_COLUMN_FIELD) continue;
     cell = content.fields[column.field].text;
-    if (appliesPictures_ && !cell.empty()) cell = values_->Format(column.field, cell);
+    if (appliesPictures_ && !cell.empty()) cell = values_->FormatValue(column.field, cell);
   }
   Row row = {content.id};
   const bool areCellsEmpty =

@@ -19,14 +19,14 @@ class HitRows final : public PageRows {
 
   const std::vector<tagHITLISTCOLUMN>& Columns() const { return settings_.columns; }
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
-  void SetWidth(size_t column, int32_t width);
+  void SetColumnWidth(size_t column, int32_t width);
   // Changes the width of the last column so that all columns together are `width` pixels wide. Does nothing
   // if the other columns leave no space for it.
   void FitLastColumn(int32_t width);
   std::string GetColumnTitle(size_t column) const;
 
   uint32_t ContextWords() const { return settings_.contextWords; }
-  void SetContextWords(uint32_t words);
+  void SetContextWords(uint32_t wordCount);
 
   int32_t MaxRecords() const { return settings_.maxRecords; }
   const std::vector<tagHITLISTSORTKEY>& Keys() const { return settings_.keys; }
@@ -35,8 +35,8 @@ class HitRows final : public PageRows {
   // Returns the sort keys that apply after the user has clicked the title of this column.
   std::vector<tagHITLISTSORTKEY> GetKeysAfterClick(size_t column) const;
 
-  bool AppliesPictures() const { return appliesPictures_; }
-  void SetAppliesPictures(bool on);
+  bool AppliesFieldFormats() const { return appliesPictures_; }
+  void SetAppliesFieldFormats(bool on);
 
   std::string Description() const override;
 

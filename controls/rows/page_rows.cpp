@@ -15,7 +15,7 @@ constexpr size_t kMaxCachedRows = 256;
 
 }  // namespace
 
-void PageRows::Bind(tagTAVPAGE* page) {
+void PageRows::BindPage(tagTAVPAGE* page) {
   pageWatch_.Stop();
   allRecordsWatch_.Stop();
   count_ = 0;
@@ -26,13 +26,13 @@ void PageRows::Bind(tagTAVPAGE* page) {
 
   GetPageCounts(page);  // throws if the page can't be used
   allRecordsWatch_.WatchNewPage(Tav_GetPageBinder(page), "[include:[universe]]");
-  pageWatch_.Watch(page);
+  pageWatch_.WatchPage(page);
   areRowsWithheld_ = !ShowsImmediately();
   OnBound();
 }
 
 void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
-  if (event == TAV_PAGE_DESTROYED) return Bind(nullptr);
+  if (event == TAV_PAGE_DESTROYED) return BindPage(nullptr);
   MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? GetQueryChange() : Change::kRows);
 }
 
@@ -91,9 +91,9 @@ std::shared_ptr<const Row> PageRows::GetRow(uint32_t record) {
   return rows_[record] = row;
 }
 
-int32_t PageRows::MoveByLines(LinePosition* position, int32_t lines) {
+int32_t PageRows::MoveByLines(LinePosition* position, int32_t lineCount) {
   int32_t moved = 0;
-  for (; moved < lines && position->record < count_; ++moved) {
+  for (; moved < lineCount && position->record < count_; ++moved) {
     if (position->line + 1 < GetRow(position->record)->lines.size()) {
       ++position->line;
     } else if (position->record + 1 < count_) {
@@ -102,7 +102,7 @@ int32_t PageRows::MoveByLines(LinePosition* position, int32_t lines) {
       break;
     }
   }
-  for (; moved > lines && *position != LinePosition(); --moved) {
+  for (; moved > lineCount && *position != LinePosition(); --moved) {
     if (position->line == 0) position->line = static_cast<uint32_t>(GetRow(--position->record)->lines.size());
     --position->line;
   }

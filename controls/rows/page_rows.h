@@ -32,7 +32,7 @@ class PageRows {
 
   // Attaches this object to a page, or detaches it if `page` is null. If this fails, the function throws and
   // no page is attached.
-  void Bind(tagTAVPAGE* page);
+  void BindPage(tagTAVPAGE* page);
   tagTAVPAGE* Page() const { return pageWatch_.Page(); }
   tagTAV* Infobase() const { return pageWatch_.Infobase(); }
   // Returns the page description for the current settings. It tells the manager which records the page
@@ -52,7 +52,7 @@ class PageRows {
   std::shared_ptr<const Row> GetRow(uint32_t record);
   // Moves the position by this number of lines, or as far as the first or the last line. Returns by how many
   // lines it has moved.
-  int32_t MoveByLines(LinePosition* position, int32_t lines);
+  int32_t MoveByLines(LinePosition* position, int32_t lineCount);
 
  protected:
   // Replaces the settings and changes the description of the page accordingly. If the page rejects the

@@ -6,7 +6,7 @@
 
 namespace controls {
 
-void PageWatch::Watch(tagTAVPAGE* page) {
+void PageWatch::WatchPage(tagTAVPAGE* page) {
   Stop();
   Check(Tav_RegPageEventHandler(page, OnEvent, this, &handler_));
   page_ = page;

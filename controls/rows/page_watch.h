@@ -23,7 +23,7 @@ class PageWatch {
 
   // Start watching a page. If they fail, they throw, and no page is watched. `WatchNewPage` adds a new page
   // to the binder, and removes it when watching stops.
-  void Watch(tagTAVPAGE* page);
+  void WatchPage(tagTAVPAGE* page);
   void WatchNewPage(tagTAVBINDER* binder, const char* description);
   void Stop();
 

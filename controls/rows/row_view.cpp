@@ -22,11 +22,11 @@ void RowView::ApplyPageChanges() {
   } else if (!missing) {
     position.line = current_.line;
   }
-  SetCurrent(position);
+  SetCurrentLine(position);
   FitToHeight();
 }
 
-void RowView::SetCurrent(LinePosition position) {
+void RowView::SetCurrentLine(LinePosition position) {
   position.record = std::min(position.record, rows_.Count() - 1);
   const std::shared_ptr<const Row> row = rows_.GetRow(position.record);
   current_ = {position.record, std::min(position.line, static_cast<uint32_t>(row->lines.size()) - 1)};
@@ -71,7 +71,7 @@ uint32_t RowView::CurrentRecord() {
 
 std::optional<VisibleLine> RowView::Current() {
   if (IsEmpty()) return std::nullopt;
-  SetCurrent(current_);  // the row may have been read again and have fewer lines now
+  SetCurrentLine(current_);  // the row may have been read again and have fewer lines now
   return VisibleLine{current_, rows_.GetRow(current_.record)};
 }
 
@@ -87,23 +87,23 @@ std::vector<VisibleLine> RowView::GetVisibleLines(int32_t count) {
   return lines;
 }
 
-void RowView::MoveBy(int32_t lines) {
+void RowView::MoveByLines(int32_t lineCount) {
   if (IsEmpty()) return;
   LinePosition position = current_;
-  const int32_t wanted = state_.current + rows_.MoveByLines(&position, lines);
-  SetCurrent(position);
+  const int32_t wanted = state_.current + rows_.MoveByLines(&position, lineCount);
+  SetCurrentLine(position);
   state_.current = std::clamp(wanted, 0, height_ - 1);
   state_.scrolled += wanted - state_.current;
 }
 
-void RowView::GoTo(uint32_t record) {
+void RowView::GoTo(uint32_t recordIndex) {
   if (IsEmpty()) return;
-  const LinePosition wanted = {std::min(record, rows_.Count() - 1), 0};
+  const LinePosition wanted = {std::min(recordIndex, rows_.Count() - 1), 0};
   const std::vector<VisibleLine> shown = GetVisibleLines(height_);
   if (const auto line = std::ranges::find(shown, wanted, &VisibleLine::position); line != shown.end()) {
-    return MoveBy(static_cast<int32_t>(line - shown.begin()) - state_.current);
+    return MoveByLines(static_cast<int32_t>(line - shown.begin()) - state_.current);
   }
-  SetCurrent(wanted);
+  SetCurrentLine(wanted);
   // For the last record, the view scrolls as far as possible, so that all of its lines are visible. The
   // scroll bar can't go any further to reveal them.
   if (wanted.record + 1 == rows_.Count()) state_.current = 0;

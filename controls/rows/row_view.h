@@ -47,12 +47,12 @@ class RowView {
   // Returns at most `count` lines, beginning at the top of the window.
   std::vector<VisibleLine> GetVisibleLines(int32_t count);
 
-  // Makes the line that is `lines` further down, or further up if negative, the current one. Scrolls only if
-  // that line isn't in view yet.
-  void MoveBy(int32_t lines);
+  // Makes the line that is `lineCount` further down, or further up if negative, the current one. Scrolls only
+  // if that line isn't in view yet.
+  void MoveByLines(int32_t lineCount);
   // Makes the first line of a record the current one. If this line isn't in view, the text scrolls until it
   // is at the same height as the previous current line. If the index is too high, the last record is used.
-  void GoTo(uint32_t record);
+  void GoTo(uint32_t recordIndex);
 
   // Convert between the current record and the position of a scroll bar that runs from 0 to `range`. The
   // second function makes the record at that position the current one.
@@ -61,7 +61,7 @@ class RowView {
 
  private:
   void ApplyPageChanges();
-  void SetCurrent(LinePosition position);
+  void SetCurrentLine(LinePosition position);
   void FitToHeight();
 
   PageRows& rows_;

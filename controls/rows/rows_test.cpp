@@ -34,7 +34,7 @@ class RowsTest : public platform::TestFolder {
 
 void MoveAtRandom(RowView& view, std::mt19937& random) {
   const uint32_t choice = random() % 4;
-  if (choice == 0) view.MoveBy(static_cast<int32_t>(random() % 21) - 10);
+  if (choice == 0) view.MoveByLines(static_cast<int32_t>(random() % 21) - 10);
   if (choice == 1) view.GoTo(random() % 60);
   if (choice == 2) view.SetScrollPosition(random() % 101, 100);
   if (choice == 3) view.SetHeight(random() % 15);
@@ -77,7 +77,7 @@ TEST_F(RowsTest, KeepsPositionWhenShownDuringSave) {
   book_.AddRandomRecords(random, 90);
   ContentsRows rows;
   RowView view(rows);
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   view.SetHeight(5);
   view.GoTo(3);
   book_.Remove(book_.records.size() - 1);
@@ -94,7 +94,7 @@ TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
   book_.AddRandomRecords(random, 90);
   ContentsRows rows;
   RowView view(rows);
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   for (int step = 0; step < 600; ++step) {
     SCOPED_TRACE(step);
     const std::optional<VisibleLine> before = view.Current();
@@ -115,7 +115,7 @@ TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
     for (int moves = 0; moves < 2; ++moves) {
       ContentsRows fresh;
       fresh.SetOptions(rows.Options());
-      fresh.Bind(rows.Page());
+      fresh.BindPage(rows.Page());
       ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
       MoveAtRandom(view, random);
     }
@@ -127,7 +127,7 @@ TEST_F(RowsTest, HitListEqualsNewPage) {
   book_.AddRandomRecords(random, 70);
   HitRows rows;
   RowView view(rows);
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   for (int step = 0; step < 300; ++step) {
     SCOPED_TRACE(step);
     const uint32_t choice = random() % 6;
@@ -147,7 +147,7 @@ TEST_F(RowsTest, HitListEqualsNewPage) {
     fresh.SetColumns(rows.Columns());
     fresh.SetContextWords(rows.ContextWords());
     fresh.SetSorting(rows.MaxRecords(), rows.Keys());
-    fresh.Bind(book_.NewPage(fresh.Description()));
+    fresh.BindPage(book_.NewPage(fresh.Description()));
     ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
     Tav_RemovePage(fresh.Page());
     ASSERT_EQ(fresh.Page(), nullptr);
@@ -164,7 +164,7 @@ TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
   ContentsRows rows;
   EXPECT_EQ(rows.Description(), "[include:[toc,1][branchinfo][heading]]");
   rows.SetOptions({.contextWords = 1, .depth = 2});
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   book_.RunQuery("oak");
   EXPECT_THAT(GetLineTexts(rows),
               ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
@@ -185,7 +185,7 @@ TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
 
 TEST_F(RowsTest, StartsWithFirstLevelThatHasHeadings) {
   ContentsRows rows;
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   EXPECT_THAT(GetLineTexts(rows), ElementsAre());
   EXPECT_EQ(rows.Options().depth, 1u);
   book_.Add(2, "The oak");
@@ -205,13 +205,13 @@ TEST_F(RowsTest, FormatsFirstValueOfFieldsAndIgnoresDeletedFields) {
                                       {0, 9, HITLIST_COLUMN_FIELD, book_.date},
                                       {0, 9, HITLIST_COLUMN_FIELD, book_.time}};
   rows.SetColumns(columns);
-  rows.Bind(book_.NewPage(rows.Description()));
+  rows.BindPage(book_.NewPage(rows.Description()));
   book_.RunQuery("oak");
   EXPECT_THAT(GetLineTexts(rows), ElementsAre("|March 4, 21|0:05|", "|some day||"));
 
   TestBook::ExpectSuccess(Tav_RemoveFieldA(book_.infobase, "Year"));
   rows.SetSorting(1000, rows.GetKeysAfterClick(0));
-  rows.SetAppliesPictures(true);
+  rows.SetAppliesFieldFormats(true);
   book_.Save();
   EXPECT_THAT(GetLineTexts(rows), ElementsAre("|3/4/21|12:05 am|", "|some day||"));
   EXPECT_EQ(rows.GetColumnTitle(0), "Field");

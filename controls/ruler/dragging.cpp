@@ -48,7 +48,7 @@ uint32_t GetChangedMembers(Grip grip) {
 
 }  // namespace
 
-std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
+std::optional<int32_t> RulerModel::FindBoundaryAt(ZPOINT point) const {
   const Columns columns = GetVisibleColumns();
   const int32_t origin = OriginAt(point);
   for (size_t i = 0; i < columns.boundaries.size(); ++i) {
@@ -57,7 +57,7 @@ std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
   return std::nullopt;
 }
 
-std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
+std::optional<Grip> RulerModel::FindMarkerAt(ZPOINT point) const {
   const Marks marks = GetMarks(paragraph_);
   const auto hits = [&](int32_t position, int32_t top, int32_t height) {
     return IsNear(point, OriginAt(point) + settings.scale.ToPixels(position), 4, kBaseline + top, height);
@@ -70,11 +70,11 @@ std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
   return std::nullopt;
 }
 
-uint32_t Model::Press(ZPOINT point) {
+uint32_t RulerModel::Press(ZPOINT point) {
   const int32_t origin = OriginAt(point);
   const Tab next = NewTab();
   // This is checked before the buttons, because the left edge of a new table covers them.
-  if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
+  if (const std::optional<int32_t> boundary = FindBoundaryAt(point)) {
     StartDrag(Grip::kBoundary, point);
     drag_->boundary = *boundary;
   } else if (TabButton(origin).Contains(point)) {
@@ -86,7 +86,7 @@ uint32_t Model::Press(ZPOINT point) {
     paragraph_.followsWindow = !paragraph_.followsWindow;
     paragraphChanges_ |= TAVPARA_WIDTH;
     return RULER_EVENT_PARAFORMAT;
-  } else if (const std::optional<Grip> grip = MarkerAt(point)) {
+  } else if (const std::optional<Grip> grip = FindMarkerAt(point)) {
     StartDrag(*grip, point);
   } else if (ZRECT{origin - 1, kTabStripTop, settings.width - kMargin + 6, kTabStripBottom}.Contains(point)) {
     StartTabDrag(point);
@@ -94,7 +94,7 @@ uint32_t Model::Press(ZPOINT point) {
   return 0;
 }
 
-void Model::StartDrag(Grip grip, ZPOINT point) {
+void RulerModel::StartDrag(Grip grip, ZPOINT point) {
   const Columns columns = GetVisibleColumns();
   drag_ = Drag{.grip = grip,
                .origin = OriginAt(point),
@@ -104,7 +104,7 @@ void Model::StartDrag(Grip grip, ZPOINT point) {
                .originalColumns = columns};
 }
 
-void Model::StartTabDrag(ZPOINT point) {
+void RulerModel::StartTabDrag(ZPOINT point) {
   const Marks marks = GetMarks(paragraph_);
   std::vector<Tab>& tabs = paragraph_.tabs;
   const auto hit = std::ranges::find_if(tabs, [&](const Tab& tab) {
@@ -123,7 +123,7 @@ void Model::StartTabDrag(ZPOINT point) {
   }
 }
 
-void Model::MoveTo(ZPOINT point) {
+void RulerModel::MoveTo(ZPOINT point) {
   if (!drag_) return;
   const int32_t position = settings.scale.SnapToStep(point.x - drag_->origin);
   drag_->keepsTab = point.y >= kTabStripTop && point.y <= kTabStripBottom;
@@ -134,7 +134,7 @@ void Model::MoveTo(ZPOINT point) {
   MoveBoundary(drag_->boundary, settings.scale.ToPixels(position), settings.scale, &drag_->columns, &table_);
 }
 
-void Model::MoveMark(int32_t position) {
+void RulerModel::MoveMark(int32_t position) {
   const Marks marks = GetMarks(paragraph_);
   const int32_t inner = std::max(marks.left, marks.firstLine), outer = std::min(marks.left, marks.firstLine);
   switch (drag_->grip) {
@@ -166,7 +166,7 @@ void Model::MoveMark(int32_t position) {
   }
 }
 
-uint32_t Model::EndDrag() {
+uint32_t RulerModel::EndDrag() {
   if (!drag_) return 0;
   const Drag drag = *std::exchange(drag_, std::nullopt);
   if (drag.grip == Grip::kBoundary) {
@@ -178,14 +178,14 @@ uint32_t Model::EndDrag() {
   return RULER_EVENT_PARAFORMAT;
 }
 
-void Model::Cancel() {
+void RulerModel::Cancel() {
   if (!drag_) return;
   paragraph_ = drag_->originalParagraph;
   table_ = drag_->originalTable;
   drag_.reset();
 }
 
-std::optional<int32_t> Model::GuideX() const {
+std::optional<int32_t> RulerModel::GuideX() const {
   if (!drag_ || (drag_->grip == Grip::kTab && !drag_->keepsTab)) return std::nullopt;
   const Marks marks = GetMarks(paragraph_);
   const auto at = [&](int32_t position) { return drag_->origin + settings.scale.ToPixels(position); };

@@ -25,7 +25,7 @@ int32_t Marks::GetTabPosition(const Tab& tab) const {
   return tab.position == kTabAtRight ? right : textLeft + tab.position;
 }
 
-bool Model::SetParaFormat(const tagTAVPARA& format) {
+bool RulerModel::SetParaFormat(const tagTAVPARA& format) {
   const ParagraphFormat before = paragraph_;
   mixed_ = ~format.mask;
   if (format.mask & TAVPARA_FIRSTINDENT) paragraph_.firstLine = ClampLength(format.firstIndent);
@@ -43,7 +43,7 @@ bool Model::SetParaFormat(const tagTAVPARA& format) {
   return StoreAndCompare(format, &hostParagraph_) || paragraph_ != before;
 }
 
-void Model::GetParaFormat(tagTAVPARA* format) {
+void RulerModel::GetParaFormat(tagTAVPARA* format) {
   const uint32_t mask = format->mask = std::exchange(paragraphChanges_, 0);
   if (mask & TAVPARA_FIRSTINDENT) format->firstIndent = paragraph_.firstLine;
   if (mask & TAVPARA_LEFTINDENT) format->leftIndent = paragraph_.left;
@@ -56,7 +56,7 @@ void Model::GetParaFormat(tagTAVPARA* format) {
   }
 }
 
-bool Model::SetTableFormat(const tagTAVTABLE& format) {
+bool RulerModel::SetTableFormat(const tagTAVTABLE& format) {
   const TableFormat before = table_;
   if (format.mask & TAVTABLE_GAP) table_.gap = ClampLength(format.gap);
   if (format.mask & TAVTABLE_LEFTINDENT) table_.left = ClampLength(format.leftIndent);
@@ -69,7 +69,7 @@ bool Model::SetTableFormat(const tagTAVTABLE& format) {
   return StoreAndCompare(format, &hostTable_) || table_ != before;
 }
 
-void Model::GetTableFormat(tagTAVTABLE* format) {
+void RulerModel::GetTableFormat(tagTAVTABLE* format) {
   const uint32_t mask = format->mask = std::exchange(tableChanges_, 0);
   if (mask & TAVTABLE_LEFTINDENT) format->leftIndent = table_.left;
   if (mask & TAVTABLE_RIGHTINDENT) format->rightIndent = table_.right;
@@ -80,7 +80,7 @@ void Model::GetTableFormat(tagTAVTABLE* format) {
   }
 }
 
-int32_t Model::TextWidth() const {
+int32_t RulerModel::TextWidth() const {
   const int32_t availableWidth = std::max(settings.width - 2 * kMargin, 0);
   return settings.maxTextWidth > 0 ? std::min(availableWidth, settings.scale.ToPixels(settings.maxTextWidth))
                                    : availableWidth;
@@ -89,7 +89,7 @@ int32_t Model::TextWidth() const {
 // The text is centered if it is narrower than the window. A table or paragraph that is wider than the text
 // first uses the free space on the right, and then moves to the left. During a drag, this is calculated from
 // the original formats, so that the text doesn't move before the drag ends.
-int32_t Model::TextIndent() const {
+int32_t RulerModel::TextIndent() const {
   const int32_t width = TextWidth(), sideSpace = std::max(settings.width - 2 * kMargin - width, 0) / 2;
   if (sideSpace == 0) return 0;
   const Columns columns = drag_ ? drag_->originalColumns : GetVisibleColumns();
@@ -101,12 +101,12 @@ int32_t Model::TextIndent() const {
   return sideSpace - std::clamp(right - width - sideSpace, 0, sideSpace);
 }
 
-Columns Model::GetVisibleColumns() const {
+Columns RulerModel::GetVisibleColumns() const {
   if (drag_) return drag_->columns;
   return LayOutColumns(table_, settings.columnCount, TextWidth(), settings.scale);
 }
 
-Marks Model::GetMarks(const ParagraphFormat& paragraph) const {
+Marks RulerModel::GetMarks(const ParagraphFormat& paragraph) const {
   const Scale& scale = settings.scale;
   int32_t textLeft = 0;
   int32_t edge = paragraph.followsWindow ? scale.ToTwips(TextWidth()) : paragraph.width;
@@ -121,7 +121,7 @@ Marks Model::GetMarks(const ParagraphFormat& paragraph) const {
   return {textLeft, left + paragraph.firstLine, left, edge - paragraph.right, edge};
 }
 
-int32_t Model::HeadersEnd() const {
+int32_t RulerModel::HeadersEnd() const {
   const Columns columns = GetVisibleColumns();
   if (settings.scrolled <= TextIndent() || settings.headerColumns <= 0 || columns.Count() == 0) return 0;
   const int32_t end = kMargin + columns.boundaries[std::min(settings.headerColumns, columns.Count())];
@@ -130,7 +130,7 @@ int32_t Model::HeadersEnd() const {
   return end < settings.width ? end : 0;
 }
 
-ZRECT Model::WidthButton() const {
+ZRECT RulerModel::WidthButton() const {
   if (IsInTable()) return {};
   const int32_t textEnd = settings.width - kMargin;
   return {textEnd + 9, kBaseline - 13, textEnd + 21, kBaseline};

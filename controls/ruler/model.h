@@ -77,7 +77,7 @@ struct RulerSettings {
   int32_t maxTextWidth = 0;  // in twips; 0 for no limit
 };
 
-class Model {
+class RulerModel {
  public:
   // Called by the exported functions of the same names, such as Ruler_SetParaFormat. Those that set a format
   // return true if anything has changed.
@@ -105,7 +105,7 @@ class Model {
     return {origin - 18, kBaseline - 17, origin - 6, kBaseline - 10};
   }
   ZRECT WidthButton() const;  // empty in a table
-  std::optional<int32_t> BoundaryAt(ZPOINT point) const;
+  std::optional<int32_t> FindBoundaryAt(ZPOINT point) const;
 
   // Presses a button of the ruler or starts a drag. This function and `EndDrag` return the event to report to
   // the host, or 0.
@@ -124,7 +124,7 @@ class Model {
   int32_t TextWidth() const;
   int32_t TextIndent() const;
   int32_t OriginAt(ZPOINT point) const { return point.x < HeadersEnd() ? kMargin : Origin(); }
-  std::optional<Grip> MarkerAt(ZPOINT point) const;
+  std::optional<Grip> FindMarkerAt(ZPOINT point) const;
   void StartDrag(Grip grip, ZPOINT point);
   void StartTabDrag(ZPOINT point);
   void MoveMark(int32_t position);

@@ -39,7 +39,7 @@ enum Image : uint32_t {
 
 class Painter {
  public:
-  Painter(ZDC surface, const Model& model, int32_t origin)
+  Painter(ZDC surface, const RulerModel& model, int32_t origin)
       : surface_(surface),
         model_(model),
         scale_(model.settings.scale),
@@ -209,7 +209,7 @@ class Painter {
       desk::Draw_Frame(surface_, rect, desk::WithOpacity(Color(SystemColor::kFaceText), 72));
     };
     const Tab next = model_.NewTab();
-    const ZRECT type = Model::TabButton(origin_), leader = Model::LeaderButton(origin_);
+    const ZRECT type = RulerModel::TabButton(origin_), leader = RulerModel::LeaderButton(origin_);
     paintButton(type);
     paintButton(leader.United(leader.Moved(0, 1)));
     // The picture of a tab isn't centered at the tab's position, but extends to the side where the text is.
@@ -231,7 +231,7 @@ class Painter {
   }
 
   ZDC surface_;
-  const Model& model_;
+  const RulerModel& model_;
   const Scale& scale_;
   int32_t origin_, width_;
   Columns columns_;
@@ -241,7 +241,7 @@ class Painter {
 
 }  // namespace
 
-void Paint(ZDC surface, const Model& model, bool showsDistances) {
+void PaintRuler(ZDC surface, const RulerModel& model, bool showsDistances) {
   Painter(surface, model, model.Origin()).Paint(showsDistances);
   const int32_t end = model.HeadersEnd();
   if (end <= 0) return;

@@ -6,6 +6,6 @@ namespace controls::ruler {
 
 // Paints the ruler. If `showsDistances` is set, it shows the distances between the marks instead of the
 // scale.
-void Paint(ZDC surface, const Model& model, bool showsDistances);
+void PaintRuler(ZDC surface, const RulerModel& model, bool showsDistances);
 
 }  // namespace controls::ruler

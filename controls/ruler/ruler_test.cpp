@@ -240,7 +240,7 @@ TEST_F(RulerTest, AltShowsDistancesAndEscapeCancelsDrag) {
             },
             [&] {
               EXPECT_THAT(GetPaintedTexts(window_), Not(Contains(EndsWith("\""))));
-              Press(VK_ESCAPE);
+              PressAndReleaseKey(VK_ESCAPE);
             }});
   ReleaseMouse(window_, At(3600, kMiddle));
   EXPECT_EQ(Ruler_IsTracking(window_), 0);
@@ -257,7 +257,7 @@ TEST_F(RulerTest, AcceptsAnyFormat) {
   for (int round = 0; round < 42; ++round) {
     std::array<int32_t, sizeof(tagTAVPARA) / 4> words;
     std::ranges::generate(words, randomValue);
-    Model model;
+    RulerModel model;
     model.settings = {{std::max(randomValue(), 10), round % 7},
                       500,
                       randomValue(),
@@ -272,7 +272,7 @@ TEST_F(RulerTest, AcceptsAnyFormat) {
     for (int32_t x = 0; x < 500; x += 9) {
       model.Press({x, x % kHeight});
       model.MoveTo({randomValue() % 30000, kMiddle});
-      if (model.CurrentDrag() || x == 0) Paint(Recording().GetSurface(), model, round % 2);
+      if (model.CurrentDrag() || x == 0) PaintRuler(DrawingRecorder().GetSurface(), model, round % 2);
       model.EndDrag();
     }
   }

@@ -20,16 +20,16 @@ class Ruler : public Control {
   static constexpr const char* kClass = kRulerClass;
   using Control::Control;
 
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override {
     switch (message) {
       case desk::WM_SIZE:
         Set(model.settings.width, desk::GetSizeParam(lparam).width);
         return 0;
       case desk::WM_PAINT:
-        ruler::Paint(desk::GetPaintSurface(wparam), model, showsDistances_);
+        ruler::PaintRuler(desk::GetPaintSurface(wparam), model, showsDistances_);
         return 0;
       case desk::WM_MOUSEMOVE:
-        desk::Wnd_SetCursor(Window(), !isReadOnly && model.BoundaryAt(desk::GetPointParam(lparam))
+        desk::Wnd_SetCursor(Window(), !isReadOnly && model.FindBoundaryAt(desk::GetPointParam(lparam))
                                           ? desk::Cursor::kSizeWestEast
                                           : desk::Cursor::kArrow);
         return 0;
@@ -49,7 +49,7 @@ class Ruler : public Control {
   }
   bool Set(int32_t& member, int32_t value) const { return RepaintIf(std::exchange(member, value) != value); }
 
-  ruler::Model model;
+  ruler::RulerModel model;
   ZWND buddy = nullptr;
   bool isReadOnly = false;
   RULEREVENTPROC proc = nullptr;

@@ -74,13 +74,13 @@ class CDataLinkDlg : public CNameListDlg {
   }
 
   void Add() {
-    FileDialog request{.title = String(msg::kAddFile)};
+    FileDialog request{.title = GetString(msg::kAddFile)};
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     const std::string name = GetObjectName(request.path);
     if (!CheckNameIsFree(name)) return;
     if (Data_AddFile(Window(), infobase_, request.path, name)) {
       ShowChangedNames(name);
-      Dlg_SetDefault(Window(), kIdOk);
+      Dlg_SetDefaultButton(Window(), kIdOk);
     } else if (*uikit::Brevio_GetError()) {
       ErrorMessageBox(msg::kCannotLoadOrStoreFile, kIconWarning, {uikit::Brevio_GetError()});
     }

@@ -179,7 +179,7 @@ bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRES
 
 bool ExtractFile(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path, bool isPrivate) {
   const uikit::Progress progress = uikit::StartProgressDialog(
-      owner, nullptr, uikit::FormatString(msg::kWritingFile, {platform::GetFileName(path)}),
+      owner, nullptr, uikit::FormatResourceString(msg::kWritingFile, {platform::GetFileName(path)}),
       uikit::FastString(msg::kOpenFile));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVOBJECT* object = nullptr;
@@ -238,8 +238,9 @@ bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const s
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return FailToUseFile(path);
   if (file.GetSize() > UINT32_MAX) return Brevio_Fail(msg::kFileIsTooLarge, {path});
-  const uikit::Progress progress = uikit::StartProgressDialog(
-      owner, nullptr, uikit::FormatString(msg::kReadingFile, {path}), uikit::FastString(msg::kAddFile));
+  const uikit::Progress progress =
+      uikit::StartProgressDialog(owner, nullptr, uikit::FormatResourceString(msg::kReadingFile, {path}),
+                                 uikit::FastString(msg::kAddFile));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;

@@ -37,19 +37,19 @@ class CJumpDestDlg : public CJumpDlg {
  private:
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
-    Dlg_SetText(Window(), kSelf, String(msg::kJumpDestination));
+    Dlg_SetText(Window(), kSelf, GetString(msg::kJumpDestination));
     Dlg_Show(Window(), kBrowse, false);
     const std::string name = FindItemName(*destination_);
     if (!ShowNames(infobase_, name)) return EndDialog(kDialogFailed);
-    if (name.empty()) Wnd_SetText(Item(kComboBox), ProposeName());
+    if (name.empty()) Wnd_SetText(GetControl(kComboBox), ProposeName());
     OnNameChanged();
-    Dlg_Focus(Window(), kComboBox);
+    Dlg_FocusControl(Window(), kComboBox);
   }
 
   std::string ProposeName() const {
     tagTAVID taken{};
     for (uint32_t number = 1;; ++number) {
-      const std::string name = uikit::FormatString(msg::kNumberedDestination, {number});
+      const std::string name = uikit::FormatResourceString(msg::kNumberedDestination, {number});
       if (Tav_GetDestinationIDA(infobase_, name.c_str(), &taken) != TAV_OK) return name;
     }
   }
@@ -63,7 +63,7 @@ class CJumpDestDlg : public CJumpDlg {
     if (Tav_AddDestinationA(infobase_, GetName().c_str(), nullptr, destination_) == TAV_OK)
       return EndDialog(kIdOk);
     ShowError(hasOwnFont_ ? msg::kCannotAddThisDestination : msg::kCannotAddDestination);
-    Dlg_Focus(Window(), kComboBox);
+    Dlg_FocusControl(Window(), kComboBox);
   }
 
   tagTAVID* const destination_;
@@ -77,7 +77,7 @@ class CJumpLinkDlg : public CJumpDlg {
  private:
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
-    Dlg_SetText(Window(), kSelf, String(msg::kJumpLink));
+    Dlg_SetText(Window(), kSelf, GetString(msg::kJumpLink));
     // If the infobase that the link leads to no longer exists, the user can still choose another destination.
     if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, FindItemName(target_->destination))) EndDialog(kDialogFailed);
@@ -100,7 +100,7 @@ class CJumpLinkDlg : public CJumpDlg {
         Tav_GetDestinationIDA(infobase, GetName().c_str(), &chosen.destination) != TAV_OK ||
         Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
       ShowError(msg::kCannotFindDestination);
-      return Dlg_Focus(Window(), kComboBox);
+      return Dlg_FocusControl(Window(), kComboBox);
     }
     chosen.name = name;
     if (other_) chosen.locator = locator_;
@@ -114,12 +114,12 @@ class CJumpLinkDlg : public CJumpDlg {
       if (result != TAV_PASS_PHRASE) ErrorMessageBox("%s", kIconWarning, {Tav_GetErrorA()});
       return false;
     }
-    Wnd_SetText(Item(kComboBox), {});
+    Wnd_SetText(GetControl(kComboBox), {});
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
     other_ = std::move(other);
     locator_ = locator;
     Dlg_SetText(Window(), kSelf,
-                String(msg::kJumpLink) + (other_ ? " [" + platform::GetFileName(locator) + "]" : ""));
+                GetString(msg::kJumpLink) + (other_ ? " [" + platform::GetFileName(locator) + "]" : ""));
     OnNameChanged();
     return true;
   }

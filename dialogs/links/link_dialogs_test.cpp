@@ -139,12 +139,12 @@ TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {
   tagTAVID made{}, chosen{};
-  ExpectDialog(10018, [](ZWND) { Type("Gloss"), Press(VK_RETURN); });
+  ExpectDialog(10018, [](ZWND) { TypeCharacters("Gloss"), PressAndReleaseKey(VK_RETURN); });
   ASSERT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &made, false), kNewNamedPopup);
   uint32_t size = 0;
   Tav_ReadPropertyA(infobase_, &made, kObjectProperty, "SZE", &size, sizeof size, nullptr);
   EXPECT_EQ(size, 2250 << 16 | 3375);
-  ExpectDialog(10018, [](ZWND) { Type("Other"), Press(VK_RETURN); });
+  ExpectDialog(10018, [](ZWND) { TypeCharacters("Other"), PressAndReleaseKey(VK_RETURN); });
   EXPECT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &chosen, true), kExistingNamedPopup);
   EXPECT_EQ(chosen, made);
 }

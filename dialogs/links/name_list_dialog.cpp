@@ -19,9 +19,9 @@ CNameListDlg::CNameListDlg(ZWND owner, const Form& form, tagTAV* infobase, const
 
 void CNameListDlg::OnInitDialog() {
   CZRDialog::OnInitDialog();
-  if (font_) Wnd_SetFont(Item(form_.names), *font_);
-  if (form_.names == kComboBox) VComboBox_LimitText(Item(kComboBox), TAV_NAME_SIZE - 1);
-  Dlg_Focus(Window(), form_.names);
+  if (font_) Wnd_SetFont(GetControl(form_.names), *font_);
+  if (form_.names == kComboBox) VComboBox_LimitText(GetControl(kComboBox), TAV_NAME_SIZE - 1);
+  Dlg_FocusControl(Window(), form_.names);
 }
 
 void CNameListDlg::OnDestroy() {
@@ -30,7 +30,7 @@ void CNameListDlg::OnDestroy() {
 }
 
 void CNameListDlg::OnCommand(int id, int code) {
-  if (id == form_.renameButton && code == kClicked) Rename();
+  if (id == form_.renameButton && code == kClicked) RenameSelected();
   if (id == form_.deleteButton && code == kClicked) Delete();
   if (id != form_.names) return;
   if (code == VLBN_SELCHANGE || (id == kComboBox && code == VCBN_EDITCHANGE)) OnNameChanged();
@@ -55,7 +55,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) 
   names_ = std::move(names);
   listedInfobase_ = infobase;
   if (!selectedName.empty())
-    (form_.names == kComboBox ? VComboBox_SelectString : VListBox_SelectString)(Item(form_.names),
+    (form_.names == kComboBox ? VComboBox_SelectString : VListBox_SelectString)(GetControl(form_.names),
                                                                                 selectedName.c_str());
   OnNameChanged();
   return true;
@@ -64,25 +64,25 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) 
 bool CNameListDlg::CheckNameIsFree(const std::string& name) {
   tagTAVID taken{};
   if (Tav_GetObjectIDA(listedInfobase_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
-  VListBox_SelectString(Item(form_.names), name.c_str());
+  VListBox_SelectString(GetControl(form_.names), name.c_str());
   OnNameChanged();
   ErrorMessageBox(msg::kFileNameInUse, kIconInformation, {name});
   return false;
 }
 
 void CNameListDlg::ShowChangedNames(const std::string& selectedName) {
-  if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
+  if (form_.names == kComboBox) Wnd_SetText(GetControl(kComboBox), {});
   ShowNames(listedInfobase_, selectedName);
-  Dlg_SetText(Window(), kIdCancel, String(msg::kClose));
+  Dlg_SetText(Window(), kIdCancel, GetString(msg::kClose));
   if (!GetName().empty()) return;
-  Dlg_SetDefault(Window(), kIdCancel);
-  Dlg_Focus(Window(), kIdCancel);
+  Dlg_SetDefaultButton(Window(), kIdCancel);
+  Dlg_FocusControl(Window(), kIdCancel);
 }
 
 std::string CNameListDlg::GetName() const {
-  if (form_.names == kComboBox) return Wnd_GetText(Item(kComboBox));
+  if (form_.names == kComboBox) return Wnd_GetText(GetControl(kComboBox));
   char name[TAV_NAME_SIZE] = "";
-  VListBox_GetString(Item(kListBox), name, sizeof name);
+  VListBox_GetString(GetControl(kListBox), name, sizeof name);
   return name;
 }
 
@@ -96,19 +96,19 @@ void CNameListDlg::ShowError(uint32_t messageId) {
   ErrorMessageBox(messageId, kIconWarning, {Tav_GetErrorA()});
 }
 
-void CNameListDlg::Rename() {
+void CNameListDlg::RenameSelected() {
   const std::string name = GetName();
   const auto rename = [&](ZWND dialog, const std::string& wanted) {
     const int32_t result =
         objectClass_ ? Tav_RenameObjectA(listedInfobase_, objectClass_, name.c_str(), wanted.c_str())
                      : Tav_RenameDestinationA(listedInfobase_, name.c_str(), wanted.c_str());
     if (result != TAV_OK)
-      uikit::SMessageBox(dialog, String(form_.renameFailure), Wnd_GetText(dialog), kIconWarning,
+      uikit::SMessageBox(dialog, GetString(form_.renameFailure), Wnd_GetText(dialog), kIconWarning,
                          {Tav_GetErrorA()});
     return result == TAV_OK;
   };
   if (const auto renamed =
-          RenameDialog(Window(), font_, String(form_.renameTitle), name, TAV_NAME_SIZE - 1, rename))
+          RenameDialog(Window(), font_, GetString(form_.renameTitle), name, TAV_NAME_SIZE - 1, rename))
     ShowChangedNames(*renamed);
 }
 
@@ -122,7 +122,8 @@ void CNameListDlg::Delete() {
 }
 
 void CNameListDlg::SetIterator(tagVLISTBOXITERATOR* iterator) {
-  (form_.names == kComboBox ? VComboBox_SetIterator : VListBox_SetIterator)(Item(form_.names), iterator);
+  (form_.names == kComboBox ? VComboBox_SetIterator : VListBox_SetIterator)(GetControl(form_.names),
+                                                                            iterator);
 }
 
 }  // namespace dialogs

@@ -52,7 +52,7 @@ class CNameListDlg : public uikit::CZRDialog {
   tagTAV* listedInfobase_ = infobase_;  // the infobase whose names are listed
 
  private:
-  void Rename();
+  void RenameSelected();
   void Delete();
   void SetIterator(tagVLISTBOXITERATOR* iterator);
 

@@ -38,7 +38,7 @@ class CNamedPopupDlg : public CNameListDlg {
       choice_ = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name.c_str(), &id) == TAV_OK
                     ? kExistingNamedPopup
                     : Create(name, &id);
-    if (choice_ == kNamedPopupFailed) return Dlg_Focus(Window(), form_.names);
+    if (choice_ == kNamedPopupFailed) return Dlg_FocusControl(Window(), form_.names);
     if (choice_ > kNoNamedPopup) *popup_ = id;
     EndDialog(kIdOk);
   }

@@ -67,7 +67,7 @@ bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const ta
     if (currentText == oldText) currentText = ReplaceIfUnchanged(infobase, object, oldText, newText);
     if (!currentText) return false;
     if (currentText == oldText) return oldText = newText, true;
-    const int answer = desk::Dlg_MessageBox(owner, uikit::FormatString(msg::kReplaceNewerText), title,
+    const int answer = desk::Dlg_MessageBox(owner, uikit::FormatResourceString(msg::kReplaceNewerText), title,
                                             desk::kBoxYesNo | desk::kIconWarning);
     if (answer != desk::kIdYes) return uikit::Brevio_SetError({}), false;
     oldText = std::move(*currentText);

@@ -42,7 +42,7 @@ std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator)
 }
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
-  desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen))};
+  desk::FileDialog request{.filters = uikit::ParseFileFilters(uikit::FastString(msg::kFilesToOpen))};
   return desk::Dlg_ChooseFileToOpen(owner, &request) ? std::optional(request.path) : std::nullopt;
 }
 

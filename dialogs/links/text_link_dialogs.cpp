@@ -53,7 +53,7 @@ class CCommandLinkDlg : public uikit::CZRDialog {
     if (!save) return true;
     const char* name = uikit::CmdMgr_GetCommandName(
         static_cast<uint32_t>(List_SelectedData(Window(), kCommands).value_or(0)));
-    name ? void(*command_ = name) : Dlg_Focus(Window(), kCommands);
+    name ? void(*command_ = name) : Dlg_FocusControl(Window(), kCommands);
     return name != nullptr;
   }
 
@@ -81,14 +81,15 @@ class CProgramLinkDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     Dlg_SetMaxLength(Window(), kCommandLine, static_cast<int>(maxLength_));
-    Exchange(save, kCommandLine, commandLine_);
+    ExchangeFieldValue(save, kCommandLine, commandLine_);
     return true;
   }
 
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return;
     static int lastFilter = 0;
-    FileDialog request{.filters = uikit::ParseFilters(String(msg::kProgramFiles)), .filter = lastFilter};
+    FileDialog request{.filters = uikit::ParseFileFilters(GetString(msg::kProgramFiles)),
+                       .filter = lastFilter};
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     lastFilter = request.filter;
     Dlg_SetText(
@@ -110,7 +111,7 @@ class CWebLinkDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     constexpr size_t kMaxTypedLength = 4095;
     Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kMaxTypedLength, address_->size())));
-    Exchange(save, kAddress, address_);
+    ExchangeFieldValue(save, kAddress, address_);
     OnCommand(kAddress, kChanged);
     return true;
   }

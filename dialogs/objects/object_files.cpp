@@ -31,7 +31,7 @@ constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_St
 // `direction` is kImport or kExport.
 std::optional<Key> FindGraphicsFormats(const Key& handler, const char* direction) {
   const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
-  return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
+  return path ? Key(handler.GetRoot(), *path).Open(direction) : std::nullopt;
 }
 
 // The file types that can be loaded as objects of a class. `own` contains the types that the class itself
@@ -69,13 +69,13 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   Function* transfer = handler ? handler->Find<Function>(function) : nullptr;
   if (!transfer)
     return Brevio_Fail(msg::kCannotLoadOrStoreFile,
-                       {uikit::FormatString(msg::kCannotUseHandler, {handlerClass, failure.text})});
+                       {uikit::FormatResourceString(msg::kCannotUseHandler, {handlerClass, failure.text})});
   uikit::Progress progress = uikit::StartProgressDialog(owner, nullptr, status, uikit::FastString(title));
   if (!progress)
     return Brevio_Fail(msg::kCannotLoadOrStoreFile, {uikit::FastString(msg::kCannotShowProgress)});
   const int32_t result = call(transfer, progress.get());
-  const bool cancelled = uikit::EndProgressDialog(std::move(progress));
-  return result == 0 || cancelled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->ErrorText()});
+  const bool isCanceled = uikit::EndProgressDialog(std::move(progress));
+  return result == 0 || isCanceled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->GetLastErrorText()});
 }
 
 }  // namespace
@@ -83,7 +83,7 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
 bool GetImportFilterString(ImportFilters* list) {
   const Key handlers = uikit::ObjectHandlersKey();
   std::multimap<bool, std::pair<std::string, std::string>> byRank;
-  for (const std::string& name : handlers.Subkeys()) {
+  for (const std::string& name : handlers.GetSubkeyNames()) {
     const ImportPatterns patterns(handlers.GetSubkey(name));
     if (!patterns.all.empty()) byRank.insert({!patterns.own.empty(), {name, patterns.all}});
   }
@@ -92,7 +92,7 @@ bool GetImportFilterString(ImportFilters* list) {
     const std::string shown = platform::EqualNoCase(handler.first, "Picture")
                                   ? uikit::FastString(msg::kPictureClass)
                                   : handler.first;
-    list->filters.push_back({uikit::FormatString(msg::kObjectOfClass, {shown}), handler.second});
+    list->filters.push_back({uikit::FormatResourceString(msg::kObjectOfClass, {shown}), handler.second});
   }
   return !byRank.empty() || Brevio_Fail(msg::kNoHandlerLoadsFiles);
 }
@@ -149,8 +149,8 @@ bool IsStoreToFileSupported(const std::string& handlerClass) {
 bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& path,
                 const std::string& name) {
   return Transfer<Obj_LoadFromFileA_Func>(
-      owner, handlerClass, kLoadFunction, msg::kLoadObject, uikit::FormatString(msg::kReadingFile, {path}),
-      [&](auto load, void* progress) {
+      owner, handlerClass, kLoadFunction, msg::kLoadObject,
+      uikit::FormatResourceString(msg::kReadingFile, {path}), [&](auto load, void* progress) {
         return load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
       });
 }
@@ -158,8 +158,8 @@ bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, c
 bool StoreObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& format,
                  const std::string& path, const tagTAVID& object) {
   return Transfer<Obj_StoreToFileA_Func>(
-      owner, handlerClass, kStoreFunction, msg::kStoreObject, uikit::FormatString(msg::kWritingFile, {path}),
-      [&](auto store, void* progress) {
+      owner, handlerClass, kStoreFunction, msg::kStoreObject,
+      uikit::FormatResourceString(msg::kWritingFile, {path}), [&](auto store, void* progress) {
         return store(infobase, &object, format.c_str(), path.c_str(), ShowProgress, progress);
       });
 }

@@ -52,9 +52,9 @@ class CObjMgrDlg : public CNameListDlg {
   void OnInitDialog() override {
     Dlg_Show(Window(), kInfobase, reach_ == kAnyInfobase);
     Dlg_SetChecked(Window(), kPreviews, remembered.previews);
-    Object_SetFitWindow(Item(kPreview), true);
+    Object_SetFitWindow(GetControl(kPreview), true);
     CNameListDlg::OnInitDialog();
-    if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(msg::kObjectLink));
+    if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, GetString(msg::kObjectLink));
     const bool isElsewhere = !target_->locator.empty();
     if (isElsewhere && OpenInfobase(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, isElsewhere ? "" : FindItemName(target_->object))) EndDialog(kDialogFailed);
@@ -85,7 +85,7 @@ class CObjMgrDlg : public CNameListDlg {
     Wnd_KillTimer(Window(), kPreviewTimer);
     const std::optional<tagTAVID> object = Selected();
     if (!object || !Dlg_IsChecked(Window(), kPreviews)) return EmptyPreview();
-    Object_SetInfobase(Item(kPreview), listedInfobase_, &*object);
+    Object_SetInfobase(GetControl(kPreview), listedInfobase_, &*object);
   }
 
   void OnOK() override {
@@ -114,19 +114,19 @@ class CObjMgrDlg : public CNameListDlg {
     return id;
   }
 
-  void EmptyPreview() { Object_SetInfobase(Item(kPreview), nullptr, nullptr); }
+  void EmptyPreview() { Object_SetInfobase(GetControl(kPreview), nullptr, nullptr); }
 
   void UpdateUI() {
     const uint32_t rights = Tav_GetSecurity(listedInfobase_);
-    const int focused = Dlg_FocusedId(Window());
+    const int focused = Dlg_FocusedControlId(Window());
     const bool edits = !GetName().empty() && rights & (TAV_RIGHT_WRITE | TAV_RIGHT_NOTES);
     for (const int button : {int{kIdOk}, int{kRename}, int{kDelete}}) Dlg_Enable(Window(), button, edits);
     const std::optional<tagTAVID> object = rights & TAV_RIGHT_EXPORT ? Selected() : std::nullopt;
     const std::optional<std::string> handler =
         object ? GetHandlerClass(listedInfobase_, *object) : std::nullopt;
     Dlg_Enable(Window(), kStore, handler && IsStoreToFileSupported(*handler));
-    if (edits) Dlg_SetDefault(Window(), kIdOk);
-    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_Focus(Window(), kLoad);
+    if (edits) Dlg_SetDefaultButton(Window(), kIdOk);
+    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_FocusControl(Window(), kLoad);
   }
 
   void ShowCurrentError() { ErrorMessageBox("%s", kIconStop, {uikit::Brevio_GetError()}); }
@@ -134,7 +134,7 @@ class CObjMgrDlg : public CNameListDlg {
   void OnOpen() {
     ImportFilters list;
     if (!GetImportFilterString(&list)) return ShowCurrentError();
-    FileDialog request{.title = String(msg::kLoadObject), .filters = list.filters};
+    FileDialog request{.title = GetString(msg::kLoadObject), .filters = list.filters};
     if (remembered.loadFilter < std::ssize(list.filters)) request.filter = remembered.loadFilter;
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     remembered.loadFilter = request.filter;
@@ -150,7 +150,7 @@ class CObjMgrDlg : public CNameListDlg {
     if (!object) return void(ErrorMessageBox(msg::kObjectIsGone, kIconStop, {GetName()}));
     const std::optional<std::string> handler = GetHandlerClass(listedInfobase_, *object);
     if (!handler) return ShowError(msg::kObjectWithoutClass);
-    FileDialog request{.title = String(msg::kStoreObject)};
+    FileDialog request{.title = GetString(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
     if (remembered.storeFilter < std::ssize(request.filters)) request.filter = remembered.storeFilter;
     request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
@@ -175,7 +175,7 @@ class CObjMgrDlg : public CNameListDlg {
     other_ = std::move(other);
     locator_ = locator;
     const std::string name(uikit::Tav_SplitUIL(locator).name);
-    Dlg_SetText(Window(), kSelf, String(msg::kObjectLink) + (other_ ? " [" + name + "]" : ""));
+    Dlg_SetText(Window(), kSelf, GetString(msg::kObjectLink) + (other_ ? " [" + name + "]" : ""));
     return true;
   }
 

@@ -31,7 +31,7 @@ class CIndexSession::TermEncoder {
   void Add(TermRunReader& part) {
     const uint32_t before = records_;
     records_ += part.GetRecordCount();
-    if (!part.HasSet()) return;
+    if (!part.HasRecordSet()) return;
     hasSet_ = true;
     if (!part.GetRecordCount()) return;
     const TermHits hits = part.ReadHits();
@@ -89,18 +89,18 @@ uint32_t CIndexSession::AddRecord(const CTumbler& position) {
   return positions_.Add(position);
 }
 
-void CIndexSession::AddRun(std::vector<uint8_t> run) {
-  if (run.empty()) return;
-  size_ += run.size();
+void CIndexSession::AddTermRun(std::vector<uint8_t> encodedTerms) {
+  if (encodedTerms.empty()) return;
+  size_ += encodedTerms.size();
   if (size_ <= memoryLimit_) {
-    runs_.emplace_back(std::move(run));
+    runs_.emplace_back(std::move(encodedTerms));
     return;
   }
   if (!file_) file_ = std::make_shared<CIndexFile>();
-  runs_.emplace_back(file_, file_->Append(run), run.size());
+  runs_.emplace_back(file_, file_->Append(encodedTerms), encodedTerms.size());
 }
 
-void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) {
+void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visitTerm) {
   // A heap with the lowest key at the top. If several runs contain this key, the first of these runs is at
   // the top.
   std::vector<TermRunReader> runs = std::move(runs_);
@@ -130,7 +130,7 @@ void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) 
         heap.pop_back();
       }
     }
-    visit(term.Finish());
+    visitTerm(term.Finish());
   }
   *this = CIndexSession(memoryLimit_);
 }

@@ -32,14 +32,14 @@ class CIndexSession {
  public:
   explicit CIndexSession(uint64_t memoryLimit) : memoryLimit_(memoryLimit) {}
 
-  void ReserveRecords(size_t count) { positions_.Reserve(count); }
+  void ReserveRecords(size_t recordCount) { positions_.ReserveRecords(recordCount); }
   // Returns the number by which terms refer to the record.
   uint32_t AddRecord(const storage::CTumbler& position);
   // Runs must be added in the order of their records.
-  void AddRun(std::vector<uint8_t> run);
+  void AddTermRun(std::vector<uint8_t> encodedTerms);
 
-  // Passes each term to `visit` once, in the order of the stored trees. Afterwards, the session is empty.
-  void Merge(const std::function<void(const IndexedTerm&)>& visit);
+  // Passes each term to `visitTerm` once, in the order of the stored trees. Afterwards, the session is empty.
+  void Merge(const std::function<void(const IndexedTerm&)>& visitTerm);
   // The size of all runs in bytes, and the size of the part that has been merged so far.
   uint64_t GetSize() const { return size_; }
   uint64_t GetMergedSize() const { return merged_; }

@@ -103,7 +103,7 @@ TEST_F(IndexSessionTest, MatchesMapOfTerms) {
         const auto group = batch.GetGroup(TermKind::kText, field);
         Term& term = expected[MakeTermKey(TermKind::kText, field, AsBytes(word))];
         if (field.serial == 2) {
-          batch.AddWithoutPositions(group, AsBytes(word));
+          batch.AddTermWithoutPositions(group, AsBytes(word));
           if (term.hits.try_emplace(position).second) ++term.records;
           continue;
         }
@@ -122,12 +122,12 @@ TEST_F(IndexSessionTest, MatchesMapOfTerms) {
         expected[MakeTermKey(kind, {1}, AsBytes(value))].hits[position];
       }
       if (i % 500 == 0) {
-        batch.AddWithoutRecord(batch.GetGroup(TermKind::kText, {9}), AsBytes("gone"));
+        batch.AddTermWithoutRecord(batch.GetGroup(TermKind::kText, {9}), AsBytes("gone"));
         expected[MakeTermKey(TermKind::kText, {9}, AsBytes("gone"))];
       }
-      if (i % batchSize == 0) session.AddRun(batch.Finish());
+      if (i % batchSize == 0) session.AddTermRun(batch.EncodeTerms());
     }
-    session.AddRun(batch.Finish());
+    session.AddTermRun(batch.EncodeTerms());
 
     for (auto& [key, term] : expected) {
       if (GetTermKind(key) == TermKind::kText && GetTermField(key).serial == 2) {
@@ -169,7 +169,7 @@ TEST_F(IndexSessionTest, WorkFileIsNotVisible) {
   TermBatch batch;
   batch.BeginRecord(session.AddRecord({1}), {1});
   batch.AddWord(batch.GetGroup(TermKind::kText, {}), AsBytes("a"), 1);
-  session.AddRun(batch.Finish());
+  session.AddTermRun(batch.EncodeTerms());
   EXPECT_TRUE(std::filesystem::is_empty(folder_));
   EXPECT_EQ(Merge(session).size(), 1u);
 }

@@ -244,7 +244,7 @@ void IndexUpdate::FindOldPositions(uint64_t memory) {
       if ((size += text.size()) > memory) return;  // the words would need even more memory
       texts.Add(old.position, old.level, {text, static_cast<storage::TextMode>(old.compression)});
     }
-    texts.Finish();
+    texts.FinishIndexing();
   } catch (const common::DamagedBytes&) {
     return;  // a damaged text must not prevent users from replacing it and saving
   }
@@ -273,7 +273,7 @@ void IndexUpdate::WriteTerms(CIndexSession& session) {
     snprintf(tag, sizeof tag, "MW-01-%06lu", static_cast<unsigned long>(terms));
     progress_.Report(static_cast<uint32_t>(session.GetMergedSize() * 100 / session.GetSize()), tag);
   });
-  writer.Finish();
+  writer.FinishTrees();
   storage::SetUnchangedWords(work_, std::move(unchanged));
 }
 
@@ -326,7 +326,7 @@ uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   progress_.Report(0, "PA-00");
   progress_.Report(0, "PA-01");
   AddRecords(texts, waiting);
-  texts.Finish();
+  texts.FinishIndexing();
   progress_.Report(100, "PA-100");
 
   progress_.BeginStep(oldTexts + waiting.GetCount() + 2);

@@ -27,18 +27,18 @@ class RecordPositions {
   }
 
   // The returned position is valid until another one is added.
-  storage::PackedPosition GetPosition(uint32_t record) const {
+  storage::PackedPosition GetPosition(uint32_t recordNumber) const {
     storage::PackedPosition packed;
-    packed.key = keys_[record];
-    if (record < furtherPartsStart_.size() && furtherPartsStart_[record]) {
-      const uint32_t* parts = &furtherParts_[furtherPartsStart_[record] - 1];
+    packed.key = keys_[recordNumber];
+    if (recordNumber < furtherPartsStart_.size() && furtherPartsStart_[recordNumber]) {
+      const uint32_t* parts = &furtherParts_[furtherPartsStart_[recordNumber] - 1];
       packed.furtherPartCount = *parts;
       packed.furtherParts = parts + 1;
     }
     return packed;
   }
 
-  void Reserve(size_t count) { keys_.reserve(count); }
+  void ReserveRecords(size_t recordCount) { keys_.reserve(recordCount); }
   void Clear() {
     keys_.clear();
     furtherParts_.clear();

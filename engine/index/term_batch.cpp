@@ -54,7 +54,7 @@ void TermBatch::BeginRecord(uint32_t recordNumber, const storage::CTumbler& posi
 TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool isSameValue) {
   if (!isSameValue) lastHash_ = ComputeHash(value);
   const auto hash = static_cast<uint32_t>(Mix(lastHash_, group));
-  if (terms_.size() * 2 >= table_.size()) Grow();
+  if (terms_.size() * 2 >= table_.size()) GrowHashTable();
   const size_t mask = table_.size() - 1;
   size_t slot = hash & mask;
   for (; table_[slot]; slot = (slot + 1) & mask) {
@@ -69,7 +69,7 @@ TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool isSameValue)
   return terms_.back();
 }
 
-void TermBatch::Grow() {
+void TermBatch::GrowHashTable() {
   table_.assign(std::max<size_t>(64, table_.size() * 2), 0);
   const size_t mask = table_.size() - 1;
   for (size_t i = 0; i < terms_.size(); ++i) {
@@ -100,7 +100,7 @@ void TermBatch::AddWord(Group group, Bytes value, uint32_t wordPosition, bool is
   Note(term, wordPosition);
 }
 
-void TermBatch::AddWithoutPositions(Group group, Bytes value, bool isSameValue) {
+void TermBatch::AddTermWithoutPositions(Group group, Bytes value, bool isSameValue) {
   AddToCurrentRecord(FindTerm(group, value, isSameValue));
 }
 
@@ -109,7 +109,7 @@ void TermBatch::Add(Group group, Bytes value) {
   if (AddToCurrentRecord(term)) Note(term, 0);
 }
 
-size_t TermBatch::GetMemory() const {
+size_t TermBatch::GetMemoryUsed() const {
   return values_.size() + terms_.size() * sizeof(Term) + table_.size() * sizeof(uint32_t) +
          records_.size() * sizeof(Record) + 2 * occurrences_.size() * sizeof(Occurrence);
 }
@@ -141,7 +141,7 @@ std::vector<uint32_t> TermBatch::SortTerms() const {
   return sorted;
 }
 
-std::vector<uint8_t> TermBatch::Finish() {
+std::vector<uint8_t> TermBatch::EncodeTerms() {
   const std::vector<uint32_t> sorted = SortTerms();
 
   // Sort the occurrences by term. Each one now contains the index of its record instead of that of the term.
@@ -171,7 +171,7 @@ std::vector<uint8_t> TermBatch::Finish() {
       key = MakeTermKey(groups_[group].first, groups_[group].second, {});
     key.resize(kTermValueOffset);
     key.append(reinterpret_cast<const char*>(values_.data()) + term.value, term.length);
-    out.BeginTerm(key, term.recordCount, term.HasSet());
+    out.BeginTerm(key, term.recordCount, term.HasRecordSet());
     if (term.occurrenceCount)
       WriteHits(term, sortedOccurrences_.data() + ends[number] - term.occurrenceCount, out);
     out.EndTerm();
@@ -204,10 +204,10 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
     for (; next != end && next->term == at->term; ++next) hasPositions |= next->position != 0;
     const storage::PackedPosition record = positions_.GetPosition(at->term);
     if (members == leading + 1 && record.furtherPartCount == start.furtherPartCount &&
-        record == start.Plus(members)) {
+        record == start.AdvanceBy(members)) {
       ++leading;
     } else if (members) {
-      if (members == leading + 1) set = storage::SetEncoder(start.Plus(leading));
+      if (members == leading + 1) set = storage::SetEncoder(start.AdvanceBy(leading));
       set.Append(record, 1, &set_);
     }
     ++members;

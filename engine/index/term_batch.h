@@ -30,17 +30,17 @@ class TermBatch {
   // time, set `isSameValue` if `value` is the same as in the previous call.
   void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
   // Adds a word for which the index stores only the number of records.
-  void AddWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
+  void AddTermWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
   // Adds a number, a field, or another term for which the index stores only the set of records.
   void Add(Group group, common::Bytes value);
   // Adds a term that was removed from a record. The index entry of the term is then updated, even if no
   // record contains the term any more.
-  void AddWithoutRecord(Group group, common::Bytes value) { FindTerm(group, value, false); }
+  void AddTermWithoutRecord(Group group, common::Bytes value) { FindTerm(group, value, false); }
 
   bool Empty() const { return terms_.empty(); }
-  size_t GetMemory() const;
+  size_t GetMemoryUsed() const;
 
-  std::vector<uint8_t> Finish();  // afterwards, the batch is empty
+  std::vector<uint8_t> EncodeTerms();  // afterwards, the batch is empty
 
  private:
   struct Term {
@@ -54,7 +54,7 @@ class TermBatch {
     uint32_t lastPosition = 0;
 
     // If only the number of records is stored for a term, the term has records, but no occurrences.
-    bool HasSet() const { return occurrenceCount || !recordCount; }
+    bool HasRecordSet() const { return occurrenceCount || !recordCount; }
   };
   struct Occurrence {
     uint32_t term;
@@ -66,7 +66,7 @@ class TermBatch {
   };
 
   Term& FindTerm(Group group, common::Bytes value, bool isSameValue);
-  void Grow();
+  void GrowHashTable();
   bool AddToCurrentRecord(Term& term);
   void Note(Term& term, uint32_t wordPosition);
   std::vector<uint32_t> SortTerms() const;

@@ -85,7 +85,7 @@ class TermRunReader {
   const std::string& GetKey() const { return key_; }
   size_t GetSize() const { return size_; }  // size of the whole term in bytes
   uint32_t GetRecordCount() const { return records_; }
-  bool HasSet() const { return hasSet_; }
+  bool HasRecordSet() const { return hasSet_; }
   TermHits ReadHits();  // may be called only once for each term, and only if it has a set and records
 
  private:

@@ -61,10 +61,10 @@ void TermWriter::Write(const IndexedTerm& term) {
   storage::Store(target_, word);
 }
 
-void TermWriter::Finish() {
-  sets_.Finish();
-  frequencies_.Finish();
-  offsets_.Finish();
+void TermWriter::FinishTrees() {
+  sets_.FinishReservation();
+  frequencies_.FinishReservation();
+  offsets_.FinishReservation();
 }
 
 }  // namespace engine

@@ -15,7 +15,7 @@ class TermWriter {
   TermWriter(storage::CTransaction& target, bool hasNoMaster);
 
   void Write(const IndexedTerm& term);
-  void Finish();
+  void FinishTrees();
 
  private:
   template <class Item, class Value>

@@ -69,7 +69,7 @@ class TextIndexer::Worker {
       lengths_.push_back(storage::Log2_53(length));
       words_ += length;
     }
-    run_ = batch_.Finish();
+    run_ = batch_.EncodeTerms();
     texts_.list.clear();
     texts_.bytes.clear();
     texts_.positions.Clear();
@@ -85,7 +85,7 @@ class TextIndexer::Worker {
     });
   }
   void Wait() {
-    thread_.Wait();
+    thread_.WaitForJobs();
     if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
   }
 
@@ -147,8 +147,8 @@ TextIndexer::~TextIndexer() = default;
 void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, StoredText text) {
   Add(session_.AddRecord(position), position, level, text);
 }
-void TextIndexer::Remove(const STAVID& level, StoredText text) {
-  Add(kRemoved, {}, level, text);
+void TextIndexer::Remove(const STAVID& oldLevel, StoredText oldText) {
+  Add(kRemoved, {}, oldLevel, oldText);
 }
 
 void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const STAVID& level,
@@ -180,13 +180,13 @@ void TextIndexer::StartWorker() {
 
 void TextIndexer::CollectResults(Worker& worker) {
   worker.Wait();
-  session_.AddRun(worker.TakeRun());
+  session_.AddTermRun(worker.TakeRun());
   const std::vector<uint8_t> lengths = worker.TakeLengths();
   lengths_.insert(lengths_.end(), lengths.begin(), lengths.end());
   words_ += worker.TakeWords();
 }
 
-void TextIndexer::Finish() {
+void TextIndexer::FinishIndexing() {
   if (workers_.empty()) {  // if there are only a few texts, no threads are needed
     Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
     worker.SwapTexts(pending_);

@@ -28,10 +28,10 @@ class TextIndexer {
 
   // Adds the text of a record to the index. The records must be added in the order of their positions.
   void Add(const storage::CTumbler& position, const STAVID& level, StoredText text);
-  // Removes the old text of a record from the index. The text may be empty. `level` is the level that the
+  // Removes the old text of a record from the index. The text may be empty. `oldLevel` is the level that the
   // record had. It is zero if the record was not a heading, or if this level no longer exists.
-  void Remove(const STAVID& level, StoredText text);
-  void Finish();
+  void Remove(const STAVID& oldLevel, StoredText oldText);
+  void FinishIndexing();
 
   // These functions return the lengths of the added records, in the same order, and the total number of their
   // words. They must be called after `Finish`.

@@ -33,9 +33,9 @@ TermBatch::Group TermParseInfo::GetWordGroup(const STAVID* field) {
 }
 
 // The set of records that belongs to an ID is stored under the next ID.
-void TermParseInfo::AddContainer(const STAVID& owner) {
-  if (owner == textField_) return AddTerm(containers_, AsBytes(textContainer_));
-  AddTerm(containers_, AsBytes(MakeIdValue(storage::NextId(owner))));
+void TermParseInfo::AddContainerTerm(const STAVID& itemId) {
+  if (itemId == textField_) return AddTerm(containers_, AsBytes(textContainer_));
+  AddTerm(containers_, AsBytes(MakeIdValue(storage::NextId(itemId))));
 }
 
 void TermParseInfo::AddTerm(TermKind kind, const STAVID& field, const std::string& value) {
@@ -43,7 +43,7 @@ void TermParseInfo::AddTerm(TermKind kind, const STAVID& field, const std::strin
 }
 
 void TermParseInfo::Field(const STAVID& field, uint32_t) {
-  AddContainer(field);
+  AddContainerTerm(field);
 }
 void TermParseInfo::Long(int32_t value, const TextPosition&, uint32_t, const STAVID& field) {
   AddTerm(TermKind::kLong, field, MakeLongValue(value));
@@ -56,19 +56,19 @@ void TermParseInfo::User(Bytes value, const TextPosition&, uint32_t, const STAVI
 }
 
 void ParseSingleRecord::Reset(const STAVID& level) {
-  if (!IsNone(level)) AddContainer(level);
+  if (!IsNone(level)) AddContainerTerm(level);
 }
 
 void ParseSingleRecord::Term(Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) {
   const Group group = GetWordGroup(field);
   if (flags & kFieldHasTags)
-    batch_.AddWithoutPositions(group, key, flags & kSameKey);
+    batch_.AddTermWithoutPositions(group, key, flags & kSameKey);
   else
     batch_.AddWord(group, key, flags & kHasPosition ? position.word : 0, flags & kSameKey);
 }
 
 void ParseRecordForDelete::Term(Bytes key, const TextPosition&, uint32_t, const STAVID* field) {
-  batch_.AddWithoutRecord(GetWordGroup(field), key);
+  batch_.AddTermWithoutRecord(GetWordGroup(field), key);
 }
 
 }  // namespace engine

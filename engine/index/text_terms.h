@@ -12,7 +12,7 @@ class TermParseInfo : public ParseInfo {
  public:
   TermParseInfo(TermBatch& batch, const STAVID& textField);
 
-  void Field(const STAVID& field, uint32_t word) override;
+  void Field(const STAVID& field, uint32_t wordNumber) override;
   void Long(int32_t value, const TextPosition&, uint32_t flags, const STAVID& field) override;
   void Double(double value, const TextPosition&, uint32_t flags, const STAVID& field) override;
   void User(common::Bytes value, const TextPosition&, uint32_t flags, const STAVID& field) override;
@@ -21,7 +21,7 @@ class TermParseInfo : public ParseInfo {
   using Group = TermBatch::Group;
 
   virtual void AddTerm(Group group, common::Bytes value) = 0;
-  void AddContainer(const STAVID& owner);
+  void AddContainerTerm(const STAVID& itemId);
   Group GetWordGroup(const STAVID* field);  // `field` is null for the text field
 
   TermBatch& batch_;
@@ -57,10 +57,10 @@ class ParseRecordForDelete final : public TermParseInfo {
   void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
   // Must be called if the set of records of the text field or of a level has changed. Fields and highlighters
   // in the text are found by the parser.
-  void AddChangedContainer(const STAVID& owner) { AddContainer(owner); }
+  void AddChangedContainer(const STAVID& itemId) { AddContainerTerm(itemId); }
 
  private:
-  void AddTerm(Group group, common::Bytes value) override { batch_.AddWithoutRecord(group, value); }
+  void AddTerm(Group group, common::Bytes value) override { batch_.AddTermWithoutRecord(group, value); }
 };
 
 }  // namespace engine

@@ -83,7 +83,7 @@ bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   return true;
 }
 
-std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
+std::vector<uint8_t> CommonStrings::FindMostFrequentString(Index& string) const {
   string = 0;
   for (Index byte = 1; byte < kBytes; ++byte)
     if (nodes_[byte].count > nodes_[string].count) string = byte;
@@ -100,8 +100,8 @@ std::vector<uint8_t> CommonStrings::FindMostFrequent(Index& string) const {
 
 // Removes a string and all of its suffixes from the counts. Their prefixes still count for other strings that
 // start with them.
-void CommonStrings::SubtractCount(Index string) {
-  if (nodes_[string].suffix != kNone) SubtractCount(nodes_[string].suffix);
+void CommonStrings::SubtractStringCount(Index string) {
+  if (nodes_[string].suffix != kNone) SubtractStringCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {
     uint64_t children = 0;
     for (Index child = nodes_[string].child; child != kNone; child = nodes_[child].sibling)
@@ -111,18 +111,18 @@ void CommonStrings::SubtractCount(Index string) {
   }
 }
 
-std::vector<uint8_t> CommonStrings::TakeMostFrequent(size_t size) {
-  std::vector<uint8_t> result(size);
-  size_t freeBytes = size;
-  for (size_t pass = 0; pass < size && freeBytes > 0; ++pass) {
+std::vector<uint8_t> CommonStrings::TakeMostFrequentStrings(size_t maxBytes) {
+  std::vector<uint8_t> result(maxBytes);
+  size_t freeBytes = maxBytes;
+  for (size_t pass = 0; pass < maxBytes && freeBytes > 0; ++pass) {
     Index string;
-    const std::vector<uint8_t> bytes = FindMostFrequent(string);
+    const std::vector<uint8_t> bytes = FindMostFrequentString(string);
     if (bytes.size() >= kMinLength) {
       if (bytes.size() > freeBytes) break;
       freeBytes -= bytes.size();
       std::copy(bytes.begin(), bytes.end(), result.begin() + static_cast<ptrdiff_t>(freeBytes));
     }
-    SubtractCount(string);
+    SubtractStringCount(string);
   }
   return result;
 }

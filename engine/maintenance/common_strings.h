@@ -21,7 +21,7 @@ class CommonStrings {
 
   // Returns the most frequent strings one directly after the other, the best one last, and removes them from
   // the tree.
-  std::vector<uint8_t> TakeMostFrequent(size_t size);
+  std::vector<uint8_t> TakeMostFrequentStrings(size_t maxBytes);
 
  private:
   // The first 256 nodes represent the single bytes.
@@ -36,8 +36,8 @@ class CommonStrings {
   Index Find(Index prefix, uint8_t byte) const;
   void Count(Index string);
   bool AddChild(Index prefix, uint8_t byte);
-  std::vector<uint8_t> FindMostFrequent(Index& string) const;
-  void SubtractCount(Index string);
+  std::vector<uint8_t> FindMostFrequentString(Index& string) const;
+  void SubtractStringCount(Index string);
 
   std::vector<Node> nodes_;
 };

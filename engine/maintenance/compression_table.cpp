@@ -73,7 +73,7 @@ std::vector<uint8_t> FindCommonStrings(CInfobase& source) {
     const std::vector<uint8_t> text = LoadText(source, record);
     if (!strings.Add(common::Bytes(text).first(std::min(text.size(), kTextStart)))) break;
   }
-  return strings.TakeMostFrequent(kStringsSize);
+  return strings.TakeMostFrequentStrings(kStringsSize);
 }
 
 }  // namespace

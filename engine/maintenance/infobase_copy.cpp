@@ -42,8 +42,9 @@ class InfobaseCopy::TreeProgress {
 
   void Advance() {
     if (done_ < total_) ++done_;
-    progress_.Report(step_, from_ + (to_ - from_) * static_cast<double>(done_) / static_cast<double>(total_),
-                     total_ - done_ + later_);
+    progress_.ReportStep(step_,
+                         from_ + (to_ - from_) * static_cast<double>(done_) / static_cast<double>(total_),
+                         total_ - done_ + later_);
   }
 
  private:
@@ -85,10 +86,10 @@ void InfobaseCopy::Run() {
 // Releases pages that were reserved for more data of the same kind, so that the next step can use them.
 void InfobaseCopy::FinishStep(CopyStep step) {
   for (auto& partition : reservations_) {
-    if (partition) partition->Finish();
+    if (partition) partition->FinishReservation();
     partition.reset();
   }
-  progress_.Report(step, 1, 0);
+  progress_.ReportStep(step, 1, 0);
 }
 
 // If an infobase has no title of its own, the file contains its original path instead. The copy then gets its
@@ -102,13 +103,13 @@ void InfobaseCopy::CopyTitle() {
 // ---- Streams and values with a name
 
 void InfobaseCopy::CopyNamedStreams() {
-  progress_.Report(CopyStep::kStreams, 0, 0);
+  progress_.ReportStep(CopyStep::kStreams, 0, 0);
   for (storage::YELLOW_STREAM name = kSeedStream; name < kStreams; ++name) {
     if (name == kSeedStream && settings_.table != CompressionTable::kUnchanged) continue;
     if (!from_.GetStream(name).IsNull()) to_.SetStream(name, CopyNamedStream(name));
-    progress_.Report(CopyStep::kStreams, (name + 1.0) / kStreams, name);
+    progress_.ReportStep(CopyStep::kStreams, (name + 1.0) / kStreams, name);
   }
-  progress_.Report(CopyStep::kStreams, 1, kStreams);
+  progress_.ReportStep(CopyStep::kStreams, 1, kStreams);
 }
 
 VHANDLE InfobaseCopy::CopyNamedStream(storage::YELLOW_STREAM name) {
@@ -117,25 +118,25 @@ VHANDLE InfobaseCopy::CopyNamedStream(storage::YELLOW_STREAM name) {
   if (renumbering_ && partition == VSTREAM_PARTITION::kTumblerSet)
     return StoreStream(renumbering_->Move(storage::LoadSet(from_, stream)).Encode(), partition);
   if (renumbering_ && name == storage::kLengthStream) {
-    const auto lengths = storage::LoadOwnLengths(from_, storage::NextId(source_.GetTextField()));
-    const Set gone = Difference(lengths.records, renumbering_->GetRecords());
+    const auto lengths = storage::LoadLayerLengthCodes(from_, storage::NextId(source_.GetTextField()));
+    const Set gone = Difference(lengths.records, renumbering_->GetOldPositions());
     if (!gone.Empty()) return StoreStream(RemoveLengths(lengths, gone).codes, partition);
   }
   return CopyStream(stream, partition);
 }
 
 void InfobaseCopy::CopyRegistry() {
-  progress_.Report(CopyStep::kRegistry, 0, 0);
+  progress_.ReportStep(CopyStep::kRegistry, 0, 0);
   using storage::CBRegistryEntry;
   for (CBRegistryEntry entry : storage::AllItems<CBRegistryEntry>(from_, 0, Listing::kThisLayer)) {
     if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
     if (renumbering_ && entry.name == kMaxTumblerValue) entry.value = 1u;
     CopyStreams(CBRegistryEntry::kKind.trees[0].elements, entry);
     storage::Store(to_, entry);
-    progress_.Report(CopyStep::kRegistry, 0.5, 1);
+    progress_.ReportStep(CopyStep::kRegistry, 0.5, 1);
   }
   storage::RegistryLongSave(to_, kCompressionValue, settings_.compression);
-  progress_.Report(CopyStep::kRegistry, 1, 2);
+  progress_.ReportStep(CopyStep::kRegistry, 1, 2);
 }
 
 // Creates the text seed, from which compressed records copy common strings, if the compression requires it.
@@ -152,14 +153,14 @@ void InfobaseCopy::PrepareTextSeed() {
 
 void InfobaseCopy::CopyRecords() {
   const CopyStep step = CopyStep::kRecords;
-  progress_.Report(step, 0, 0);
+  progress_.ReportStep(step, 0, 0);
   const uint64_t total = CountItems<CBRecord>();
   TreeProgress ids(progress_, step, 0, 0.2, total, total);
   CopyTree<CBRecord>(0, ids);
   TreeProgress texts(progress_, step, 0.2, 1, total);
   CopyHeadingTexts(texts);
   CopyRecordsInOrder(texts);
-  CopyUnindexed();
+  CopyUnindexedRecords();
   FinishStep(step);
 }
 
@@ -173,7 +174,7 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
     CBRecord record;
     const auto found = storage::PhysicalRetrieve(from_, CBRecord::KeyForPosition(heading->position), &record);
     if (found == storage::EntryStatus::NotFound || IsDeletionMarker(found) || record.text.IsNull()) continue;
-    if (headingTexts_.try_emplace(MakeKey(record.text)).second) AddText(std::move(record), take);
+    if (headingTexts_.try_emplace(MakeKey(record.text)).second) AddRecordText(std::move(record), take);
   }
   CopyTexts(take);
 }
@@ -190,15 +191,15 @@ void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
     if (auto copied = headingTexts_.extract(MakeKey(record.text))) {
       AddCopiedRecord(std::move(record), copied.mapped(), take);
     } else {
-      AddText(std::move(record), take);
+      AddRecordText(std::move(record), take);
       treeProgress.Advance();
     }
   }
   CopyTexts(take);
-  entries.Finish();
+  entries.FinishTree();
 }
 
-void InfobaseCopy::AddText(CBRecord record, const RecordHandler& handleRecord) {
+void InfobaseCopy::AddRecordText(CBRecord record, const RecordHandler& handleRecord) {
   if (!record.text.IsNull()) {
     pendingTexts_.push_back(
         {CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(record.text), record.compression});
@@ -214,7 +215,7 @@ void InfobaseCopy::AddCopiedRecord(CBRecord record, VHANDLE copiedText, const Re
 }
 
 void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
-  if (converter_) converter_->Convert(pendingTexts_);
+  if (converter_) converter_->ConvertTexts(pendingTexts_);
   auto text = pendingTexts_.begin();
   for (auto& [record, copied] : pendingRecords_) {
     const VHANDLE before = std::exchange(record.text, copied);
@@ -230,17 +231,17 @@ void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
 
 // Copies old texts of changed or deleted records that the index still contains. They are needed to remove the
 // words of these texts from the index later.
-void InfobaseCopy::CopyUnindexed() {
+void InfobaseCopy::CopyUnindexedRecords() {
   using storage::CBUnindexRecord;
   for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
     if (renumbering_) {
       // The renumbering removes deleted records from all sets, so their old texts aren't needed.
-      if (!renumbering_->GetRecords().Contains(old.position)) continue;
+      if (!renumbering_->GetOldPositions().Contains(old.position)) continue;
       renumbering_->Move(old);
     }
     if (!old.text.IsNull()) {
       TextToConvert text{CVRTLSession(from_, VSTREAM_PARTITION::kRecordText).Read(old.text), old.compression};
-      if (converter_) converter_->Convert({&text, 1});
+      if (converter_) converter_->ConvertTexts({&text, 1});
       old.text = StoreStream(text.bytes, VSTREAM_PARTITION::kRecordText);
       old.compression = text.compression;
     }
@@ -259,7 +260,7 @@ uint64_t InfobaseCopy::CountItems() const {
 
 template <class Item>
 void InfobaseCopy::CopyItems(CopyStep step) {
-  progress_.Report(step, 0, 0);
+  progress_.ReportStep(step, 0, 0);
   const uint64_t total = CountItems<Item>();
   const size_t trees = Item::kKind.trees.size();
   for (size_t tree = 0; tree < trees; ++tree) {
@@ -282,7 +283,7 @@ void InfobaseCopy::CopyTree(size_t treeIndex, TreeProgress& treeProgress) {
     entries.Append(item);
     treeProgress.Advance();
   }
-  entries.Finish();
+  entries.FinishTree();
 }
 
 template <class Item>
@@ -290,7 +291,7 @@ void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
   if constexpr (storage::HasHits<Item>) {
     if (renumbering_ && item.IsSet() && !item.Hits().set.IsNull()) return CopyHits(item);
   }
-  storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
+  storage::VisitReferencedRecords(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
     stream = CopyStream(stream, partition);
   });
 }
@@ -308,7 +309,8 @@ void InfobaseCopy::CopyHits(Item& item) {
                          CopyStream(hits.offsets, VSTREAM_PARTITION::kOffsetData)},
                         moved.GetCount());
   }
-  const storage::CSmartSet live = Intersect(LoadHits(from_, hits, {true, true}), renumbering_->GetRecords());
+  const storage::CSmartSet live =
+      Intersect(LoadHits(from_, hits, {true, true}), renumbering_->GetOldPositions());
   item.SetHits(
       StoreHits(to_, storage::CSmartSet(moved, live.GetHitData(), live.Frequencies(), live.Offsets())),
       moved.GetCount());

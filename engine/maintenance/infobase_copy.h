@@ -47,12 +47,12 @@ class InfobaseCopy {
   void CopyRecords();
   void CopyHeadingTexts(TreeProgress& treeProgress);
   void CopyRecordsInOrder(TreeProgress& treeProgress);
-  void CopyUnindexed();
+  void CopyUnindexedRecords();
 
   // Called for each record in order, after its text has been copied. `before` is the address of this text in
   // the source.
   using RecordHandler = std::function<void(const CBRecord& record, VHANDLE before)>;
-  void AddText(CBRecord record, const RecordHandler& handleRecord);
+  void AddRecordText(CBRecord record, const RecordHandler& handleRecord);
   void AddCopiedRecord(CBRecord record, VHANDLE copiedText, const RecordHandler& handleRecord);
   void CopyTexts(const RecordHandler& handleRecord);
 

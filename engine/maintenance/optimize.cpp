@@ -33,7 +33,8 @@ class ExclusiveSourceAccess {
  public:
   explicit ExclusiveSourceAccess(CInfobase& source)
       : file_(source.GetFileTransaction()), before_(file_.GetAccess()) {
-    if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.GetView().CanWrite())
+    if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessModeFixed() ||
+        !source.GetView().CanWrite())
       return;
     bool isExclusive = false;
     try {
@@ -100,7 +101,7 @@ class Maintenance final : public MaintenanceService {
       ExportCompressionFile(source, path);
     else
       Copy(source, path, options, settings, progress);
-    progress.Finish();
+    progress.ReportFinished();
   }
 };
 

@@ -25,30 +25,30 @@ constexpr uint8_t kCompletion[3][std::size(kTags) + 1] = {
 
 }  // namespace
 
-void OptimizeProgress::Report(CopyStep step, double fraction, uint64_t remaining) {
-  if (!IsDue()) return;
+void OptimizeProgress::ReportStep(CopyStep step, double finishedFraction, uint64_t remainingItems) {
+  if (!IsReportDue()) return;
   const auto at = static_cast<size_t>(step);
   const uint8_t from = kCompletion[passes_][at], to = kCompletion[passes_][at + 1];
-  ReportIfDue(kTags[at], static_cast<uint32_t>(from + (to - from) * std::clamp(fraction, 0.0, 1.0)),
-              remaining);
+  ReportIfDue(kTags[at], static_cast<uint32_t>(from + (to - from) * std::clamp(finishedFraction, 0.0, 1.0)),
+              remainingItems);
 }
 
-bool OptimizeProgress::IsDue() const {
+bool OptimizeProgress::IsReportDue() const {
   return proc_ && (!last_ || platform::GetMonotonicMilliseconds() - *last_ >= kReportInterval);
 }
 
-void OptimizeProgress::ReportIfDue(const char* tag, uint32_t percent, uint64_t remaining) {
-  if (proc_ && CallBack(tag, percent, remaining) == 0)
+void OptimizeProgress::ReportIfDue(const char* stepCode, uint32_t percent, uint64_t remaining) {
+  if (proc_ && NotifyClient(stepCode, percent, remaining) == 0)
     common::CException::Throw(TAV_FAILED, msg::kProcessCanceled);
 }
 
-void OptimizeProgress::Finish() {
-  if (proc_) CallBack("OPT", 100, 0);
+void OptimizeProgress::ReportFinished() {
+  if (proc_) NotifyClient("OPT", 100, 0);
 }
 
-int32_t OptimizeProgress::CallBack(const char* tag, uint32_t percent, uint64_t remaining) {
+int32_t OptimizeProgress::NotifyClient(const char* stepCode, uint32_t percent, uint64_t remaining) {
   char text[64];
-  std::snprintf(text, sizeof text, "%s: %03u-%03u-%03u", tag, static_cast<uint32_t>(remaining / 1000000),
+  std::snprintf(text, sizeof text, "%s: %03u-%03u-%03u", stepCode, static_cast<uint32_t>(remaining / 1000000),
                 static_cast<uint32_t>(remaining % 1000000 / 1000), static_cast<uint32_t>(remaining % 1000));
   const int32_t answer = proc_(user_, percent, text);
   last_ = platform::GetMonotonicMilliseconds();

@@ -35,15 +35,15 @@ class OptimizeProgress {
 
   bool HasCallback() const { return proc_ != nullptr; }
   void Start() { ReportIfDue("OPT", 0, 0); }
-  void Finish();  // reports 100 percent; can't be canceled any more
-  // `fraction` is how much of the step is finished, from 0 to 1. `remaining` is the number of items that are
-  // left. The steps kStreams and kRegistry pass a number that increases instead.
-  void Report(CopyStep step, double fraction, uint64_t remaining);
+  void ReportFinished();  // reports 100 percent; can't be canceled any more
+  // `finishedFraction` is how much of the step is finished, from 0 to 1. `remainingItems` is the number of
+  // items that are left. The steps kStreams and kRegistry pass a number that increases instead.
+  void ReportStep(CopyStep step, double finishedFraction, uint64_t remainingItems);
 
  private:
-  bool IsDue() const;
-  void ReportIfDue(const char* tag, uint32_t percent, uint64_t remaining);
-  int32_t CallBack(const char* tag, uint32_t percent, uint64_t remaining);
+  bool IsReportDue() const;
+  void ReportIfDue(const char* stepCode, uint32_t percent, uint64_t remaining);
+  int32_t NotifyClient(const char* stepCode, uint32_t percent, uint64_t remaining);
 
   const TavProgressProc proc_;
   void* const user_;

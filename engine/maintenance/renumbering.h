@@ -10,7 +10,7 @@ class Renumbering {
  public:
   explicit Renumbering(storage::CTransaction& source);  // reads the positions of all records
 
-  const storage::Set& GetRecords() const { return records_; }
+  const storage::Set& GetOldPositions() const { return records_; }
 
   // Returns the new position of the record at `position`, or of the next record if there is none. If no
   // record follows, returns the position after all records.

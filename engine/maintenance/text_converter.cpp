@@ -18,7 +18,7 @@ TextConverter::TextConverter(CInfobase& source, CInfobase& copy, uint16_t compre
 }
 TextConverter::~TextConverter() = default;
 
-void TextConverter::Convert(TextToConvert& text) const {
+void TextConverter::ConvertText(TextToConvert& text) const {
   const std::vector<uint8_t> plain =
       storage::UnpackText(static_cast<TextMode>(text.compression), std::move(text.bytes), oldSeed_);
   text.bytes = storage::PackText(static_cast<TextMode>(compression_), plain,
@@ -26,7 +26,7 @@ void TextConverter::Convert(TextToConvert& text) const {
   text.compression = compression_;
 }
 
-void TextConverter::Convert(std::span<TextToConvert> texts) {
+void TextConverter::ConvertTexts(std::span<TextToConvert> texts) {
   const auto hasSeed = [](const TextToConvert& text) {
     return static_cast<TextMode>(text.compression) == TextMode::WithSeed;
   };
@@ -37,7 +37,7 @@ void TextConverter::Convert(std::span<TextToConvert> texts) {
   std::exception_ptr failure;
   const auto work = [&] {
     try {
-      for (size_t i; (i = next++) < texts.size();) Convert(texts[i]);
+      for (size_t i; (i = next++) < texts.size();) ConvertText(texts[i]);
     } catch (...) {
       const std::lock_guard lock(mutex);
       failure = std::current_exception();
@@ -52,7 +52,7 @@ void TextConverter::Convert(std::span<TextToConvert> texts) {
   } catch (const std::exception&) {  // continue with fewer threads
   }
   work();
-  for (size_t i = 0; i < started; ++i) threads_[i]->Wait();
+  for (size_t i = 0; i < started; ++i) threads_[i]->WaitForJobs();
   if (failure) std::rethrow_exception(failure);
 }
 

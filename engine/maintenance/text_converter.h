@@ -24,12 +24,12 @@ class TextConverter {
   ~TextConverter();
 
   // Uses all processor cores if there is enough to do.
-  void Convert(std::span<TextToConvert> texts);
+  void ConvertTexts(std::span<TextToConvert> texts);
 
  private:
   static constexpr size_t kTextsPerThread = 64;
 
-  void Convert(TextToConvert& text) const;
+  void ConvertText(TextToConvert& text) const;
 
   CInfobase& source_;
   const uint16_t compression_;

@@ -27,29 +27,30 @@ void TreeWriter::AppendEntry(common::Bytes entry) {
   PageHandle next = target_.NewPage();
   EditLeafPage fresh = EditLeafPage::Init(next.WritableBytes());
   fresh.Insert(0, entry);
-  fresh.SetPreviousLeaf(leaf_.Number());
-  leaf.SetNextLeaf(next.Number());
-  AddChild(0, leaf_.Number(), storage::MakeSeparator(tree_.elements, entry), next.Number());
+  fresh.SetPreviousLeaf(leaf_.PageNumber());
+  leaf.SetNextLeaf(next.PageNumber());
+  AddChild(0, leaf_.PageNumber(), storage::MakeSeparator(tree_.elements, entry), next.PageNumber());
   leaf_ = std::move(next);
 }
 
-void TreeWriter::AddChild(size_t height, uint32_t previousChild, common::Bytes separator, uint32_t child) {
-  if (height == nodes_.size()) {
+void TreeWriter::AddChild(size_t parentHeight, uint32_t previousChild, common::Bytes separator,
+                          uint32_t child) {
+  if (parentHeight == nodes_.size()) {
     PageHandle root = target_.NewPage();
     EditNodePage::Init(root.WritableBytes(), previousChild);
     nodes_.push_back(std::move(root));
   }
-  EditNodePage node(nodes_[height].WritableBytes());
+  EditNodePage node(nodes_[parentHeight].WritableBytes());
   if (separator.size() + 8 <= node.Free()) return node.InsertAfter(node.Count() - 1, separator, child);
 
   PageHandle next = target_.NewPage();
   EditNodePage::Init(next.WritableBytes(), child);
-  AddChild(height + 1, nodes_[height].Number(), separator, next.Number());
-  nodes_[height] = std::move(next);
+  AddChild(parentHeight + 1, nodes_[parentHeight].PageNumber(), separator, next.PageNumber());
+  nodes_[parentHeight] = std::move(next);
 }
 
-void TreeWriter::Finish() {
-  if (leaf_) target_.SetAddress(tree_.root, nodes_.empty() ? leaf_.Number() : nodes_.back().Number());
+void TreeWriter::FinishTree() {
+  if (leaf_) target_.SetAddress(tree_.root, nodes_.empty() ? leaf_.PageNumber() : nodes_.back().PageNumber());
   leaf_.Release();
   nodes_.clear();
 }

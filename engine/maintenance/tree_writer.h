@@ -20,11 +20,11 @@ class TreeWriter {
     Compress(tree_.elements, storage::EntryStatus::Live, &item, storage::Fields::All, entry);
     AppendEntry(entry.Get());
   }
-  void Finish();
+  void FinishTree();
 
  private:
   void AppendEntry(common::Bytes entry);
-  void AddChild(size_t height, uint32_t previousChild, common::Bytes separator, uint32_t child);
+  void AddChild(size_t parentHeight, uint32_t previousChild, common::Bytes separator, uint32_t child);
 
   storage::CTransaction& target_;
   const storage::BITEMDESCRIPTOR tree_;

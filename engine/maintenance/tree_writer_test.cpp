@@ -39,7 +39,7 @@ TEST(TreeWriterTest, CreatesTreesThatCanBeReadAndChanged) {
     if (count > 0) {
       EXPECT_THROW(writer.Append(terms.back()), common::DamagedBytes);
     }
-    writer.Finish();
+    writer.FinishTree();
     checkTree();
     auto expected = terms.begin();
     for (const CBTextTerm& term : storage::AllItems<CBTextTerm>(memory)) {

@@ -301,7 +301,7 @@ uint64_t Confirmation::Walk(size_t tree, CheckItem&& checkItem) {
   while (items.Next()) {
     if (++count % 2048 == 0) progress_.Report(count, entries);
     Item item = *items;
-    storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
+    storage::VisitReferencedRecords(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
       TestStream(stream, partition);
     });
     checkItem(item);
@@ -470,7 +470,7 @@ void Confirmation::MeasurePages() {
     const storage::PageHandle handle = file_.GetPage(page, storage::Intent::kRead);
     RunCheck(Fault::kTree, [&] {
       if ((owner & kOwnerMask) == kRecordsPage) {
-        info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).GetRoom();
+        info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).GetFreeBytes();
       } else if (owner & kLeaf) {
         const storage::LeafPage leaf(handle.Bytes());
         StorageUsage& items = info_.items[owner >> 4];
@@ -527,7 +527,7 @@ bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
 
 }  // namespace
 
-void Confirm(CInfobase& infobase, Check scope, TavProgressProc proc, void* user) {
+void Confirm(CInfobase& infobase, Check checksToRun, TavProgressProc proc, void* user) {
   constexpr int kMaxTries = 10;
   storage::CPageFileTransaction& file = infobase.GetFileTransaction();
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
@@ -535,7 +535,7 @@ void Confirm(CInfobase& infobase, Check scope, TavProgressProc proc, void* user)
   const ExclusiveFileAccess alone(file);
   const CallbackScope unchanged(infobase, AllowedCalls::kReading);
   Progress progress(proc, user);
-  for (int tries = 0; !TryConfirm(infobase, scope, progress); ++tries)
+  for (int tries = 0; !TryConfirm(infobase, checksToRun, progress); ++tries)
     if (tries == kMaxTries) CException::Throw(TAV_FAILED, msg::kOthersKeptSaving, {infobase.GetPath()});
 }
 

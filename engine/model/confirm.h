@@ -7,10 +7,10 @@ namespace engine {
 
 enum class Check { kPages, kEverything };
 
-// Reads all pages. If `scope` is kEverything, also checks all items and the data to which they refer. Throws
-// msg::kConfirmFoundErrors as soon as an error is found. If the option "ConfirmReport" is set, checks the
-// entire file before throwing. `progress` receives each line of the report with the percentage 0xFFFFFFFF.
-// Throws msg::kMustBeSavedFirst if there are unsaved changes.
-void Confirm(CInfobase& infobase, Check scope, TavProgressProc progress, void* user);
+// Reads all pages. If `checksToRun` is kEverything, also checks all items and the data to which they refer.
+// Throws msg::kConfirmFoundErrors as soon as an error is found. If the option "ConfirmReport" is set, checks
+// the entire file before throwing. `progress` receives each line of the report with the percentage
+// 0xFFFFFFFF. Throws msg::kMustBeSavedFirst if there are unsaved changes.
+void Confirm(CInfobase& infobase, Check checksToRun, TavProgressProc progress, void* user);
 
 }  // namespace engine

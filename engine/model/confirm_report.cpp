@@ -160,8 +160,8 @@ void Report::ReportSummary() {
 
 }  // namespace
 
-void SendReport(const ConfirmInfo& info, const std::function<void(const std::string& line)>& send) {
-  Report report(info, send);
+void SendReport(const ConfirmInfo& info, const std::function<void(const std::string& line)>& sendLine) {
+  Report report(info, sendLine);
   report.ReportUnknownPages();
   if (info.isDetailed) report.ReportDetails();
   report.ReportSummary();

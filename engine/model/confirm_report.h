@@ -40,6 +40,6 @@ struct ConfirmInfo {
   bool hasTextBytes = false;
 };
 
-void SendReport(const ConfirmInfo& info, const std::function<void(const std::string& line)>& send);
+void SendReport(const ConfirmInfo& info, const std::function<void(const std::string& line)>& sendLine);
 
 }  // namespace engine

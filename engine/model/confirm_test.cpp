@@ -149,7 +149,7 @@ TEST_F(ConfirmTest, IgnoresDamagedFreePages) {
   const auto addPage = [](CTransaction& file) {
     storage::PageHandle page = file.NewPage();
     common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 50);
-    return page.Number();
+    return page.PageNumber();
   };
   const auto findPage = [this](auto&& isWanted) {
     uint32_t page = storage::kFirstDataPage;

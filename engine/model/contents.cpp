@@ -58,11 +58,11 @@ void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
     heading.ToFirst();
   } else {
     if (!heading.SkipTo(CBHeading::KeyForPosition(parent))) return;
-    limit = headings.GetRangeEnd(*heading);
+    limit = headings.GetBranchEnd(*heading);
     heading.Next();
   }
   while (heading && heading->position < limit) {
-    const CTumbler end = headings.GetRangeEnd(*heading);
+    const CTumbler end = headings.GetBranchEnd(*heading);
     if (!visit(*heading, end)) return;
     heading.SkipTo(CBHeading::KeyForPosition(end));
   }
@@ -173,7 +173,7 @@ class PathSearch {
     for (storage::SetCursor at(headings); !at.AtEnd(); at.Next()) {
       const auto heading =
           storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(at.Position()));
-      if (heading && infobase_.Get<Headings>().GetParent(*heading) == parent &&
+      if (heading && infobase_.Get<Headings>().GetParentHeading(*heading) == parent &&
           !visit(*heading, heading->end))
         break;
     }
@@ -291,7 +291,7 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
     if (!isFirst) {
       storage::CRangeSet ranges;
       for (storage::SetCursor heading(found); !heading.AtEnd(); heading.Next())
-        ranges.Append(heading.Position(), infobase.Get<Headings>().GetRangeEndAt(heading.Position()));
+        ranges.Append(heading.Position(), infobase.Get<Headings>().GetBranchEndAt(heading.Position()));
       candidates = storage::Intersect(candidates, ranges);
     }
     found = FindHeadings(infobase, at, candidates, components[i]);
@@ -320,11 +320,11 @@ Set CreateChildSet(CInfobase& infobase, const CTumbler& parent, ChildDepth depth
     heading.ToFirst();
   } else {
     if (!heading.SkipTo(CBHeading::KeyForPosition(parent))) return set;
-    limit = headings.GetRangeEnd(*heading);
+    limit = headings.GetBranchEnd(*heading);
     heading.Next();
   }
   for (; heading && heading->position < limit; heading.Next())
-    if (!add(*heading, filter ? headings.GetRangeEnd(*heading) : limit)) break;
+    if (!add(*heading, filter ? headings.GetBranchEnd(*heading) : limit)) break;
   return set;
 }
 

@@ -191,7 +191,7 @@ TEST_F(ControlFilesTest, OnlyWritersCanReadFilesOfEncryptedInfobase) {
     platform::TestProcess other({[&] {
       tagSRVTAV* tav = Open(kName, 2, createOptions.passPhrase);
       return RunForChanging(tav, &version, error, [](CInfobase& infobase) {
-        infobase.GetFileTransaction().LogItemLocks({{22, 1, {1, 2, 3}}});
+        infobase.GetFileTransaction().BackUpItemLocks({{22, 1, {1, 2, 3}}});
       });
     }});
     EXPECT_EQ(other.RunStep(0), 0);

@@ -79,7 +79,7 @@ void CheckEdition(const CInfobase& infobase) {
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() != storage::kOpenForReading) continue;
-    view.DropStaleContent();
+    view.DropStaleCachedContent();
     view.FlushCache(false);
     if (view.GetVersion() == layer->GetVersion()) continue;
     view.NotifyStampDate();
@@ -143,8 +143,8 @@ uint32_t GetChangeVersion(const CInfobase& infobase) {
   return version;
 }
 
-int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
-                 const std::function<int32_t(CInfobase&)>& work) {
+int32_t RunApiCall(EntryKind kind, CInfobase* infobase, uint32_t* changeVersion, char* error,
+                   const std::function<int32_t(CInfobase&)>& work) {
   if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   int restarts = 0;
   uint32_t lastVersion = 0;
@@ -153,7 +153,7 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
   bool isEditionChecked = false;
   const auto run = [&] {
     try {
-      return RunWork(kind, *infobase, version, work);
+      return RunWork(kind, *infobase, changeVersion, work);
     } catch (const common::DamagedBytes&) {
       if (!std::exchange(isEditionChecked, true)) CheckEdition(*infobase);
       // The exception doesn't contain the number of the damaged page, so the message contains 0.
@@ -186,7 +186,7 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
       });
 }
 
-int32_t RunSessionEntry(char* error, int maxRestarts, const std::function<int32_t()>& work) {
+int32_t RunSessionApiCall(char* error, int maxRestarts, const std::function<int32_t()>& work) {
   const auto reconnect = [] {
     storage::CPageFileView::ReconnectAll();
     return true;

@@ -38,9 +38,9 @@ constexpr int kMaxRestarts = 50;
 // number is the same, clients can continue to use the data that they have already read.
 uint32_t GetChangeVersion(const CInfobase& infobase);
 
-int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
-                 const std::function<int32_t(CInfobase&)>& work);
-int32_t RunSessionEntry(char* error, int maxRestarts, const std::function<int32_t()>& work);
+int32_t RunApiCall(EntryKind kind, CInfobase* infobase, uint32_t* changeVersion, char* error,
+                   const std::function<int32_t(CInfobase&)>& work);
+int32_t RunSessionApiCall(char* error, int maxRestarts, const std::function<int32_t()>& work);
 
 template <class Work, class... Arguments>
 int32_t CallWork(Work& work, Arguments&... arguments) {
@@ -56,17 +56,17 @@ int32_t CallWork(Work& work, Arguments&... arguments) {
 template <class Work>
 int32_t RunForReading(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   auto run = [&work](CInfobase& open) { return CallWork(work, open); };
-  return RunEntry(EntryKind::kRead, infobase, version, error, std::ref(run));
+  return RunApiCall(EntryKind::kRead, infobase, version, error, std::ref(run));
 }
 template <class Work>
 int32_t RunForChanging(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   auto run = [&work](CInfobase& open) { return CallWork(work, open); };
-  return RunEntry(EntryKind::kChange, infobase, version, error, std::ref(run));
+  return RunApiCall(EntryKind::kChange, infobase, version, error, std::ref(run));
 }
 template <class Work>
 int32_t RunExclusively(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   auto run = [&work](CInfobase& open) { return CallWork(work, open); };
-  return RunEntry(EntryKind::kExclusive, infobase, version, error, std::ref(run));
+  return RunApiCall(EntryKind::kExclusive, infobase, version, error, std::ref(run));
 }
 
 template <class Work>
@@ -87,7 +87,7 @@ int32_t RunExclusively(tagSRVTAV* tav, uint32_t* version, char* error, Work&& wo
 template <class Work>
 int32_t RunInSession(char* error, Work&& work, int maxRestarts = 0) {
   auto run = [&work] { return CallWork(work); };
-  return RunSessionEntry(error, maxRestarts, std::ref(run));
+  return RunSessionApiCall(error, maxRestarts, std::ref(run));
 }
 
 }  // namespace engine

@@ -192,7 +192,7 @@ TEST_F(FieldTest, FindsDestinationInPage) {
     explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
     ~Pages() override { GetServices().pages = nullptr; }
     CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
-    const storage::CBasicSet& GetView(tagSRVPAGE&) override { return records; }
+    const storage::CBasicSet& GetVisibleRecords(tagSRVPAGE&) override { return records; }
     uint32_t GetIndexOfNewRecord(tagSRVPAGE&, const storage::CTumbler&, const STAVID&) override { return 0; }
     CInfobase& infobase;
     storage::Set records{{5}, {7}};

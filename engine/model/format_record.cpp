@@ -169,8 +169,8 @@ tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character) {
   return ToArray<51>(out);
 }
 
-void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character) {
-  ByteReader in(stored);
+void SrvMgr_TxrToSrvChar(const tagTXRCHAR& storedFormat, tagTAVCHARA& character) {
+  ByteReader in(storedFormat);
   character.mask = in.ReadU32();
   const uint8_t flags = in.ReadU8();
   character.bold = (flags & kBold) != 0;
@@ -191,19 +191,20 @@ void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character) {
   character.offset = GetSigned16(in);
 }
 
-FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character) {
+FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& paragraph,
+                          const tagTAVCHARA& character) {
   ByteWriter out;
   out.Append(SrvMgr_SrvToTxrChar(character));
-  PutPara(out, para);
+  PutPara(out, paragraph);
   PutStyle(out, style);
   return ToArray<262>(out);
 }
 
-void DecodeFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
-                  tagTAVCHARA& character) {
-  ByteReader in(stored);
+void DecodeFormat(CInfobase& infobase, const FormatRecord& storedFormat, tagTAVSTYLE& style,
+                  tagTAVPARA& paragraph, tagTAVCHARA& character) {
+  ByteReader in(storedFormat);
   SrvMgr_TxrToSrvChar(ReadStoredFormat<51>(in.ReadBytes(51)), character);
-  GetPara(in, para);
+  GetPara(in, paragraph);
   GetStyle(infobase, in, style);
 }
 
@@ -211,13 +212,13 @@ void CheckFormat(const tagTAVCHARA* character) {
   if (!character || character->size != sizeof *character) CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 
-void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character,
+void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* paragraph, const tagTAVCHARA* character,
                  bool requireAllMasks) {
   CheckFormat(character);
-  if (!style || style->size != sizeof *style || !para || para->size != sizeof *para)
+  if (!style || style->size != sizeof *style || !paragraph || paragraph->size != sizeof *paragraph)
     CException::Throw(TAV_FAILED, msg::kInvalidData);
-  if (requireAllMasks &&
-      (para->mask != kWholeMask || character->mask != kWholeMask || para->tabCount > TAVPARA_MAX_TABS))
+  if (requireAllMasks && (paragraph->mask != kWholeMask || character->mask != kWholeMask ||
+                          paragraph->tabCount > TAVPARA_MAX_TABS))
     CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 

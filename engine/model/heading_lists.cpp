@@ -14,8 +14,8 @@ using storage::Set;
 
 // ---- Lists in the order of the infobase.
 
-void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
-                     const ListRequest& request) {
+void ListHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
+                  const ListRequest& request) {
   const auto getText = [&](uint32_t number) {
     const CTumbler position = headings.At(number);
     return textForm == HeadingTextForm::kOriginal ? GetHeading(infobase, position, kMaxHeading)
@@ -24,8 +24,8 @@ void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm t
   DeliverFromClosestMatch(infobase.GetLanguageInfo(), headings.GetCount(), getText, request);
 }
 
-void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
-                     const ListRequest& request) {
+void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
+                       const ListRequest& request) {
   const CTumbler parent = IsNone(heading) ? CTumbler() : GetRecord(infobase, heading).position;
   using ChildrenOf = storage::SetKeyOf<6, CTumbler>;
   storage::CSetCache& cache = infobase.GetSetCache();
@@ -34,7 +34,7 @@ void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm
     children = std::make_shared<const Set>(CreateChildSet(infobase, parent, ChildDepth::kChildren));
     cache.Add(std::make_unique<ChildrenOf>(parent), children);
   }
-  IterateHeadings(infobase, children->GetOrderedSet(), textForm, request);
+  ListHeadings(infobase, children->GetOrderedSet(), textForm, request);
 }
 
 // ---- Lists in alphabetical order.
@@ -61,8 +61,8 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
   return texts;
 }
 
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
-                     HeadingTextForm textForm, const ListRequest& request) {
+void ListHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingTextForm textForm,
+                  const ListRequest& request) {
   const auto texts = infobase.Get<HeadingLists>().Get(level, path);
   const std::string start = NormalizeHeading(infobase, request.start);
   const bool isFromEnd = start.empty();

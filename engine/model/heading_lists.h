@@ -42,12 +42,12 @@ class HeadingLists final : public InfobasePart {
 enum class HeadingTextForm { kNormalized, kOriginal };
 
 // These functions throw TAV_END_OF_DATA if there is nothing to list.
-void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
-                     const ListRequest& request);
-void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingTextForm textForm,
-                     const ListRequest& request);
+void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
+                       const ListRequest& request);
+void ListHeadings(CInfobase& infobase, const storage::Set& headings, HeadingTextForm textForm,
+                  const ListRequest& request);
 // Lists the headings in alphabetical order. Ignores the pattern in the request.
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
-                     HeadingTextForm textForm, const ListRequest& request);
+void ListHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingTextForm textForm,
+                  const ListRequest& request);
 
 }  // namespace engine

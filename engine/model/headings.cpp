@@ -33,7 +33,7 @@ Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllOutdated_(in
 
 // Returns the depth of a level. If the level has been deleted, returns the depth of ordinary text, so that
 // its headings have nothing below them.
-uint32_t Headings::GetDepth(const STAVID& level) {
+uint32_t Headings::GetLevelDepth(const STAVID& level) {
   LevelList& levels = infobase_.Get<LevelList>();
   return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : levels.GetMaxLevelDepth();
 }
@@ -51,13 +51,14 @@ void Headings::UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& lev
   if (isHeading)
     storage::Store(work, CBHeading{.position = record.position, .record = record.id, .level = level});
   record.level = level;
-  AddChange(record.position, before, level);
+  AddLevelChange(record.position, before, level);
 }
 
-void Headings::AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel) {
+void Headings::AddLevelChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel) {
   if (isAllOutdated_) return;
   if (changes_.size() == kMaxChanges) return InvalidateStoredHeadings();
-  const bool wasHigher = !IsNone(oldLevel) && (IsNone(newLevel) || GetDepth(oldLevel) < GetDepth(newLevel));
+  const bool wasHigher =
+      !IsNone(oldLevel) && (IsNone(newLevel) || GetLevelDepth(oldLevel) < GetLevelDepth(newLevel));
   changes_.push_back({position, wasHigher ? oldLevel : newLevel});
 }
 
@@ -79,7 +80,7 @@ void Headings::InvalidateStoredHeadings() {
 void Headings::OnChange(Change change) {
   outdatedRanges_ = {};
   outdatedChangeCount_ = 0;
-  if (change == Change::kSaved || (change == Change::kRolledBack && !HasOwnHeadings())) {
+  if (change == Change::kSaved || (change == Change::kRolledBack && !HasUnsavedHeadings())) {
     changes_.clear();
     isPrepared_ = false;
     isAllOutdated_ = infobase_.IsReconcileNeeded();
@@ -88,7 +89,7 @@ void Headings::OnChange(Change change) {
   }
 }
 
-bool Headings::HasOwnHeadings() const {
+bool Headings::HasUnsavedHeadings() const {
   const CTransaction& work = infobase_.GetWorkingTransaction();
   if (&work == &infobase_.GetFileTransaction()) return infobase_.IsNew();
   return std::any_of(CBHeading::kKind.trees.begin(), CBHeading::kKind.trees.end(),
@@ -134,7 +135,7 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
   CTumbler end;
   uint32_t rangeDepth = 0;
   for (const ChangedHeading* change : added) {
-    const uint32_t depth = GetDepth(change->level);
+    const uint32_t depth = GetLevelDepth(change->level);
     if (change->position < end && depth >= rangeDepth) continue;
     const Neighbors around = FindNeighbors(change->position, depth);
     outdatedRanges_.Add(around.previous.Empty() ? kStart : around.previous, around.next);
@@ -145,29 +146,29 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
   return outdatedRanges_;
 }
 
-CTumbler Headings::GetParent(const CBHeading& heading) {
+CTumbler Headings::GetParentHeading(const CBHeading& heading) {
   const bool isValid = heading.parent < heading.position;
   if (isValid && !IsOutdated(heading.position)) return heading.parent;
-  return FindNeighbors(heading.position, GetDepth(heading.level)).parent;
+  return FindNeighbors(heading.position, GetLevelDepth(heading.level)).parent;
 }
 
-CTumbler Headings::GetRangeEnd(const CBHeading& heading) {
+CTumbler Headings::GetBranchEnd(const CBHeading& heading) {
   const bool isValid = heading.end > heading.position;
   if (isValid && !IsOutdated(heading.position)) return heading.end;
-  return FindNeighbors(heading.position, GetDepth(heading.level)).next;
+  return FindNeighbors(heading.position, GetLevelDepth(heading.level)).next;
 }
 
-CTumbler Headings::GetRangeEndAt(const CTumbler& position) {
+CTumbler Headings::GetBranchEndAt(const CTumbler& position) {
   const auto heading =
       storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(position));
   if (!heading) {
     GetRecord(infobase_, position);  // throws if the record was deleted
     CException::Throw(TAV_FAILED, msg::kNotAHeading);
   }
-  return GetRangeEnd(*heading);
+  return GetBranchEnd(*heading);
 }
 
-void Headings::IterateParents(const CTumbler& position, const ParentProc& visitParent) {
+void Headings::VisitParents(const CTumbler& position, const ParentProc& visitParent) {
   CTransaction& work = infobase_.GetWorkingTransaction();
   std::vector<CBHeading> path;
   {
@@ -176,7 +177,7 @@ void Headings::IterateParents(const CTumbler& position, const ParentProc& visitP
     if (heading) path.push_back(*heading);
   }
   while (!path.empty()) {
-    const CTumbler above = GetParent(path.back());
+    const CTumbler above = GetParentHeading(path.back());
     auto heading = above.Empty() ? std::nullopt : storage::Retrieve(work, CBHeading::KeyForPosition(above));
     if (!heading) break;
     path.push_back(std::move(*heading));
@@ -223,7 +224,7 @@ class Headings::Regeneration {
     for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {
       at = heading->position;
       if (changed_.size() >= kMaxCollected) return true;
-      const uint32_t depth = headings_.GetDepth(heading->level);
+      const uint32_t depth = headings_.GetLevelDepth(heading->level);
       if (std::exchange(isAtStart_, false)) OpenParents(*heading, depth);
       CloseFrom(depth, at);
       if (at >= to) break;
@@ -238,7 +239,7 @@ class Headings::Regeneration {
     for (CTumbler at = headings_.FindNeighbors(first.position, depth).parent; !at.Empty();) {
       const auto parent = storage::Retrieve(work_, CBHeading::KeyForPosition(at));
       if (!parent) return;
-      const uint32_t above = headings_.GetDepth(parent->level);
+      const uint32_t above = headings_.GetLevelDepth(parent->level);
       open_.insert(open_.begin(), {*parent, above, false, true});
       at = headings_.FindNeighbors(at, above).parent;
     }
@@ -272,7 +273,7 @@ class Headings::Regeneration {
   std::vector<CBHeading> changed_;
 };
 
-void Headings::PrepareSave() {
+void Headings::PrepareForSaving() {
   if (!isAllOutdated_ && changes_.empty()) return;
   isPrepared_ = true;
   SubTransaction change(infobase_.GetWorkingTransaction());

@@ -34,23 +34,23 @@ class Headings final : public InfobasePart {
   void RevalidateStoredHeadings();
   // Reports that the record at this position has a different level. A level of zero means that the record was
   // not a heading, or is not a heading any more.
-  void AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel);
+  void AddLevelChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel);
 
   // Returns an empty position if the heading has no parent.
-  CTumbler GetParent(const CBHeading& heading);
+  CTumbler GetParentHeading(const CBHeading& heading);
   // Returns the position of the heading that ends the range. If there is none, returns a position after all
   // records.
-  CTumbler GetRangeEnd(const CBHeading& heading);
-  // Like `GetRangeEnd`, for the heading at this position. Throws if there is no heading.
-  CTumbler GetRangeEndAt(const CTumbler& position);
+  CTumbler GetBranchEnd(const CBHeading& heading);
+  // Like `GetBranchEnd`, for the heading at this position. Throws if there is no heading.
+  CTumbler GetBranchEndAt(const CTumbler& position);
 
   // Finds the last heading at or before `position`. Calls `visitParent` for all its ancestors, starting at
   // the top, and then for the heading itself. Stops if `visitParent` returns 0.
   using ParentProc = std::function<int32_t(const CBHeading& heading, const std::string& text)>;
-  void IterateParents(const CTumbler& position, const ParentProc& visitParent);
+  void VisitParents(const CTumbler& position, const ParentProc& visitParent);
 
   void OnChange(Change change) override;
-  void PrepareSave() override;
+  void PrepareForSaving() override;
 
  private:
   // A heading that was added or removed, or whose level has changed. `level` is the higher one of the old and
@@ -67,11 +67,11 @@ class Headings final : public InfobasePart {
   };
   class Regeneration;
 
-  uint32_t GetDepth(const STAVID& level);
+  uint32_t GetLevelDepth(const STAVID& level);
   Neighbors FindNeighbors(const CTumbler& position, uint32_t depth);
   bool IsOutdated(const CTumbler& position);
   const storage::CRangeSet& GetOutdatedRanges();
-  bool HasOwnHeadings() const;
+  bool HasUnsavedHeadings() const;
 
   CInfobase& infobase_;
   std::vector<ChangedHeading> changes_;  // since the last save

@@ -55,8 +55,8 @@ class HeadingsTest : public RecordsTest {
       for (size_t j = all.size(); --j > i;)
         if (all[j].second <= all[i].second) end = all[j].first;
       ASSERT_EQ(stored[i].position, all[i].first);
-      ASSERT_EQ(headings.GetParent(stored[i]), parent) << "heading " << i;
-      ASSERT_EQ(headings.GetRangeEnd(stored[i]), end) << "heading " << i;
+      ASSERT_EQ(headings.GetParentHeading(stored[i]), parent) << "heading " << i;
+      ASSERT_EQ(headings.GetBranchEnd(stored[i]), end) << "heading " << i;
       if (isSaved) {
         ASSERT_EQ(stored[i].parent, parent) << "heading " << i;
         ASSERT_EQ(stored[i].end, end) << "heading " << i;

@@ -44,14 +44,14 @@ CInfobase::~CInfobase() {
   if (file_ && file_ != base_) file_->RemoveCacheNotifyClass(this);
   for (auto& master : masters_)
     if (master.get() != base_) master->RemoveCacheNotifyClass(this);
-  DiscardWork();
+  DiscardUnsavedChanges();
   ownFile_.reset();
   while (!masters_.empty()) masters_.erase(masters_.begin());
 }
 
 // ---- Saving and undoing changes.
 
-void CInfobase::StartWorkLevels() {
+void CInfobase::StartTransactionLevels() {
   if (file_->StartSubtransaction() != 1) throw CException(TAV_FAILED, "A unit of work began inside another.");
   SetUpWorkingTransaction();
 }
@@ -74,7 +74,7 @@ void CInfobase::SetUpWorkingTransaction() {
   }
 }
 
-void CInfobase::DiscardWork() noexcept {
+void CInfobase::DiscardUnsavedChanges() noexcept {
   working_ = file_;
   ownWorking_.reset();
 }
@@ -92,7 +92,7 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
   try {
     SetUpWorkingTransaction();
   } catch (...) {
-    DiscardWork();
+    DiscardUnsavedChanges();
     file_->ChangeAccess(before);
     throw;
   }
@@ -166,12 +166,12 @@ void CInfobase::SetWordRule(WordRule rule) {
   language_ = std::make_unique<const LanguageInfo>(bound.GetModule(), rule);
 }
 
-void CInfobase::RaiseMaxTumbler(uint32_t partCount) {
-  if (partCount <= maxTumbler_) return;
+void CInfobase::RaiseMaxTumbler(uint32_t positionPartCount) {
+  if (positionPartCount <= maxTumbler_) return;
   maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
-  if (partCount <= maxTumbler_) return;
-  storage::RegistryLongSave(*working_, kMaxTumblerValue, partCount);
-  maxTumbler_ = partCount;
+  if (positionPartCount <= maxTumbler_) return;
+  storage::RegistryLongSave(*working_, kMaxTumblerValue, positionPartCount);
+  maxTumbler_ = positionPartCount;
 }
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity) {
@@ -251,8 +251,8 @@ void CInfobase::PageCacheFlushed() {
 // Called after a file was opened again because its folder had not been reachable. If a shadow and its master
 // are on the same USB drive, both files must be opened again. Each refresh of the master also makes its open
 // shadows read their own files, and if this fails, the master can't be read either.
-void CInfobase::Reconnected(bool /*isOurs*/) {
-  if (!file_ || GetView().GetMainFile().HidesLocks()) return;
+void CInfobase::OnReconnected(bool /*isOurs*/) {
+  if (!file_ || GetView().GetMainFile().AreLocksHidden()) return;
   try {
     GetView().Reconnect();
   } catch (const CException&) {  // the next call that uses the shadow reports the error
@@ -268,7 +268,7 @@ void CInfobase::UpdateReconcileNeeded() {
   isMasterOlder_ = shadow && version < shadow->masterVersion;
 }
 
-void CInfobase::FlushIfRequested() {
+void CInfobase::FlushCacheIfRequested() {
   storage::CPageFileView* const view = std::exchange(flushRequest_, nullptr);
   if (!view) return;
   try {
@@ -282,14 +282,14 @@ void CInfobase::FlushIfRequested() {
 void CInfobase::TestAndFlushCacheEnter() {
   if (hasFailedSave_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
   if (allowedCalls_ == AllowedCalls::kNothing) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-  FlushIfRequested();
+  FlushCacheIfRequested();
   ++scopeDepth_;
 }
 
 void CInfobase::TestAndFlushCacheExit() noexcept {
   --scopeDepth_;
   try {
-    FlushIfRequested();
+    FlushCacheIfRequested();
   } catch (const CException&) {  // the next call tries again
   }
 }
@@ -311,7 +311,7 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() == storage::kOpenForCreating) continue;
-    view.DropStaleContent();
+    view.DropStaleCachedContent();
     view.TestUserConnections();
     view.CheckWaitNotCanceled();
     view.FlushCache(true);

@@ -59,7 +59,7 @@ class InfobasePart {
   virtual bool HasOpenHandles() const { return false; }
   // Called at the beginning of a save. At this point, the file's transaction is up to date, nobody else can
   // save, and nothing has been written yet. An exception cancels the save and leaves everything unchanged.
-  virtual void PrepareSave() {}
+  virtual void PrepareForSaving() {}
 };
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity);
@@ -102,7 +102,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // Updates the index and saves. Afterwards, the infobase is open for reading only.
   void Save(common::CompletionProc progress, void* user);
-  void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
+  void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE newAccess);
   void Rollback();
   void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);
   // Opens the files of the infobase again after the connection to their folders was lost. Returns false if
@@ -170,18 +170,18 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // compression table of the infobase (text_seed.h).
   uint16_t GetCompression() const { return compression_; }
   bool HasHeadings() const { return hasHeadings_; }
-  // Must be called for each new record position. A position consists of one or more numbers, and `partCount`
-  // specifies how many. The infobase stores the highest value.
-  void RaiseMaxTumbler(uint32_t partCount);
+  // Must be called for each new record position. A position consists of one or more numbers, and
+  // `positionPartCount` specifies how many. The infobase stores the highest value.
+  void RaiseMaxTumbler(uint32_t positionPartCount);
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws msg::kMissingRights if the user doesn't have all rights
   // These functions compare the version of the master with the one that it had when the shadow was created or
-  // last reconciled. `IsReconcileNeeded` reports whether it is different, and `IsMasterOlder` whether it is
-  // lower. An older master may be an old copy. It may also be a new edition on which work had begun before
-  // the last correction of the previous edition.
+  // last reconciled. `IsReconcileNeeded` reports whether it is different, and `IsMasterOlderThanExpected`
+  // whether it is lower. An older master may be an old copy. It may also be a new edition on which work had
+  // begun before the last correction of the previous edition.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
-  bool IsMasterOlder() const { return isMasterOlder_; }
+  bool IsMasterOlderThanExpected() const { return isMasterOlder_; }
   void UpdateReconcileNeeded();
   // Returns the path of a shadow's master. If the master isn't open, returns the path where it would be
   // looked for first.
@@ -190,7 +190,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
   uint32_t GetMasterDepth() const { return masterDepth_; }  // as requested when the infobase was opened
-  bool IsAccessFixed() const { return isAccessFixed_; }
+  bool IsAccessModeFixed() const { return isAccessFixed_; }
   void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
   // Until the first save, returns the infobase whose definitions were copied to this new one. Items that are
@@ -263,12 +263,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Used by the scope classes below and when saving.
 
-  AllowedCalls SetAllowedCalls(AllowedCalls allowed) { return std::exchange(allowedCalls_, allowed); }
+  AllowedCalls SetAllowedCalls(AllowedCalls allowedCalls) {
+    return std::exchange(allowedCalls_, allowedCalls);
+  }
   // Updates the caches if a page has turned out to be newer than expected. Throws msg::kClosedAfterError if a
   // save has failed in such a way that the infobase can't be used any more.
   void TestAndFlushCacheEnter();
   void TestAndFlushCacheExit() noexcept;
-  void PrepareSave();  // calls `PrepareSave` of each part
+  void PrepareForSaving();  // calls `PrepareForSaving` of each part
 
  private:
   using Master = std::unique_ptr<storage::CPageFileTransaction>;
@@ -276,8 +278,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void CheckFileExists();
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
-  void Reconnected(bool isOurs) override;
-  void FlushIfRequested();
+  void OnReconnected(bool isOurs) override;
+  void FlushCacheIfRequested();
 
   void CreateFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
                   CInfobase* masterOrTemplate, const storage::ENCRYPTIONINFO& security);
@@ -288,7 +290,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void CopyDefinitions(CInfobase& source);
   void CreateDefinitions(uint32_t flags);
 
-  Master Attach(storage::CPageFileView& view, storage::TAV_OPENTYPE access);
+  Master Attach(storage::CPageFileView& file, storage::TAV_OPENTYPE access);
   storage::ENCRYPTIONINFO MakeSecurity(const std::string& passPhrase) const;
   void OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
   std::string FindMaster(const storage::ShadowInfo& info) const;
@@ -300,19 +302,19 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void SetWordRule(WordRule rule);  // must be called before any text is divided into words
   void ReadSettings();
 
-  void StartWorkLevels();  // starts new transaction levels after opening, saving or undoing
+  void StartTransactionLevels();  // starts new transaction levels after opening, saving or undoing
   static std::unique_ptr<storage::CMemTransaction> CreateScratchTransaction();
   // Creates or removes the separate layer for unsaved changes, depending on the open type.
   void SetUpWorkingTransaction();
-  void DiscardWork() noexcept;
+  void DiscardUnsavedChanges() noexcept;
   void CheckNothingIsOpen() const;
   void CheckNotInCallback() const;
   uint64_t CountRecordsToIndex();
   void StoreRevisionDate();
   void ContinueTemplate(common::CompletionProc progress, void* user);
   void CommitFile(common::CompletionProc progress, void* user);
-  void EndAccess(storage::TAV_OPENTYPE access);
-  bool ContinueWork() noexcept;
+  void TryChangeAccess(storage::TAV_OPENTYPE access);
+  bool KeepUnsavedChanges() noexcept;
 
   // The members are destroyed in reverse order, so each one can still use those above it.
   CSession& session_;

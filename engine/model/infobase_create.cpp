@@ -185,7 +185,7 @@ void CInfobase::CreateFile(const std::string& path, storage::PAGEFILE_TYPE type,
                                               {&security, {}, &rights_, &locale_});
   ownFile_ = Attach(view, storage::kOpenForCreating);
   file_ = base_ = ownFile_.get();
-  StartWorkLevels();
+  StartTransactionLevels();
 }
 
 void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENCRYPTIONINFO* newSecurity) {

@@ -35,13 +35,13 @@ std::unique_ptr<storage::CMemTransaction> CInfobase::CreateScratchTransaction() 
 }
 
 // Creates a transaction that owns the connection to the view. Its destructor ends the connection.
-std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& view, storage::TAV_OPENTYPE access) {
+std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& file, storage::TAV_OPENTYPE access) {
   std::unique_ptr<CPageFileTransaction> transaction;
   try {
     transaction = std::make_unique<CPageFileTransaction>(
-        view, nullptr, CPageFileTransaction::Options{userName_, access, false, true});
+        file, nullptr, CPageFileTransaction::Options{userName_, access, false, true});
   } catch (...) {
-    view.Disconnect(std::min(access, view.GetAccess()));
+    file.Disconnect(std::min(access, file.GetAccess()));
     throw;
   }
   transaction->AddCacheNotifyClass(this);
@@ -76,7 +76,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   ownFile_ = Attach(view, std::min(requestedAccess, view.GetAccess()));
   file_ = base_ = ownFile_.get();
   if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
-  StartWorkLevels();
+  StartTransactionLevels();
   UpdateReconcileNeeded();
 
   SetWordRule(ReadWordRule(*base_));  // a shadow uses the index of its master, so it needs the same word rule

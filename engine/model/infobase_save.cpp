@@ -96,7 +96,7 @@ void CInfobase::CheckFileExists() {
   std::error_code unknown;
   const bool isOtherFile =
       path_.starts_with('/') && !file.IsSameFile(path_) && std::filesystem::exists(path_, unknown);
-  if (file.IsGone() || isOtherFile) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
+  if (file.IsNoLongerAtPath() || isOtherFile) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
   if (!file.IsSameFile(path_)) path_ = file.GetPath();
 }
 
@@ -155,13 +155,13 @@ void CInfobase::CheckIsSaved() const {
   if (isChanged) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
 }
 
-void CInfobase::PrepareSave() {
-  for (const auto& [type, part] : parts_) part->PrepareSave();
+void CInfobase::PrepareForSaving() {
+  for (const auto& [type, part] : parts_) part->PrepareForSaving();
 }
 
 // Saves the changes. If this fails, they are kept, and can be saved again. If not even the old state of the
 // file could be restored, they can only be read. If the infobase is new, it is lost.
-void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
+void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE newAccess) {
   const uint32_t passWeight = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passWeight + 35, 0, passWeight};
   CheckNothingIsOpen();
@@ -170,14 +170,14 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
     try {
       file_->GetWriteControl();
       GetView().FlushCache(true);
-      PrepareSave();
+      PrepareForSaving();
       working_->CommitToParent(this, MultiCompletionProc, &job);
     } catch (...) {
       file_->ReleaseWriteControl();
       throw;
     }
   } else if (masters_.empty()) {
-    PrepareSave();
+    PrepareForSaving();
   }
 
   job.weightDone = passWeight;
@@ -189,17 +189,17 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   template_.reset();
   for (uint32_t i = 0; i < kCacheReportCount; ++i)
     MultiCompletionProc(&job, i * 100 / kCacheReportCount, "Commit-03");
-  DiscardWork();
-  StartWorkLevels();
+  DiscardUnsavedChanges();
+  StartTransactionLevels();
   ClearCaches(Change::kSaved);
   MultiCompletionProc(&job, 100, "Commit-04");
-  EndAccess(accessAfterwards);
-  NotifyBinders([](Binder& binder) { binder.OnSaved(); });
+  TryChangeAccess(newAccess);
+  NotifyBinders([](Binder& binder) { binder.OnInfobaseSaved(); });
 }
 
 // Ignores errors, because the save or rollback has already succeeded. At worst, others have to wait longer
 // than necessary until they can edit the infobase.
-void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
+void CInfobase::TryChangeAccess(storage::TAV_OPENTYPE access) {
   try {
     ChangeAccess(access);
   } catch (const CException&) {
@@ -214,16 +214,16 @@ void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
     const ScopedFlag writing(isWriting_);
     file_->Commit(progress, user);
   } catch (const CException& failure) {
-    if (ContinueWork()) throw;
+    if (KeepUnsavedChanges()) throw;
     hasFailedSave_ = true;
     throw CException(failure.GetCode() == TAV_CHANGED ? TAV_FAILED : failure.GetCode(), failure.GetText());
   } catch (...) {
-    hasFailedSave_ = !ContinueWork();
+    hasFailedSave_ = !KeepUnsavedChanges();
     throw;
   }
 }
 
-bool CInfobase::ContinueWork() noexcept {
+bool CInfobase::KeepUnsavedChanges() noexcept {
   if (!ownWorking_) return false;
   if (file_->HasFailed()) {
     // The unsaved changes can still be read, together with the current content of the file.
@@ -249,16 +249,16 @@ void CInfobase::Rollback() {
   if (IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   CheckNothingIsOpen();
   sets_.Flush();
-  DiscardWork();
+  DiscardUnsavedChanges();
   file_->Rollback(true);
   template_.reset();
-  StartWorkLevels();
+  StartTransactionLevels();
   UpdateReconcileNeeded();
   ClearCaches(Change::kRolledBack);
-  NotifyBinders([](Binder& binder) { binder.OnSaved(); });
+  NotifyBinders([](Binder& binder) { binder.OnInfobaseSaved(); });
   // Throws TAV_CHANGED if others have just saved. The caller then repeats the entire rollback.
   RefreshBinders();
-  EndAccess(storage::kOpenForReading);
+  TryChangeAccess(storage::kOpenForReading);
 }
 
 }  // namespace engine

@@ -55,8 +55,8 @@ LogBinding::~LogBinding() {
   if (driver_) driver_->closeInfobase(handle_);
 }
 
-void LogBinding::LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
-  if (driver_ && driver_->record(handle_, kind, &record, text.c_str()) != 0)
+void LogBinding::LogRecord(uint32_t eventKind, const STAVID& record, const std::string& text) const {
+  if (driver_ && driver_->record(handle_, eventKind, &record, text.c_str()) != 0)
     throw common::CException(TAV_REFUSED, driver_->GetError());
 }
 

@@ -54,7 +54,7 @@ class LogBinding {
   LogBinding(const LogBinding&) = delete;
   LogBinding& operator=(const LogBinding&) = delete;
 
-  void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const;
+  void LogRecord(uint32_t eventKind, const STAVID& record, const std::string& text) const;
   void LogQuery(const std::string& text) const;
 
  private:

@@ -37,16 +37,16 @@ void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEn
   }
 }
 
-void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
+void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t entryCount,
                              const NumberedList::GetEntryText& getText, const ListRequest& request) {
-  if (count == 0) ThrowEndOfData();
+  if (entryCount == 0) ThrowEndOfData();
   const auto isSame = [&language](char a, char b) {
     return language.NL_ToLower(static_cast<uint8_t>(a)) == language.NL_ToLower(static_cast<uint8_t>(b));
   };
   const std::string_view start = request.start;
-  uint32_t bestEntry = request.forward ? 0 : count - 1;
+  uint32_t bestEntry = request.forward ? 0 : entryCount - 1;
   size_t longest = 0;
-  for (uint32_t i = 0; i < count && longest < start.size(); ++i) {
+  for (uint32_t i = 0; i < entryCount && longest < start.size(); ++i) {
     const std::string text = getText(i);
     const auto end = std::mismatch(start.begin(), start.end(), text.begin(), text.end(), isSame).first;
     const auto common = static_cast<size_t>(end - start.begin());
@@ -54,7 +54,7 @@ void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
     longest = common;
     bestEntry = i;
   }
-  NumberedList list(count, bestEntry, getText);
+  NumberedList list(entryCount, bestEntry, getText);
   DeliverEntries(list, request, longest == 0);
 }
 

@@ -31,7 +31,7 @@ struct ListRequest {
 class OrderedList {
  public:
   virtual ~OrderedList() = default;
-  virtual bool MoveOneEntry(bool forward) = 0;  // returns false if there is no further entry
+  virtual bool MoveOneEntry(bool isForward) = 0;  // returns false if there is no further entry
   virtual std::string GetText() const = 0;
 };
 
@@ -39,8 +39,8 @@ class OrderedList {
 class NumberedList final : public OrderedList {
  public:
   using GetEntryText = std::function<std::string(uint32_t number)>;
-  NumberedList(uint32_t count, uint32_t start, GetEntryText getText)
-      : count_(count), at_(start), getText_(std::move(getText)) {}
+  NumberedList(uint32_t count, uint32_t firstEntry, GetEntryText getText)
+      : count_(count), at_(firstEntry), getText_(std::move(getText)) {}
 
   bool MoveOneEntry(bool forward) override {
     at_ = std::clamp<int64_t>(at_ + (forward ? 1 : -1), -1, count_);
@@ -61,7 +61,7 @@ void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEn
 // Starts at the entry that has the longest common beginning with the start text, ignoring case. If there are
 // several such entries, starts at the first one. If no entry begins with the same character, starts at the
 // first entry in the direction of the request.
-void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
+void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t entryCount,
                              const NumberedList::GetEntryText& getText, const ListRequest& request);
 
 // Throws TAV_END_OF_DATA with msg::kEndOfData, because the list contains no entry for the client.

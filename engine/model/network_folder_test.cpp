@@ -70,7 +70,7 @@ class NetworkFolder : public RecordsTest {
       return result;
     };
     return {[this, name, machine] {
-              platform::SetTestMachine(machine);
+              platform::SetTestMachineId(machine);
               if (!open) open = Open(name.c_str());
               if (open) Write(open, {}, LongText(machine));
               return result;
@@ -495,7 +495,7 @@ TEST_F(NetworkFolder, CanCancelWaitingForSaveOfOtherComputer) {
   EXPECT_EQ(asked, 5);
   Srv_CloseInfobase(reader);
   EXPECT_EQ((Open(kNetworkPath), result), TAV_BEING_SAVED) << error;
-  suspendedProgram.Continue();
+  suspendedProgram.Resume();
   EXPECT_EQ(suspendedProgram.WaitForResult(), 0);
   reader = Open(kNetworkPath);
   EXPECT_EQ(Read(reader).size(), 2u);
@@ -555,7 +555,7 @@ TEST_F(NetworkFolder, CanReadChangesAfterTakeover) {
   suspendedProgram.StartStep(kStopInSave);
   for (storage::RetryTimer timer; other.RunStep(kEdit) != 0;) ASSERT_TRUE(timer.WaitForRetry());
   EXPECT_EQ(other.RunStep(kSave), 0);
-  suspendedProgram.Continue();
+  suspendedProgram.Resume();
   EXPECT_NE(suspendedProgram.WaitForResult(), 0);
   EXPECT_EQ(suspendedProgram.RunStep(kRead), 1);
   EXPECT_NE(suspendedProgram.RunStep(kEdit), 0);
@@ -592,7 +592,7 @@ TEST_F(NetworkFolder, UndoesDelayedWrite) {
     EXPECT_EQ(other.WaitForResult(), 0);
     EXPECT_EQ(other.RunStep(kClose), 0);
     others.pop_front();
-    suspendedProgram.Continue();
+    suspendedProgram.Resume();
     EXPECT_NE(suspendedProgram.WaitForResult(), 0);
     EXPECT_EQ(suspendedProgram.RunStep(kClose), 0);
     tagSRVTAV* const law = Open(name.c_str());

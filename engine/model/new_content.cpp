@@ -20,14 +20,14 @@ void NewContent::Append(common::Bytes bytes) {
   if (failure_) std::rethrow_exception(failure_);
   try {
     buffer_.insert(buffer_.end(), bytes.begin(), bytes.end());
-    if (buffer_.size() > kMaxInMemory) MoveToFile();
+    if (buffer_.size() > kMaxInMemory) MoveToTemporaryFile();
   } catch (...) {
     failure_ = std::current_exception();
     throw;
   }
 }
 
-void NewContent::MoveToFile() {
+void NewContent::MoveToTemporaryFile() {
   if (!file_.IsOpen())
     if (const int error = file_.Create(kPattern))
       CException::ThrowSystem(TAV_FAILED, error, msg::kCannotCreateTemporaryFile, {kPattern});

@@ -30,7 +30,7 @@ class NewContent {
   size_t ReadAt(uint64_t offset, std::span<uint8_t> out);
 
  private:
-  void MoveToFile();
+  void MoveToTemporaryFile();
 
   std::vector<uint8_t> buffer_;
   common::EncryptedTempFile file_;  // contains everything before `buffer_`

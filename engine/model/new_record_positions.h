@@ -12,9 +12,9 @@ class NewRecordPositions final : public InfobasePart {
  public:
   explicit NewRecordPositions(CInfobase& infobase) : infobase_(infobase) {}
 
-  // Returns a position for a new record after the one with the ID `after`, which may still be open. If this
-  // ID is zero, the new record becomes the first one in the infobase.
-  storage::CTumbler ReservePosition(const STAVID& after);
+  // Returns a position for a new record after the one with the ID `predecessor`, which may still be open. If
+  // this ID is zero, the new record becomes the first one in the infobase.
+  storage::CTumbler ReservePosition(const STAVID& predecessor);
   // These functions store the ID of the record for which the last position was reserved. If the next record
   // is inserted after this one, `ReservePosition` doesn't have to look up its neighbors.
   void SetLastId(const STAVID& id) { lastId_ = id; }
@@ -30,16 +30,16 @@ class NewRecordPositions final : public InfobasePart {
  private:
   using CTumbler = storage::CTumbler;
 
-  CTumbler LockPredecessor(const STAVID& after);
-  CTumbler FindNextPosition(const CTumbler& lower);
-  void LockPosition(const CTumbler& newPosition);
+  CTumbler LockPredecessor(const STAVID& predecessor);
+  CTumbler FindNextPosition(const CTumbler& previousPosition);
+  void LockNewPosition(const CTumbler& newPosition);
 
   CInfobase& infobase_;
   STAVID lastId_{};
   PositionAllocator allocator_;
   CTumbler nextPosition_;
   bool areNeighborsKnown_ = false;  // the neighbors of the last position have not changed
-  // Number of additional positions that the next call of `LockPosition` locks in advance.
+  // Number of additional positions that the next call of `LockNewPosition` locks in advance.
   uint32_t reservedAhead_ = 0;
 };
 

@@ -40,8 +40,8 @@ tagSRVOBJECT& OpenObjects::Add(CBResource item) {
   return *open_.emplace_front(new tagSRVOBJECT{.infobase = infobase_, .item = std::move(item)});
 }
 
-void OpenObjects::Free(tagSRVOBJECT& object) {
-  open_.remove_if([&](const auto& open) { return open.get() == &object; });
+void OpenObjects::Free(tagSRVOBJECT& openObject) {
+  open_.remove_if([&](const auto& open) { return open.get() == &openObject; });
 }
 
 bool OpenObjects::IsOpen(const STAVID& id) const {

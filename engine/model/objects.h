@@ -31,7 +31,7 @@ class OpenObjects final : public InfobasePart {
   tagSRVOBJECT& Create(std::string_view className, std::string_view name);
   tagSRVOBJECT& OpenForWriting(const STAVID& id);
   tagSRVOBJECT& OpenForReading(const STAVID& id);
-  void Free(tagSRVOBJECT& object);
+  void Free(tagSRVOBJECT& openObject);
 
   // Stores the new content. Must be called inside `RunForChanging`. The handle remains open, so that this can
   // be repeated.

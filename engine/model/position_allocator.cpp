@@ -9,7 +9,7 @@ using storage::CTumbler;
 //
 // If the previous record isn't one of the neighbors, the positions of the neighbors are compared. The one
 // that consists of more numbers was probably inserted later, so it is treated as the previous record.
-PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower, const CTumbler& upper) {
+PositionAllocator::Next PositionAllocator::GuessNextDirection(const CTumbler& lower, const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
     wasAfter_ = true;
     directionChanges_ = 0;
@@ -24,11 +24,13 @@ PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower,
 }
 
 // Leaves most of the space on the side where the next record will probably be inserted.
-CTumbler PositionAllocator::AllocatePosition(const CTumbler& lower, const CTumbler& upper) {
-  const Next next = lower.Empty() || upper.Empty() ? Next::kAnywhere : GuessDirection(lower, upper);
-  last_ = next == Next::kAfter    ? CTumbler::NextLess(lower, upper)
-          : next == Next::kBefore ? CTumbler::PrevGreater(upper, lower)
-                                  : CTumbler::Middle(lower, upper);
+CTumbler PositionAllocator::AllocatePosition(const CTumbler& previousPosition, const CTumbler& nextPosition) {
+  const Next next = previousPosition.Empty() || nextPosition.Empty()
+                        ? Next::kAnywhere
+                        : GuessNextDirection(previousPosition, nextPosition);
+  last_ = next == Next::kAfter    ? CTumbler::NextLess(previousPosition, nextPosition)
+          : next == Next::kBefore ? CTumbler::PrevGreater(nextPosition, previousPosition)
+                                  : CTumbler::Middle(previousPosition, nextPosition);
   return last_;
 }
 

@@ -10,12 +10,13 @@ class PositionAllocator {
  public:
   // Returns a new position between two neighbors. An empty position means that there is no neighbor on this
   // side.
-  storage::CTumbler AllocatePosition(const storage::CTumbler& lower, const storage::CTumbler& upper);
-  const storage::CTumbler& GetLast() const { return last_; }
+  storage::CTumbler AllocatePosition(const storage::CTumbler& previousPosition,
+                                     const storage::CTumbler& nextPosition);
+  const storage::CTumbler& GetLastPosition() const { return last_; }
 
  private:
   enum class Next { kAfter, kBefore, kAnywhere };
-  Next GuessDirection(const storage::CTumbler& lower, const storage::CTumbler& upper);
+  Next GuessNextDirection(const storage::CTumbler& lower, const storage::CTumbler& upper);
 
   storage::CTumbler last_;
   bool wasAfter_ = true;           // the last record was inserted after the previous one, and not before it

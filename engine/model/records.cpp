@@ -77,7 +77,7 @@ bool LockId(CInfobase& infobase, const STAVID& id) {
 }
 
 bool IsSorted(tagSRVPAGE& page) {
-  const storage::SetType type = GetServices().pages->GetView(page).GetType();
+  const storage::SetType type = GetServices().pages->GetVisibleRecords(page).GetType();
   return type == storage::SetType::RankedRecords || type == storage::SetType::RankedRanges;
 }
 
@@ -134,7 +134,7 @@ CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
 }
 
 uint32_t GetIndexInPage(tagSRVPAGE& page, const CTumbler& position) {
-  const storage::SearchResult found = GetServices().pages->GetView(page).FindTumbler(position);
+  const storage::SearchResult found = GetServices().pages->GetVisibleRecords(page).FindTumbler(position);
   return found.order < 0 ? found.ordinal + 1 : found.ordinal;
 }
 
@@ -168,7 +168,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, c
   } else {
     record.position = places.ReservePosition(predecessor);
   }
-  record.id = ChooseId(preferredId);
+  record.id = ChooseRecordId(preferredId);
   infobase_.RaiseMaxTumbler(record.position.Count());
   places.SetLastId(record.id);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{
@@ -176,12 +176,12 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, c
   return *open_.back();
 }
 
-const std::vector<STAVID>& OpenRecords::GetChosenIds() {
+const std::vector<STAVID>& OpenRecords::GetRequestedIds() {
   std::ranges::sort(chosenIds_);
   return chosenIds_;
 }
 
-STAVID OpenRecords::ChooseId(const STAVID& preferredId) {
+STAVID OpenRecords::ChooseRecordId(const STAVID& preferredId) {
   if (!IsNone(preferredId) && infobase_.ContinuesTemplate()) chosenIds_.push_back(preferredId);
   if (!IsNone(preferredId) && !FindDeleted(infobase_, preferredId).Empty()) return preferredId;
   storage::CPageFileView& view = infobase_.GetView();
@@ -208,7 +208,7 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
   // Reports whether the record at this index of the page was deleted after the page was last updated.
   const auto isDeleted = [&](uint32_t at) {
     CTumbler shown;
-    GetServices().pages->GetView(*page).ReadAt(at, shown);
+    GetServices().pages->GetVisibleRecords(*page).ReadAt(at, shown);
     return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForPosition(shown));
   };
   while (index > next && isDeleted(index - 1)) --index;
@@ -306,7 +306,7 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
   CBRecord record = openRecord.isNew ? openRecord.record : GetRecord(infobase_, openRecord.record.id);
   if (!openRecord.isIdFixed && !IsNone(preferredId) && !IsIdTaken(preferredId) &&
       LockId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
-    record.id = ChooseId(preferredId);
+    record.id = ChooseRecordId(preferredId);
     infobase_.Get<NewRecordPositions>().ReplaceLastId(openRecord.record.id, record.id);
   }
   if (openRecord.isNew && infobase_.IsShadow()) {

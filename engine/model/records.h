@@ -71,7 +71,7 @@ class OpenRecords final : public InfobasePart {
   storage::CTumbler GetPosition(const STAVID& id) const;
   // If the infobase is a new edition of its template, returns all IDs that clients have requested for new
   // records, in ascending order. Otherwise, returns an empty list.
-  const std::vector<STAVID>& GetChosenIds();
+  const std::vector<STAVID>& GetRequestedIds();
   bool HasOpenHandles() const override { return !open_.empty(); }
   template <class Visit>
   void ForEach(Visit visit) const {
@@ -81,7 +81,7 @@ class OpenRecords final : public InfobasePart {
  private:
   using CTumbler = storage::CTumbler;
 
-  STAVID ChooseId(const STAVID& preferredId);
+  STAVID ChooseRecordId(const STAVID& preferredId);
   bool IsIdTaken(const STAVID& id) const;
   // Returns the old position of a deleted record, or an empty position if the record can't be restored there.
   CTumbler FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);

@@ -57,7 +57,7 @@ class Binder {
   // Called when any number of records may have changed. `progress` is used in the same way as during a query,
   // so the client can cancel.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;
-  virtual void OnSaved() = 0;  // the locks on records have been released
+  virtual void OnInfobaseSaved() = 0;  // the locks on records have been released
 };
 
 // Accesses the page to which a page handle refers.
@@ -65,7 +65,8 @@ class PageService {
  public:
   virtual ~PageService() = default;
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
-  virtual const storage::CBasicSet& GetView(tagSRVPAGE& page) = 0;  // the records that the page shows
+  virtual const storage::CBasicSet& GetVisibleRecords(
+      tagSRVPAGE& page) = 0;  // the records that the page shows
   // Returns the index at which the page will show a new record that was inserted after `predecessor`.
   virtual uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
                                        const STAVID& predecessor) = 0;

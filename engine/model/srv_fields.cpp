@@ -40,11 +40,11 @@ const storage::CBField& Get(CInfobase& infobase, const STAVID& id) {
 
 }  // namespace
 
-int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
+int32_t Srv_AddField(tagSRVTAV* infobaseHandle, const char* name, uint32_t type, uint32_t indexOptions,
                      const tagTAVCHARA* character, uint32_t flags, const tagTAVID*, tagTAVID* id,
-                     uint32_t* version, char* error) {
+                     uint32_t* changeVersion, char* error) {
   STAVID added{};
-  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     added = engine::DefineField(infobase, {.name = RequireName(name),
                                            .type = static_cast<uint16_t>(type),
@@ -56,10 +56,10 @@ int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t i
   return result;
 }
 
-int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
-                          uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags, uint32_t* version,
-                          char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadFieldName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id, uint32_t* type,
+                          uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags,
+                          uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const auto found = engine::FindFieldId(infobase, RequireName(name), engine::kFieldClass);
     if (!found) engine::ThrowNotFound(msg::kFieldWord, RequireName(name));
     ReadInfo(infobase, Get(infobase, *found), type, indexOptions, character, flags);
@@ -67,27 +67,28 @@ int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32
   });
 }
 
-int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
-                      tagTAVCHARA* character, uint32_t* flags, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadField(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, uint32_t* type,
+                      uint32_t* indexOptions, tagTAVCHARA* character, uint32_t* flags,
+                      uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const storage::CBField& field = Get(infobase, RequireId(id));
     ReadInfo(infobase, field, type, indexOptions, character, flags);
     engine::CopyName(storage::GetName(field, infobase.GetNameLanguage()), name);
   });
 }
 
-int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* character, uint32_t flags,
-                       uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_WriteField(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVCHARA* character,
+                       uint32_t flags, uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     engine::EditField(infobase, RequireId(id), static_cast<uint16_t>(flags),
                       engine::SrvMgr_SrvToTxrChar(*character));
   });
 }
 
-int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t type, char* buffer, uint32_t size, uint32_t* used,
-                             uint32_t*, char* error) {
-  return RunForReading(tav, nullptr, error, [&](CInfobase& infobase) {
+int32_t Srv_GetFieldPictures(tagSRVTAV* infobaseHandle, uint32_t type, char* buffer, uint32_t size,
+                             uint32_t* used, uint32_t*, char* error) {
+  return RunForReading(infobaseHandle, nullptr, error, [&](CInfobase& infobase) {
     uint32_t written = 0;
     const auto put = [&](const std::string& text) {
       const uint32_t length = std::min(static_cast<uint32_t>(text.size()), size - written - 1);

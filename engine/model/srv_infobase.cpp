@@ -48,29 +48,32 @@ engine::MaintenanceService& GetMaintenance() {
 
 int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
                            const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
-                           tagSRVTAV** tav, uint32_t* version, char* error) {
-  return AddInfobase(session, client, nullptr, rights, tav, version, error, [&](CInfobase& infobase) {
-    const tagTAVCREATEOPTIONSA copy = engine::CopyOptions(options);
-    CInfobase* given = master ? master->infobase.get() : nullptr;
-    std::optional<engine::InfobaseScope> scope;
-    if (given) scope.emplace(*given);
-    infobase.Create(engine::GetLocatorPath(locator), given, options ? &copy : nullptr);
-  });
+                           tagSRVTAV** infobaseHandle, uint32_t* changeVersion, char* error) {
+  return AddInfobase(session, client, nullptr, rights, infobaseHandle, changeVersion, error,
+                     [&](CInfobase& infobase) {
+                       const tagTAVCREATEOPTIONSA copy = engine::CopyOptions(options);
+                       CInfobase* given = master ? master->infobase.get() : nullptr;
+                       std::optional<engine::InfobaseScope> scope;
+                       if (given) scope.emplace(*given);
+                       infobase.Create(engine::GetLocatorPath(locator), given, options ? &copy : nullptr);
+                     });
 }
 
 int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
-                           void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
-                           const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
-  return AddInfobase(session, client, rightsOptions, rights, tav, version, error, [&](CInfobase& infobase) {
-    infobase.Open(engine::GetLocatorPath(locator), engine::CopyOptions(options), locate, user);
-  });
+                           void* client, SrvLocateProc locate, void* user, uint32_t* rights,
+                           tagSRVTAV** infobaseHandle, const tagRMOPT* rightsOptions, uint32_t* changeVersion,
+                           char* error) {
+  return AddInfobase(
+      session, client, rightsOptions, rights, infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
+        infobase.Open(engine::GetLocatorPath(locator), engine::CopyOptions(options), locate, user);
+      });
 }
 
 int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
-                         void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
-                         uint32_t* version, char* error) {
-  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, tav, nullptr, version,
-                            error);
+                         void* client, SrvLocateProc locate, void* user, uint32_t* rights,
+                         tagSRVTAV** infobaseHandle, uint32_t* changeVersion, char* error) {
+  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, infobaseHandle, nullptr,
+                            changeVersion, error);
 }
 
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
@@ -84,18 +87,19 @@ int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* e
   });
 }
 
-void Srv_CloseInfobase(tagSRVTAV* tav) {
-  if (!tav) return;
-  RunInSession(nullptr, [&] { tav->session->Close(tav); });
+void Srv_CloseInfobase(tagSRVTAV* infobaseHandle) {
+  if (!infobaseHandle) return;
+  RunInSession(nullptr, [&] { infobaseHandle->session->Close(infobaseHandle); });
   platform::ReleaseFreeMemory();
 }
 
-int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return Srv_RefreshInfobaseEx(tav, nullptr, nullptr, version, error);
+int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error) {
+  return Srv_RefreshInfobaseEx(infobaseHandle, nullptr, nullptr, changeVersion, error);
 }
 
-int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [=](CInfobase& infobase) {
+int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void* user,
+                              uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [=](CInfobase& infobase) {
     // Refresh first, even if a different file now has the name of the infobase. The client may have been
     // waiting until another computer had finished saving the old file. This file can still be read.
     try {
@@ -109,25 +113,27 @@ int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uin
   });
 }
 
-int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,
-                     char* error) {
-  const int32_t result =
-      RunForReading(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
+int32_t Srv_CommitEx(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user, uint32_t,
+                     uint32_t* changeVersion, char* error) {
+  const int32_t result = RunForReading(infobaseHandle, changeVersion, error,
+                                       [&](CInfobase& infobase) { infobase.Save(progress, user); });
   platform::ReleaseFreeMemory();
   return result;
 }
 
-int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
-  return Srv_CommitEx(tav, progress, user, 0, version, error);
+int32_t Srv_Commit(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user, uint32_t* changeVersion,
+                   char* error) {
+  return Srv_CommitEx(infobaseHandle, progress, user, 0, changeVersion, error);
 }
 
-int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [](CInfobase& infobase) { infobase.Rollback(); });
+int32_t Srv_Rollback(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error,
+                       [](CInfobase& infobase) { infobase.Rollback(); });
 }
 
-int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
-                        char* error) {
-  return RunForReading(tav, version, error,
+int32_t Srv_UpdateIndex(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user,
+                        uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error,
                        [&](CInfobase& infobase) { infobase.UpdateIndex(progress, user); });
 }
 
@@ -139,16 +145,16 @@ void Srv_Dump(tagSRVTAV*) {}
 
 void Srv_DumpTav() {}
 
-int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user, uint32_t* version,
-                    char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_Confirm(tagSRVTAV* infobaseHandle, int32_t fast, TavProgressProc progress, void* user,
+                    uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::Confirm(infobase, fast ? engine::Check::kPages : engine::Check::kEverything, progress, user);
   });
 }
 
-int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
-                     TavProgressProc progress, void* user, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_Optimize(tagSRVTAV* infobaseHandle, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
+                     TavProgressProc progress, void* user, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     infobase.CheckRights();
     if (!path) CException::Throw(TAV_FAILED, msg::kInvalidData);
     GetMaintenance().Optimize(infobase, path, options, progress, user);

@@ -72,8 +72,8 @@ void CheckMayBeManaged(CInfobase& infobase) {
 
 }  // namespace
 
-int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetInfo(tagSRVTAV* infobaseHandle, tagBRIXASRVINFO* info, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!info || info->size != sizeof *info) CException::Throw(TAV_FAILED, msg::kInvalidData);
     tagBRIXASRVINFO found{};
     found.size = sizeof found;
@@ -85,7 +85,7 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
     PutText(found.revisionDate, engine::ExpandYear(ReadText(infobase, engine::kRevisionDateValue)));
     found.isWriteable = infobase.CanWrite();
     found.isReconcileNeeded =
-        infobase.IsMasterOlder() ? uint32_t{TAV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
+        infobase.IsMasterOlderThanExpected() ? uint32_t{TAV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
     found.isOpenedAsOwner = infobase.GetRights().granted;
     found.isRightsManaged = infobase.GetView().IsRightsManaged();
     PutText(found.localeName, infobase.GetLanguageInfo().GetFile());
@@ -95,14 +95,15 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
   });
 }
 
-int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error,
+int32_t Srv_SetInfo(tagSRVTAV* infobaseHandle, const tagTAVID* defaultPartition, uint32_t* changeVersion,
+                    char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error,
                         [&](CInfobase& infobase) { infobase.SetDefaultPartition(defaultPartition); });
 }
 
-int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
-                       uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetOptions(tagSRVTAV* infobaseHandle, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
+                       uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (create) {
       create->flags = infobase.GetCreateFlags();
       create->compression = infobase.GetCompression();
@@ -116,34 +117,34 @@ int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENO
       const storage::TAV_OPENTYPE access = infobase.GetFileTransaction().GetAccess();
       open->masterDepth = infobase.GetMasterDepth();
       open->access = access == storage::kOpenForReading ? 1 : access <= storage::kOpenAsSoleWriter ? 2 : 3;
-      open->fixedAccess = infobase.IsAccessFixed();
+      open->fixedAccess = infobase.IsAccessModeFixed();
       std::memset(open->passPhrase, 0, sizeof open->passPhrase);
       if (open->size > offsetof(tagTAVOPENOPTIONSA, reserved)) open->reserved = 0;
     }
   });
 }
 
-int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
-                                char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetControlFilePaths(tagSRVTAV* infobaseHandle, char* logPath, char* lockPath,
+                                uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const auto masks = infobase.GetView().GetControlFileMasks();
     CopyErrorText(GetControlPath(masks.undo), logPath, TAV_PATH_SIZE);
     CopyErrorText(GetControlPath(masks.lock), lockPath, TAV_PATH_SIZE);
   });
 }
 
-int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath, uint32_t* version,
-                                char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_SetControlFilePaths(tagSRVTAV* infobaseHandle, const char* logPath, const char* lockPath,
+                                uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!logPath || !lockPath) CException::Throw(TAV_FAILED, msg::kInvalidData);
     SetControlFileMasks(infobase, std::string(logPath) + ".???", std::string(lockPath) + ".LCK");
   });
 }
 
 // Reads the old data only after locking the header region, so that changes by others are not lost.
-int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
-                                 char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_SetRightsManagerData(tagSRVTAV* infobaseHandle, const char* name, const void* data,
+                                 uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
     const engine::RestoreAccessScope access(infobase);
@@ -158,8 +159,9 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* d
   });
 }
 
-int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetRightsManagerData(tagSRVTAV* infobaseHandle, char* name, void* data, uint32_t* changeVersion,
+                                 char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
     const storage::InfoBlock info = infobase.GetView().GetInfo();

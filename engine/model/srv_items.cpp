@@ -109,17 +109,17 @@ void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const Li
       return ListProperties(infobase, scope, request);
     case SRV_CHILDREN:
     case SRV_WRITTEN_CHILDREN:
-      return engine::IterateChildren(
+      return engine::ListChildHeadings(
           infobase, engine::FindHeadingId(infobase, scope),
           kind == SRV_CHILDREN ? HeadingTextForm::kNormalized : HeadingTextForm::kOriginal, request);
     case SRV_HEADINGS:
       if (request.pattern.empty() && engine::HasIndexedHeadings(infobase))
         return engine::ListTextTerms(infobase, engine::GetLevelId(infobase, scope), request);
-      return engine::IterateHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
-                                     HeadingTextForm::kNormalized, request);
+      return engine::ListHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
+                                  HeadingTextForm::kNormalized, request);
     case SRV_WRITTEN_HEADINGS:
-      return engine::IterateHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
-                                     HeadingTextForm::kOriginal, request);
+      return engine::ListHeadings(infobase, engine::GetLevelId(infobase, scope), request.pattern,
+                                  HeadingTextForm::kOriginal, request);
     default:
       CException::Throw(TAV_FAILED, msg::kInvalidData);
   }
@@ -153,29 +153,29 @@ struct NameReceiver {
 
 // ---- Groups, bookmarks and destinations.
 
-int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
-                    uint32_t* version, char* error) {
+int32_t Srv_AddItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
+                    uint32_t* changeVersion, char* error) {
   STAVID added{};
-  int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) { GetMarkClass(kind); });
+  int32_t result = RunForReading(infobaseHandle, nullptr, error, [&](CInfobase&) { GetMarkClass(kind); });
   if (result == TAV_OK)
-    result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+    result = RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
       added = engine::DefineField(infobase, {.name = RequireName(name), .fieldClass = GetMarkClass(kind)});
     });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
 }
 
-int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
-                      char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetItemID(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                      uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const STAVID found = GetMark(infobase, GetMarkClass(kind), RequireName(name));
     if (id) *id = found;
   });
 }
 
-int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name, uint32_t* version,
-                        char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetItemName(tagSRVTAV* infobaseHandle, uint32_t, const tagTAVID* id, char* name,
+                        uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(RequireId(id));
     if (!field) engine::ThrowNotFound(msg::kFieldWord, *id);
     engine::CopyName(storage::GetName(*field, infobase.GetNameLanguage()), name);
@@ -184,12 +184,13 @@ int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name
 
 // ---- All kinds of named items.
 
-int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
-                       uint32_t* version, char* error) {
+int32_t Srv_RenameItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* oldName, const char* newName,
+                       uint32_t* changeVersion, char* error) {
   const bool changes = !oldName || !newName || std::strcmp(oldName, newName) != 0;
   if (kind == SRV_LEVEL && changes)
-    if (const int32_t refused = RunForReading(tav, nullptr, error, engine::ThrowIfShadow)) return refused;
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+    if (const int32_t refused = RunForReading(infobaseHandle, nullptr, error, engine::ThrowIfShadow))
+      return refused;
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const StorageType storageType = GetStorageType(kind);
     if (storageType.fieldClass)
       engine::RenameField(infobase, RequireName(oldName), storageType.fieldClass, RequireName(newName));
@@ -201,8 +202,8 @@ int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const
   });
 }
 
-int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
-                       char* error) {
+int32_t Srv_RemoveItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                       uint32_t* changeVersion, char* error) {
   STAVID removed{};
   const auto remove = [&](CInfobase& infobase) {
     const StorageType storageType = GetStorageType(kind);
@@ -215,17 +216,18 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
       engine::DeleteLevel(infobase, removed);
     }
   };
-  const int32_t result = kind == SRV_LEVEL ? engine::RunForChangingLevels(tav, version, error, remove)
-                                           : RunForChanging(tav, version, error, remove);
+  const int32_t result = kind == SRV_LEVEL
+                             ? engine::RunForChangingLevels(infobaseHandle, changeVersion, error, remove)
+                             : RunForChanging(infobaseHandle, changeVersion, error, remove);
   if (id && result == TAV_OK) *id = removed;
   return result;
 }
 
-int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern, const char* start,
-                    uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
-                    char* error) {
+int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope, const char* pattern,
+                    const char* start, uint32_t before, int32_t forward, SrvNameProc proc, void* user,
+                    uint32_t* changeVersion, char* error) {
   NameReceiver receiver{proc, user};
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) -> int32_t {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) -> int32_t {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     if (receiver.hasNames)
       return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_CHANGED, msg::kStampOutOfDate,
@@ -245,10 +247,10 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
 }
 
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index, int32_t* missing,
-                 uint32_t* version, char* error) {
+                 uint32_t* changeVersion, char* error) {
   engine::PageService* pages = engine::GetServices().pages;
   CInfobase* open = page && pages ? &pages->GetInfobase(*page) : nullptr;
-  return RunForReading(open, version, error, [&](CInfobase& infobase) {
+  return RunForReading(open, changeVersion, error, [&](CInfobase& infobase) {
     storage::Set records;
     if (infobase.Get<engine::FieldDefinitions>().Find(RequireId(id))) {
       engine::UpdateIndexForQuery(infobase);
@@ -261,7 +263,7 @@ int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* 
     storage::CTumbler position;
     storage::SearchResult found{};
     for (uint32_t i = 0; records.ReadAt(i, position); ++i) {
-      const storage::SearchResult place = pages->GetView(*page).FindTumbler(position);
+      const storage::SearchResult place = pages->GetVisibleRecords(*page).FindTumbler(position);
       if (i == 0 || place.order == 0) found = place;
       if (place.order == 0) break;
     }

@@ -69,21 +69,21 @@ void CheckRights(CInfobase& infobase, uint32_t ownerType) {
 
 // ---- Objects.
 
-int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID*,
-                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
-  const int32_t result =
-      OpenHandle(true, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
-        return objects.Create(RequireName(className), RequireName(name));
-      });
+int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const char* name, const tagTAVID*,
+                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
+  const int32_t result = OpenHandle(true, infobaseHandle, object, changeVersion, error,
+                                    [&](OpenObjects& objects) -> tagSRVOBJECT& {
+                                      return objects.Create(RequireName(className), RequireName(name));
+                                    });
   if (id) *id = *object ? (*object)->item.id : STAVID{};
   return result;
 }
 
-int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
-                       tagSRVOBJECT** object, uint32_t* version, char* error) {
+int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t access, uint32_t* size,
+                       tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
   const bool isChange = access == kWriting;
-  const int32_t result =
-      OpenHandle(isChange, tav, object, version, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
+  const int32_t result = OpenHandle(
+      isChange, infobaseHandle, object, changeVersion, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
         return isChange ? objects.OpenForWriting(RequireId(id)) : objects.OpenForReading(RequireId(id));
       });
   if (size) *size = *object ? (*object)->item.size : 0;
@@ -100,8 +100,8 @@ int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
 }
 
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
-                       uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(object), version, error, [&](CInfobase& infobase) {
+                       uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(object), changeVersion, error, [&](CInfobase& infobase) {
     if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const size_t copied =
         infobase.Get<OpenObjects>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
@@ -109,9 +109,9 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
   });
 }
 
-int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
+int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* changeVersion,
                         char* error) {
-  return RunForReading(GetInfobase(object), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(object), changeVersion, error, [&](CInfobase&) {
     if (!object->newContent || object->newContent->GetSize() + count > UINT32_MAX)
       CException::Throw(TAV_FAILED, msg::kInvalidParameter);
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -119,9 +119,9 @@ int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count,
   });
 }
 
-int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
-                        uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetObjectID(tagSRVTAV* infobaseHandle, const char* className, const char* name, tagTAVID* id,
+                        uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const auto found =
         engine::FindResourceId(infobase, {engine::kObjects, RequireName(className), RequireName(name)});
     if (!found) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
@@ -129,9 +129,9 @@ int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name,
   });
 }
 
-int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
-                          char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetObjectName(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* className, char* name,
+                          uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const storage::CBResource item = engine::GetResource(infobase, RequireId(id));
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
     engine::CopyName(language.ConvertSortKeyToString(item.typeKey), className);
@@ -139,25 +139,25 @@ int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, c
   });
 }
 
-int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
-                          char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_DestroyObject(tagSRVTAV* infobaseHandle, const char* className, const char* name,
+                          uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     infobase.Get<OpenObjects>().Destroy(RequireName(className), RequireName(name));
   });
 }
 
-int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
-                         uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* className, const char* oldName,
+                         const char* newName, uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     infobase.Get<OpenObjects>().Rename(RequireName(className), RequireName(oldName), RequireName(newName));
   });
 }
 
 // ---- Properties.
 
-int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                         SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                         SrvPropertyProc proc, void* user, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     std::string typeName;
     const auto id = engine::FindResourceId(infobase, GetPropertyKey(owner, type, name, typeName));
     if (!id) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
@@ -167,9 +167,9 @@ int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, c
   });
 }
 
-int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                          const void* value, uint32_t size, uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_WriteProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                          const void* value, uint32_t size, uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
     if (!value && size != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::string typeName;
@@ -178,9 +178,9 @@ int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, 
   });
 }
 
-int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                           uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_RemoveProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                           uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
     std::string typeName;
     engine::RemoveResource(infobase, GetPropertyKey(owner, type, name, typeName));

@@ -16,18 +16,18 @@ std::string Phrase(const char* text) {
 
 }  // namespace
 
-int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase, uint32_t* version,
-                             char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ChangePassPhrase(tagSRVTAV* infobaseHandle, const char* oldPhrase, const char* newPhrase,
+                             uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const engine::RestoreAccessScope access(infobase);
     infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
   });
 }
 
-int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, tagTAVSECURE_PASSBLK* block,
-                                      char* error) {
-  return RunForReading(tav, nullptr, error, [&](CInfobase&) {
+int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* infobaseHandle, const char* passPhrase,
+                                      tagTAVSECURE_PASSBLK* block, char* error) {
+  return RunForReading(infobaseHandle, nullptr, error, [&](CInfobase&) {
     storage::tagTAVSECURE_PASSBLK made{};
     const int32_t result = storage::PFCipher::CreateTavPassBlk(Phrase(passPhrase), made);
     if (result == storage::kCipherDone) std::copy(made.begin(), made.end(), block->bytes);
@@ -36,10 +36,10 @@ int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, ta
 }
 
 // If an error occurs, the result is the same as for a wrong pass phrase.
-int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
+int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* infobaseHandle, const char* passPhrase,
                                        const tagTAVSECURE_PASSBLK* block, char* error) {
   bool matches = false;
-  const int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) {
+  const int32_t result = RunForReading(infobaseHandle, nullptr, error, [&](CInfobase&) {
     storage::tagTAVSECURE_PASSBLK given;
     std::copy_n(block->bytes, given.size(), given.begin());
     matches = storage::PFCipher::ValidateTavPassAndPassBlk(given, Phrase(passPhrase));

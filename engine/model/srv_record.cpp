@@ -63,30 +63,32 @@ int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, W
 
 }  // namespace
 
-int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
-                         uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
+int32_t Srv_CreateRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* after,
+                         const tagTAVID* wanted, uint32_t* index, tagSRVRECORD** record,
+                         uint32_t* changeVersion, char* error) {
   uint32_t place = 0;
-  const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
-    tagSRVRECORD& opened = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
-    if (page)
-      place =
-          engine::GetServices().pages->GetIndexOfNewRecord(*page, opened.record.position, opened.predecessor);
-    return opened;
-  });
+  const int32_t result =
+      OpenHandle(infobaseHandle, record, changeVersion, error, [&](OpenRecords& records) -> tagSRVRECORD& {
+        tagSRVRECORD& opened = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
+        if (page)
+          place = engine::GetServices().pages->GetIndexOfNewRecord(*page, opened.record.position,
+                                                                   opened.predecessor);
+        return opened;
+      });
   if (index) *index = place;
   return result;
 }
 
-int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
-                       uint32_t* version, char* error) {
-  return OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
+int32_t Srv_OpenRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
+                       uint32_t* changeVersion, char* error) {
+  return OpenHandle(infobaseHandle, record, changeVersion, error, [&](OpenRecords& records) -> tagSRVRECORD& {
     return records.Open(page, id ? *id : STAVID{});
   });
 }
 
-int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
+int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* changeVersion,
                         char* error) {
-  return RunForReading(FindInfobase(record), version, error, [&](CInfobase&) {
+  return RunForReading(FindInfobase(record), changeVersion, error, [&](CInfobase&) {
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     record->text.Append({static_cast<const uint8_t*>(bytes), count});
   });
@@ -125,11 +127,12 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
   return result;
 }
 
-int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
-                          char* error) {
+int32_t Srv_DestroyRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id,
+                          uint32_t* changeVersion, char* error) {
   const STAVID gone = id ? *id : STAVID{};
   return ChangeWithBinders(
-      tav ? tav->infobase.get() : nullptr, version, error, [&](CInfobase& infobase, auto notifyAll) {
+      infobaseHandle ? infobaseHandle->infobase.get() : nullptr, changeVersion, error,
+      [&](CInfobase& infobase, auto notifyAll) {
         if (infobase.Get<OpenRecords>().Find(gone))
           CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenRecord,
                             {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
@@ -139,9 +142,9 @@ int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, 
       });
 }
 
-int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
-                             char* error) {
-  return RunForReading(FindInfobase(page), version, error, [&](CInfobase& infobase) {
+int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion,
+                             uint32_t* changeVersion, char* error) {
+  return RunForReading(FindInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     const storage::CBRecord record = engine::GetRecord(infobase, id ? *id : STAVID{});
     // The client wants to know whether others have changed the record, so make sure that their changes have
     // been loaded. This is not necessary if the client has changed the record itself.

@@ -85,8 +85,8 @@ int32_t Srv_SetReportFunc(void (*)(const char*)) {
   return TAV_OK;
 }
 
-void* Srv_GetClientParam(tagSRVTAV* tav) {
-  return tav ? tav->infobase->GetClientParam() : nullptr;
+void* Srv_GetClientParam(tagSRVTAV* infobaseHandle) {
+  return infobaseHandle ? infobaseHandle->infobase->GetClientParam() : nullptr;
 }
 
 void Srv_MemoryUsage(uint32_t, uint32_t) {}

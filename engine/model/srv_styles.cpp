@@ -56,11 +56,11 @@ void ReadFormat(CInfobase& infobase, const CBResource& item, tagTAVCHARA* charac
 
 // ---- Paragraph styles.
 
-int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* style, const tagTAVPARA* para,
-                         const tagTAVCHARA* character, const tagTAVID*, tagTAVID* id, uint32_t* version,
-                         char* error) {
+int32_t Srv_AddParaStyle(tagSRVTAV* infobaseHandle, const char* name, const tagTAVSTYLE* style,
+                         const tagTAVPARA* para, const tagTAVCHARA* character, const tagTAVID*, tagTAVID* id,
+                         uint32_t* changeVersion, char* error) {
   STAVID added{};
-  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
     added = engine::AddResource(infobase, {engine::kParaStyles, "", RequireName(name)},
                                 engine::EncodeFormat(*style, *para, *character));
@@ -69,28 +69,29 @@ int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* st
   return result;
 }
 
-int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
-                              tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadParaStyleName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id, tagTAVSTYLE* style,
+                              tagTAVPARA* para, tagTAVCHARA* character, uint32_t* changeVersion,
+                              char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const CBResource item = GetStyle(infobase, {engine::kParaStyles, "", RequireName(name)});
     ReadFormat(infobase, item, style, para, character);
     if (id) *id = item.id;
   });
 }
 
-int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
-                          tagTAVPARA* para, tagTAVCHARA* character, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, tagTAVSTYLE* style,
+                          tagTAVPARA* para, tagTAVCHARA* character, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     const CBResource item = engine::GetResource(infobase, RequireId(id));
     ReadFormat(infobase, item, style, para, character);
     engine::CopyName(storage::GetName(item, infobase.GetNameLanguage()), name);
   });
 }
 
-int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
-                           const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* version,
+int32_t Srv_WriteParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVSTYLE* style,
+                           const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* changeVersion,
                            char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
     WriteStyle(infobase, RequireId(id), {engine::kParaStyles},
                engine::EncodeFormat(*style, *para, *character));
@@ -99,10 +100,10 @@ int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE
 
 // ---- Highlighters, character styles and link styles.
 
-int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* character,
-                     const tagTAVID*, tagTAVID* id, uint32_t* version, char* error) {
+int32_t Srv_AddStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, const tagTAVCHARA* character,
+                     const tagTAVID*, tagTAVID* id, uint32_t* changeVersion, char* error) {
   STAVID added{};
-  const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const engine::tagTXRCHAR format = engine::SrvMgr_SrvToTxrChar(*character);
     if (kind == SRV_HIGHLIGHTER)
@@ -117,9 +118,9 @@ int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagT
   return result;
 }
 
-int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
-                          tagTAVCHARA* character, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadStyleName(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                          tagTAVCHARA* character, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     STAVID found;
     if (kind == SRV_HIGHLIGHTER) {
@@ -136,9 +137,9 @@ int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTA
   });
 }
 
-int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* character,
-                      uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_ReadStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id, char* name,
+                      tagTAVCHARA* character, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
     if (kind == SRV_HIGHLIGHTER) {
@@ -154,9 +155,9 @@ int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* n
   });
 }
 
-int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, const tagTAVCHARA* character,
-                       uint32_t* version, char* error) {
-  return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
+int32_t Srv_WriteStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id,
+                       const tagTAVCHARA* character, uint32_t* changeVersion, char* error) {
+  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     engine::CheckFormat(character);
     const engine::tagTXRCHAR format = engine::SrvMgr_SrvToTxrChar(*character);
     if (kind == SRV_HIGHLIGHTER)

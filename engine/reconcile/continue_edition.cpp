@@ -282,7 +282,7 @@ class Continuation {
       : infobase_(infobase),
         work_(infobase.GetWorkingTransaction()),
         hasher_(infobase.GetLanguageInfo()),
-        newEdition_(infobase, hasher_, infobase.Get<OpenRecords>().GetChosenIds(), report),
+        newEdition_(infobase, hasher_, infobase.Get<OpenRecords>().GetRequestedIds(), report),
         oldEdition_(master, hasher_, {}, report),
         partners_(MatchRecords(oldEdition_.edition, newEdition_.edition,
                                [&](uint32_t done) { report(done, newEdition_.edition.records.size()); })) {

@@ -162,7 +162,7 @@ TEST_F(ContinueEditionTest, RecognizesPicturesWithoutText) {
     const STAVID id{picture};
     TextCopy copy;
     copy.Write(TXR_PICTURE, reinterpret_cast<uintptr_t>(&id));
-    const std::vector<uint8_t> text = copy.Finish();
+    const std::vector<uint8_t> text = copy.FinishText();
     return std::string(text.begin(), text.end());
   };
   WriteAll(master, {{show(1)}, {show(2)}, {show(3)}});

@@ -341,7 +341,7 @@ void Matching::PairHeadingsByTexts() {
 }  // namespace
 
 std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
-                                   const std::function<void(uint32_t)>& reportProgress) {
+                                   const std::function<void(uint32_t)>& reportMatchedCount) {
   Matching matching(oldEdition, newEdition);
   matching.PairChosen();
   for (const auto words : {&EditionRecord::words, &EditionRecord::itemWords, &EditionRecord::plainWords})
@@ -350,7 +350,7 @@ std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& new
       matching.PairNeighbors(words);
     }
   matching.PairHeadings();
-  matching.PairChanged(reportProgress);
+  matching.PairChanged(reportMatchedCount);
   matching.PairHeadingsByTexts();
   return matching.Take();
 }

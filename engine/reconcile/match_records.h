@@ -55,8 +55,8 @@ struct Edition {
 constexpr uint32_t kNoRecord = UINT32_MAX;
 
 // Returns for each record of the new edition the number of the record in the old edition that it continues,
-// or kNoRecord. Regularly calls `reportProgress` with the number of new records that are finished.
+// or kNoRecord. Regularly calls `reportMatchedCount` with the number of new records that are finished.
 std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
-                                   const std::function<void(uint32_t done)>& reportProgress);
+                                   const std::function<void(uint32_t done)>& reportMatchedCount);
 
 }  // namespace engine

@@ -74,7 +74,7 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   TextCopy formats;
   std::vector<bool> hasText;
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (formats.SetFormat(token, a, b)) return;
+    if (formats.SetFormatFromToken(token, a, b)) return;
     const size_t at = paragraphs.Advance(token);
     if (at >= paragraphs_.size()) {
       paragraphs_.resize(at + 1, Part::kOwn);
@@ -101,7 +101,7 @@ uint64_t MergedText::HashPart(Part part) const {
   bool isEndDue = false;
   ForEachToken(NormalizeTables(text_), [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_HIGHLIGHTER && part == Part::kOriginal) return;
-    if (text.SetFormat(token, a, b)) return;
+    if (text.SetFormatFromToken(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
     if (paragraphs_[paragraphs.Advance(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
       return;
@@ -113,19 +113,19 @@ uint64_t MergedText::HashPart(Part part) const {
     if (AppliesToParagraph(token)) return formats.Write(token, a, b);
     if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)
       formats.Write(token);
-    IsCharacter(token) ? text.WriteFormatted(token, a, b) : text.Write(token, a, b);
+    IsCharacter(token) ? text.WriteWithFormats(token, a, b) : text.Write(token, a, b);
   });
   uint64_t hash = 0xCBF29CE484222325;
-  AddTo(hash, text.Finish());
-  AddTo(hash, formats.Finish());
+  AddTo(hash, text.FinishText());
+  AddTo(hash, formats.FinishText());
   return std::max<uint64_t>(hash, 1);
 }
 
-std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashes& unchanged) const {
-  const VersionHashes hashes = GetHashes();
+std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashes& unchangedHashes) const {
+  const VersionHashes hashes = GetVersionHashes();
   const auto isKept = [&](Part part) {
     const size_t version = part == Part::kOriginal ? 0 : 1;
-    return part == Part::kOwn || hashes[version] != unchanged[version];
+    return part == Part::kOwn || hashes[version] != unchangedHashes[version];
   };
   const auto last = std::find_if(paragraphs_.rbegin(), paragraphs_.rend(), isKept);
   const bool isNewLeft = std::ranges::count(paragraphs_, Part::kNew) != 0;
@@ -136,16 +136,16 @@ std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashe
   TextCopy own;
   own.omittedFields = {shadow_};
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (own.SetFormat(token, a, b)) return;
+    if (own.SetFormatFromToken(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
     const size_t at = paragraphs.Advance(token);
     if (!isKept(paragraphs_[at])) return;
     if (endsParagraph && at == lastKept && last != paragraphs_.rbegin()) return;
     const bool isPlain =
         AppliesToParagraph(token) || IsMark(token) || token == TXR_GROUP || token == TXR_BEGIN_TABLE;
-    isPlain ? own.Write(token, a, b) : own.WriteFormatted(token, a, b);
+    isPlain ? own.Write(token, a, b) : own.WriteWithFormats(token, a, b);
   });
-  return own.Finish();
+  return own.FinishText();
 }
 
 void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes) {

@@ -22,10 +22,10 @@ class MergedText {
  public:
   MergedText(CInfobase& infobase, std::vector<uint8_t> text);
 
-  VersionHashes GetHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
-  // Returns the text without those versions whose hashes are in `unchanged`. Returns nothing if only the new
-  // master's version is left, because the reader then has no text of their own.
-  std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchanged) const;
+  VersionHashes GetVersionHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
+  // Returns the text without those versions whose hashes are in `unchangedHashes`. Returns nothing if only
+  // the new master's version is left, because the reader then has no text of their own.
+  std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchangedHashes) const;
 
  private:
   enum class Part { kOwn, kOriginal, kNew };

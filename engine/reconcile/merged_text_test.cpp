@@ -30,15 +30,15 @@ class MergedTextTest : public RecordsTest {
   VersionHashes Hash(const std::function<void(TextCopy&)>& write) {
     TextCopy copy;
     for (const STAVID& field : fields) {
-      copy.SetFormat(TXR_FIELD, 1, At(field));
+      copy.SetFormatFromToken(TXR_FIELD, 1, At(field));
       write(copy);
-      copy.SetFormat(TXR_FIELD, 0, At(field));
-      copy.WriteFormatted(TXR_END_PARA);
+      copy.SetFormatFromToken(TXR_FIELD, 0, At(field));
+      copy.WriteWithFormats(TXR_END_PARA);
     }
-    return MergedText(*tav->infobase, copy.Finish()).GetHashes();
+    return MergedText(*tav->infobase, copy.FinishText()).GetVersionHashes();
   }
   static void WriteText(TextCopy& copy, std::string_view text) {
-    copy.WriteFormatted(TXR_TEXT, At(*text.data()), text.size());
+    copy.WriteWithFormats(TXR_TEXT, At(*text.data()), text.size());
   }
 
   tagSRVTAV* tav = nullptr;
@@ -55,15 +55,15 @@ TEST_F(MergedTextTest, HashesOfTextWithoutTablesNeverChange) {
     copy.Write(TXR_PARA_STYLE, At(id));
     copy.Write(TXR_NOTE, At(note));
     WriteText(copy, "The toll");
-    copy.SetFormat(TXR_CHARFORMAT, At(bold), 0);
-    copy.SetFormat(TXR_HIGHLIGHTER, 1, At(id));
-    copy.WriteFormatted(TXR_TAB, 2);
+    copy.SetFormatFromToken(TXR_CHARFORMAT, At(bold), 0);
+    copy.SetFormatFromToken(TXR_HIGHLIGHTER, 1, At(id));
+    copy.WriteWithFormats(TXR_TAB, 2);
     WriteText(copy, "is 1");
-    copy.SetFormat(TXR_HIGHLIGHTER, 0, At(id));
+    copy.SetFormatFromToken(TXR_HIGHLIGHTER, 0, At(id));
     copy.Write(TXR_BOOKMARK, At(id));
-    copy.WriteFormatted(TXR_END_PARA);
-    copy.SetFormat(TXR_LINK, At(link), 0);
-    copy.SetFormat(TXR_CHAR_STYLE, At(id), 0);
+    copy.WriteWithFormats(TXR_END_PARA);
+    copy.SetFormatFromToken(TXR_LINK, At(link), 0);
+    copy.SetFormatFromToken(TXR_CHAR_STYLE, At(id), 0);
     WriteText(copy, "penny.");
     copy.Write(TXR_PARAFORMAT, At(rightAligned));
   };

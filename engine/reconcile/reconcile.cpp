@@ -76,7 +76,7 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   StoreMasterText(infobase, record.id, masterRecord ? &*masterRecord : nullptr);
   StoreRecord(infobase, record, record.level, *merged);
   MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
-  StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetHashes());
+  StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetVersionHashes());
 }
 
 // Stores a text in which only the master's marks, such as bookmarks, are new. This isn't a reason to merge
@@ -85,8 +85,8 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
 void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWithNewMarks) {
   CBRecord record = GetRecord(infobase, textWithNewMarks.record);
   const auto masterRecord = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
-  const VersionHashes oldHashes = MergedText(infobase, LoadText(infobase, record)).GetHashes();
-  const VersionHashes newHashes = MergedText(infobase, textWithNewMarks.text).GetHashes();
+  const VersionHashes oldHashes = MergedText(infobase, LoadText(infobase, record)).GetVersionHashes();
+  const VersionHashes newHashes = MergedText(infobase, textWithNewMarks.text).GetVersionHashes();
   VersionHashes storedHashes = GetStoredVersionHashes(infobase, record.id);
   for (size_t i = 0; i < storedHashes.size(); ++i)
     if (storedHashes[i] == oldHashes[i]) storedHashes[i] = newHashes[i];
@@ -163,7 +163,7 @@ void ReconcileItems(CInfobase& infobase) {
   Headings& headings = infobase.Get<Headings>();
   headings.RevalidateStoredHeadings();
   for (const auto& [position, level, mastersLevel] : records.headings)
-    headings.AddChange(position, mastersLevel, level);
+    headings.AddLevelChange(position, mastersLevel, level);
   infobase.RaiseMaxTumbler(records.depth);
   for (const TextWithNewMarks& textWithNewMarks : records.textsWithNewMarks)
     StoreTextWithNewMarks(infobase, textWithNewMarks);
@@ -180,7 +180,7 @@ void CheckHasNoLocks(const CInfobase& infobase) {
 
 }  // namespace
 
-void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
+void ReconcileShadow(CInfobase& infobase, uint32_t mergeKind, uint32_t options) {
   infobase.CheckIsSaved();
   CheckHasNoLocks(infobase);
   GetMaster(infobase);
@@ -191,8 +191,8 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
     SubTransaction change(infobase.GetWorkingTransaction());
     ReconcileItems(infobase);
     {
-      ReconcileRun run(infobase, kind, options);
-      if (kind != 0 && HasVersions(options)) MergeTexts(infobase, run);
+      ReconcileRun run(infobase, mergeKind, options);
+      if (mergeKind != 0 && HasVersions(options)) MergeTexts(infobase, run);
     }
     // Update the index even if no record has changed, because levels may have changed.
     if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
@@ -206,7 +206,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
   infobase.RefreshBinders();
 }
 
-void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const CTumbler& position) {
+void ReconcileRecord(CInfobase& infobase, uint32_t mergeKind, uint32_t options, const CTumbler& position) {
   GetMaster(infobase);
   const STAVID id = GetRecord(infobase, position).id;
   if (infobase.Get<OpenRecords>().Find(id))
@@ -214,7 +214,7 @@ void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = LockRecord(infobase, id);
   if (!HasVersions(options)) return;
-  ReconcileRun run(infobase, kind, options);
+  ReconcileRun run(infobase, mergeKind, options);
   MergeText(infobase, run, std::move(record));
 }
 

@@ -9,12 +9,13 @@
 
 namespace engine {
 
-// Reconciles the whole shadow. The changes are lost unless the shadow is then saved. If `kind` is 0, no texts
-// are merged. If this function throws an exception, nothing has changed.
-void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options);
+// Reconciles the whole shadow. The changes are lost unless the shadow is then saved. If `mergeKind` is 0, no
+// texts are merged. If this function throws an exception, nothing has changed.
+void ReconcileShadow(CInfobase& infobase, uint32_t mergeKind, uint32_t options);
 
 // Merges the text of a single record. Call this in a function that was passed to `RunForChanging`. Does
 // nothing if the shadow doesn't contain its own text for this record.
-void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const storage::CTumbler& position);
+void ReconcileRecord(CInfobase& infobase, uint32_t mergeKind, uint32_t options,
+                     const storage::CTumbler& position);
 
 }  // namespace engine

@@ -17,7 +17,7 @@ constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
 
 }  // namespace
 
-bool ReconcileModule::Bind(const std::string& file) {
+bool ReconcileModule::LoadModule(const std::string& file) {
   try {
     common::CSharedLibrary library(file);
     SrvRec_ReconcileInit = library.FindProcedure<SrvRec_ReconcileInit_Func>("SrvRec_ReconcileInit");
@@ -38,16 +38,16 @@ void ReconcileModule::Load() {
   if (library_.IsLoaded()) return;
   const std::string own = infobase_.GetLanguageInfo().GetFile();
   const uint32_t wanted = infobase_.GetLocale();
-  for (std::optional<uint32_t> locale = wanted; locale; locale = common::DowngradeLocale(*locale, false)) {
+  for (std::optional<uint32_t> locale = wanted; locale; locale = common::FindFallbackLocale(*locale, false)) {
     const std::string code = common::GetLocaleCode(*locale);
     const auto registered = common::ReadOption(kBothRoots, kModules, code);
     const bool isOther =
         registered && platform::MakeModuleFileName(*registered) != platform::MakeModuleFileName(own);
     if (isOther) {
-      if (Bind(*registered)) return;
+      if (LoadModule(*registered)) return;
       common::DeleteOption(kBothRoots, kModules, code);
     }
-    if (Bind(own)) {
+    if (LoadModule(own)) {
       if (isOther) common::WriteOption(kBothRoots, kModules, code, own);
       return;
     }

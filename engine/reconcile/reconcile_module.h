@@ -22,7 +22,7 @@ class ReconcileModule final : public InfobasePart {
   SrvRec_ReconcileTerminate_Func* SrvRec_ReconcileTerminate = nullptr;
 
  private:
-  bool Bind(const std::string& file);
+  bool LoadModule(const std::string& file);
 
   CInfobase& infobase_;
   common::CSharedLibrary library_;

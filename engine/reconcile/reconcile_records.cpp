@@ -5,7 +5,7 @@
 #include "common/compressed_id.h"
 #include "common/exception.h"
 #include "common/sif_iterator.h"
-#include "engine/reconcile/master_marks.h"
+#include "engine/reconcile/replace_marks.h"
 #include "engine/reconcile/shadow_items.h"
 #include "engine/reconcile/table_order.h"
 #include "engine/storage/items/local_sets.h"

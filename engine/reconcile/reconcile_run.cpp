@@ -175,8 +175,9 @@ ReconcileRun::~ReconcileRun() {
   module_.SrvRec_ReconcileTerminate(this);
 }
 
-void ReconcileRun::Check(int32_t result) const {
-  if (result != 0) throw CException(result, std::string(errorText, strnlen(errorText, sizeof errorText)));
+void ReconcileRun::Check(int32_t resultCode) const {
+  if (resultCode != 0)
+    throw CException(resultCode, std::string(errorText, strnlen(errorText, sizeof errorText)));
 }
 
 std::optional<std::vector<uint8_t>> ReconcileRun::Merge(const RecordVersions& versions) {

@@ -37,7 +37,7 @@ class ReconcileRun : private RECONCILECALLBACK {
 
  private:
   struct Functions;  // functions that the library can call
-  void Check(int32_t result) const;
+  void Check(int32_t resultCode) const;
 
   CInfobase& infobase_;
   ReconcileModule& module_;

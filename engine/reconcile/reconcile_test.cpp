@@ -275,12 +275,13 @@ TEST_F(ReconcileTest, MergedTextNeverHasMoreThanThreeVersions) {
   const STAVID mine = *FindFieldId(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
   const STAVID masters = *FindFieldId(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
   TextCopy left;
-  ForEachToken(LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record)),
-               [&](uint32_t token, uintptr_t a, uintptr_t b) {
-                 if (!left.SetFormat(token, a, b) && left.IsInField(masters) && !left.IsInField(mine))
-                   left.WriteFormatted(token, a, b);
-               });
-  const std::vector<uint8_t> text = left.Finish();
+  ForEachToken(
+      LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record)),
+      [&](uint32_t token, uintptr_t a, uintptr_t b) {
+        if (!left.SetFormatFromToken(token, a, b) && left.IsInField(masters) && !left.IsInField(mine))
+          left.WriteWithFormats(token, a, b);
+      });
+  const std::vector<uint8_t> text = left.FinishText();
   Rewrite(shadow, record, {text.begin(), text.end()});
   EXPECT_EQ(Describe(shadow, record), "[New Master: old 12");
   publish(13);
@@ -323,11 +324,11 @@ TEST_F(ReconcileTest, TextWithNewMarksIsOriginalOfNextMerge) {
   const auto linkTo = [](const char* target) {
     const tagTAVLINKA link{sizeof link, "Jump", 1, target};
     TextCopy copy;
-    copy.SetFormat(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
-    copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("ol"), 2);
-    copy.SetFormat(TXR_LINK, 0, 0);
-    copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("d"), 1);
-    const std::vector<uint8_t> text = copy.Finish();
+    copy.SetFormatFromToken(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("ol"), 2);
+    copy.SetFormatFromToken(TXR_LINK, 0, 0);
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("d"), 1);
+    const std::vector<uint8_t> text = copy.FinishText();
     return std::string(text.begin(), text.end());
   };
   const STAVID record = Write(master, {}, linkTo("a"));
@@ -519,7 +520,7 @@ TEST_F(OlderMaster, CanBeEditionThatWasStartedBeforeLastCorrection) {
   ASSERT_EQ(result, 0) << error;
 
   ASSERT_NO_FATAL_FAILURE(Release("Next.tav"));
-  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+  EXPECT_TRUE(shadow->infobase->IsMasterOlderThanExpected());
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
   EXPECT_FALSE(shadow->infobase->IsReconcileNeeded());
@@ -548,7 +549,7 @@ TEST_F(OlderMaster, ChangesLevelOfHeadingWithNote) {
   ASSERT_EQ(result, 0) << error;
 
   ASSERT_NO_FATAL_FAILURE(Release("Next.tav"));
-  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+  EXPECT_TRUE(shadow->infobase->IsMasterOlderThanExpected());
   Reconcile();
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(GetRecord(*shadow->infobase, id).level, part);
@@ -563,11 +564,11 @@ TEST_F(OlderMaster, CanBeOldCopyWhoseNotesAreMergedLater) {
   ASSERT_NO_FATAL_FAILURE(Release("Old.tav"));
   Rewrite(shadow, id, "three months, I think");
   Commit(shadow);
-  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+  EXPECT_TRUE(shadow->infobase->IsMasterOlderThanExpected());
 
   ASSERT_NO_FATAL_FAILURE(Release("Right.tav"));
   EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
-  EXPECT_FALSE(shadow->infobase->IsMasterOlder());
+  EXPECT_FALSE(shadow->infobase->IsMasterOlderThanExpected());
   Reconcile(0, 0);
   EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(id));
 }

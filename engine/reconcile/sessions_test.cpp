@@ -286,9 +286,9 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(GetIds(shadow, *searched.GetUniverseSet()), idsWith([](const Record&) { return true; }));
     for (const STAVID& level : levels) {
       const uint32_t depth = searched.GetDepthOfLevel(level);
-      ASSERT_EQ(GetIds(shadow, searched.GetLevelSet(level)),
+      ASSERT_EQ(GetIds(shadow, searched.GetHeadingsOfLevel(level)),
                 idsWith([&](const Record& record) { return record.level == level; }));
-      ASSERT_EQ(GetIds(shadow, searched.GetHeadingSet(level)), idsWith([&](const Record& record) {
+      ASSERT_EQ(GetIds(shadow, searched.GetHeadingsDownToLevel(level)), idsWith([&](const Record& record) {
                   return !IsNone(record.level) && searched.GetDepthOfLevel(record.level) <= depth;
                 }));
     }
@@ -316,8 +316,8 @@ class Sessions : public ShadowTest {
                    ? STAVID{}
                    : GetRecord(infobase, position).id;
       };
-      ASSERT_EQ(idAt(headings.GetParent(heading)), parent) << Show(shown);
-      ASSERT_EQ(idAt(headings.GetRangeEnd(heading)), end) << Show(shown);
+      ASSERT_EQ(idAt(headings.GetParentHeading(heading)), parent) << Show(shown);
+      ASSERT_EQ(idAt(headings.GetBranchEnd(heading)), end) << Show(shown);
       ++count;
     }
     ASSERT_EQ(count,

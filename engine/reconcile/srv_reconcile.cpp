@@ -7,18 +7,19 @@
 
 using engine::CInfobase;
 
-int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, TavProgressProc, void*,
-                            uint32_t* version, char* error) {
-  return engine::RunForReading(
-      tav, version, error, [&](CInfobase& infobase) { engine::ReconcileShadow(infobase, kind, options); });
+int32_t Srv_ReconcileShadow(tagSRVTAV* infobaseHandle, uint32_t kind, uint32_t options, TavProgressProc,
+                            void*, uint32_t* changeVersion, char* error) {
+  return engine::RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
+    engine::ReconcileShadow(infobase, kind, options);
+  });
 }
 
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index, uintptr_t,
-                            uintptr_t, uintptr_t, uint32_t* version, char* error) {
+                            uintptr_t, uintptr_t, uint32_t* changeVersion, char* error) {
   CInfobase* infobase = retrieval::GetInfobase(page);
   storage::CTumbler position;
-  const int32_t result = engine::RunForChanging(infobase, version, error, [&](CInfobase& open) {
-    if (!retrieval::Get(*page).GetView().ReadAt(index, position))
+  const int32_t result = engine::RunForChanging(infobase, changeVersion, error, [&](CInfobase& open) {
+    if (!retrieval::Get(*page).GetVisibleRecords().ReadAt(index, position))
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });

@@ -37,25 +37,25 @@ tagTAVLINKA StoredLink::Get() const {
   return link;
 }
 
-bool TextCopy::SetFormat(uint32_t token, uintptr_t a, uintptr_t b) {
-  const auto* id = reinterpret_cast<const STAVID*>(b);
+bool TextCopy::SetFormatFromToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+  const auto* id = reinterpret_cast<const STAVID*>(secondArgument);
   switch (token) {
     case TXR_CHARFORMAT:
-      current_.format = *reinterpret_cast<const tagTAVCHARA*>(a);
+      current_.format = *reinterpret_cast<const tagTAVCHARA*>(firstArgument);
       return true;
     case TXR_CHAR_STYLE:
-      current_.style = a ? *reinterpret_cast<const STAVID*>(a) : STAVID{};
+      current_.style = firstArgument ? *reinterpret_cast<const STAVID*>(firstArgument) : STAVID{};
       return true;
     case TXR_FIELD:
     case TXR_HIGHLIGHTER: {
       std::vector<STAVID>& open = token == TXR_FIELD ? current_.fields : current_.highlighters;
-      if (a && !Contains(open, *id)) open.push_back(*id);
-      if (!a) std::erase(open, *id);
+      if (firstArgument && !Contains(open, *id)) open.push_back(*id);
+      if (!firstArgument) std::erase(open, *id);
       return true;
     }
     case TXR_LINK:
       current_.link.reset();
-      if (a) current_.link.emplace(*reinterpret_cast<const tagTAVLINKA*>(a), id);
+      if (firstArgument) current_.link.emplace(*reinterpret_cast<const tagTAVLINKA*>(firstArgument), id);
       return true;
     default:
       return false;
@@ -66,7 +66,7 @@ bool TextCopy::IsInField(const STAVID& field) const {
   return Contains(current_.fields, field);
 }
 
-std::vector<uint8_t> TextCopy::Finish() {
+std::vector<uint8_t> TextCopy::FinishText() {
   writer_.Finish();
   return std::move(text_);
 }
@@ -82,8 +82,8 @@ void TextCopy::WriteFormats() {
   Write(TXR_CHARFORMAT, ToArgument(&current_.format));  // the writer ignores a format that hasn't changed
   if (current_.style != written_.style)
     Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : ToArgument(&current_.style));
-  WriteSpans(TXR_FIELD, &Formats::fields);
-  WriteSpans(TXR_HIGHLIGHTER, &Formats::highlighters);
+  WriteSpanChanges(TXR_FIELD, &Formats::fields);
+  WriteSpanChanges(TXR_HIGHLIGHTER, &Formats::highlighters);
   if (current_.link != written_.link) {
     if (current_.link) {
       const tagTAVLINKA link = current_.link->Get();
@@ -96,7 +96,7 @@ void TextCopy::WriteFormats() {
   written_ = current_;
 }
 
-void TextCopy::WriteSpans(uint32_t token, std::vector<STAVID> Formats::*spans) {
+void TextCopy::WriteSpanChanges(uint32_t token, std::vector<STAVID> Formats::*spans) {
   for (const STAVID& id : written_.*spans)
     if (!Contains(current_.*spans, id)) Write(token, 0, ToArgument(&id));
   for (const STAVID& id : current_.*spans)

@@ -38,16 +38,18 @@ class TextCopy : private tagTAVWRITE {
 
   // Stores a format, field, highlighter or link for the following characters. Returns false if the token is
   // something else.
-  bool SetFormat(uint32_t token, uintptr_t a, uintptr_t b);
+  bool SetFormatFromToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   void SetLink(std::optional<StoredLink> link) { current_.link = std::move(link); }
   bool IsInField(const STAVID& field) const;
 
-  void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) { writer_.WriteTxr(token, a, b); }
-  void WriteFormatted(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
-    WriteFormats();
-    Write(token, a, b);
+  void Write(uint32_t token, uintptr_t firstArgument = 0, uintptr_t secondArgument = 0) {
+    writer_.WriteTxr(token, firstArgument, secondArgument);
   }
-  std::vector<uint8_t> Finish();
+  void WriteWithFormats(uint32_t token, uintptr_t firstArgument = 0, uintptr_t secondArgument = 0) {
+    WriteFormats();
+    Write(token, firstArgument, secondArgument);
+  }
+  std::vector<uint8_t> FinishText();
 
   std::vector<STAVID> omittedFields;  // fields that aren't copied
 
@@ -61,7 +63,7 @@ class TextCopy : private tagTAVWRITE {
 
   static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count);
   void WriteFormats();
-  void WriteSpans(uint32_t token, std::vector<STAVID> Formats::*spans);
+  void WriteSpanChanges(uint32_t token, std::vector<STAVID> Formats::*spans);
 
   Formats current_, written_;
   std::vector<uint8_t> text_;

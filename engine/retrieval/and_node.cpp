@@ -8,9 +8,10 @@ namespace retrieval {
 HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   const std::vector<HitSetPtr> sets = EvaluateForIntersection(evaluation, scope);
   if (scope.partitions)
-    return MakeHitSet(FindInSharedRanges(GetPointers(sets), *scope.partitions, GetHits()));
-  return MakeHitSet(item.HasFieldTags() ? FindInField(evaluation.infobase, item, GetPointers(sets), GetHits())
-                                        : Intersection(GetPointers(sets), GetHits()));
+    return MakeHitSet(FindInSharedRanges(GetSetPointers(sets), *scope.partitions, GetHitData()));
+  return MakeHitSet(item.HasFieldTags()
+                        ? FindInField(evaluation.infobase, item, GetSetPointers(sets), GetHitData())
+                        : Intersection(GetSetPointers(sets), GetHitData()));
 }
 
 CQueryTreeNode::Simplification AndNode::Simplify(const CQueryTreeNode* parent) {

@@ -15,9 +15,9 @@
 
 namespace retrieval {
 
-// Returns how much a word adds to the score of a record. This is never more than `factor`.
-inline double Score(double factor, double frequency, double relativeLength) {
-  return frequency == 0 ? 0 : factor * frequency / (frequency + relativeLength);
+// Returns how much a word adds to the score of a record. This is never more than `wordWeight`.
+inline double Score(double wordWeight, double wordFrequency, double relativeLength) {
+  return wordFrequency == 0 ? 0 : wordWeight * wordFrequency / (wordFrequency + relativeLength);
 }
 
 struct ScoredRecord {
@@ -92,14 +92,15 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         // The next record with this word is usually in the same run of candidates, because these runs are
         // long.
         uint32_t before = in.CountInRunBefore(at.GetPackedPosition());
-        if (before == 0 || before == in.CountLeftInRun()) {
+        if (before == 0 || before == in.CountRemainingInRun()) {
           in.SkipTo(at.GetPackedPosition());
           if (in.AtEnd() || in.GetPackedPosition() != at.GetPackedPosition()) return std::nullopt;
           before = 0;
         }
         const uint32_t from = in.Ordinal() + before - first;
         if (from >= count) break;
-        const uint32_t shared = std::min({at.CountLeftInRun(), in.CountLeftInRun() - before, count - from});
+        const uint32_t shared =
+            std::min({at.CountRemainingInRun(), in.CountRemainingInRun() - before, count - from});
         for (uint32_t i = 0; i < shared; ++i) {
           const uint32_t record = from + i;
           scores[record] +=

@@ -139,62 +139,65 @@ CBinder::~CBinder() {
 
 // ---- The query
 
-SetPtr CBinder::GetUniverse(bool isSelected, const CRangeSet& branches) const {
-  if (!isSelected || branches.GetCount() == 0) return searchedInfobase.GetSecuritySet();
+SetPtr CBinder::GetUniverse(bool onlySelectedBranches, const CRangeSet& branches) const {
+  if (!onlySelectedBranches || branches.GetCount() == 0) return searchedInfobase.GetSecuritySet();
   return std::make_shared<const Set>(Intersect(*GetEffectiveUniverseSet(searchedInfobase), branches));
 }
 
-void CBinder::SetNewQuery(const std::string& text) {
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, text);
+void CBinder::SetNewQuery(const std::string& queryText) {
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, queryText);
   const bool isReplaced = !GetTree() && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searchedInfobase, "");
-  const QueryResult result = Evaluate(*tree, GetUniverse(tree->IsSelected()), nullptr);
-  SetQueryChange(isReplaced ? "" : text, result, std::move(tree));
+  const QueryResult result = Evaluate(*tree, GetUniverse(tree->IsLimitedToSelectedBranches()), nullptr);
+  SetQueryChange(isReplaced ? "" : queryText, result, std::move(tree));
 }
 
-void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
+void CBinder::SetQueryChange(const std::string& queryText, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
   for (const auto& page : pages_) page->ClearChangedRecords();
   deletedHits_.clear();
-  ApplyResult(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
+  ApplyQueryResult(queryText, selected_, result, std::move(tree), version_ != infobase.GetVersion(),
+                   Query::kNew);
 }
 
 void CBinder::Refresh(TavQueryProc progress, void* user) {
   if (!GetTree()) return;
   const auto kept = shared_from_this();
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searchedInfobase, answer_.GetText());
-  const SetPtr universe = GetUniverse(tree->IsSelected(), queriedBranches_);
+  const SetPtr universe = GetUniverse(tree->IsLimitedToSelectedBranches(), queriedBranches_);
   const bool isKnown = !wantsNewOrder_ && answer_.IsUpToDateFor(*tree);
   const auto evaluate = [&](QueryProgress* watched) {
     if (isKnown) return answer_.ReuseResult(*tree);
     const QueryResult result = Evaluate(*tree, universe, watched);
-    return wantsNewOrder_ || result.isCanceled ? result : answer_.KeepOrder(result, hits_, *tree, universe);
+    return wantsNewOrder_ || result.isCanceled ? result
+                                               : answer_.KeepPreviousOrder(result, hits_, *tree, universe);
   };
   std::optional<WatchedQuery> watched;
   if (progress && !query) watched.emplace(*this, progress, user);
-  const QueryResult result = watched ? query->RunWatched(evaluate) : evaluate(nullptr);
+  const QueryResult result = watched ? query->RunWithProgress(evaluate) : evaluate(nullptr);
   PageWork work(*this, progress, user);
   try {
     if (!result.isCanceled)
-      return ApplyResult(answer_.GetText(), queriedBranches_, result, std::move(tree), true,
-                         wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame, progress ? &work : nullptr);
+      return ApplyQueryResult(answer_.GetText(), queriedBranches_, result, std::move(tree), true,
+                              wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame,
+                              progress ? &work : nullptr);
   } catch (const common::CException& failure) {
     if (failure.GetCode() != kCanceled || infobase.IsClosed()) throw;
   }
   watched.reset();
-  ApplyResult(answer_.GetText(), queriedBranches_, answer_.RemoveDeletedHits(hits_),
-              std::move(answer_.GetTree()), true, Query::kSame);
+  ApplyQueryResult(answer_.GetText(), queriedBranches_, answer_.RemoveDeletedHits(hits_),
+                   std::move(answer_.GetTree()), true, Query::kSame);
 }
 
-void CBinder::ApplyResult(const std::string& text, const CRangeSet& branches, const QueryResult& result,
-                          std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
-                          storage::ShareTime* work) {
+void CBinder::ApplyQueryResult(const std::string& queryText, const CRangeSet& branches,
+                               const QueryResult& result, std::unique_ptr<CQueryTree>&& tree,
+                               bool isInfobaseChanged, Query query, storage::ShareTime* work) {
   const auto kept = shared_from_this();
-  infobase.LogQuery(text);
+  infobase.LogQuery(queryText);
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
                        tree->GetPartitionId()};
   const bool isOtherPartition = hits.partition != hits_.partition;
-  SetPtr universe = GetUniverse(tree->IsSelected(), branches);
+  SetPtr universe = GetUniverse(tree->IsLimitedToSelectedBranches(), branches);
 
   struct Change {
     std::shared_ptr<CPage> page;
@@ -220,15 +223,15 @@ void CBinder::ApplyResult(const std::string& text, const CRangeSet& branches, co
   }
 
   shared.reset();
-  answer_.SetResult(text, std::move(tree), std::move(universe), hits,
+  answer_.SetResult(queryText, std::move(tree), std::move(universe), hits,
                     query == Query::kSame && GetRankSet(hits.records));
-  if (result.isCanceled) answer_.MarkAllOutdated();
+  if (result.isCanceled) answer_.MarkAllRecordsOutdated();
   ++changeCount_;
   queriedBranches_ = branches;
   hits_ = hits;
   version_ = infobase.GetVersion();
   wantsNewOrder_ = false;
-  for (Change& change : changes) change.page->CommitBuiltSets(std::move(change.sets));
+  for (Change& change : changes) change.page->ApplyBuiltSets(std::move(change.sets));
   const uint32_t isSame = query != Query::kNew;
   for (const Change& change : changes)
     NotifyClient(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? isSame : kAll);
@@ -236,10 +239,11 @@ void CBinder::ApplyResult(const std::string& text, const CRangeSet& branches, co
 
 std::vector<uint32_t> CBinder::FindHitPositions(const CTumbler& record) {
   const CQueryTreeNode* const root = GetTree()->GetRoot();
-  if (!root || !root->GetHits().offsets) return {};
-  return answer_.HasChanged(record) ? CreateQueryTree(searchedInfobase, answer_.GetText())
-                                          ->FindHitPositions(searchedInfobase, record)
-                                    : ChangedHits::GetOffsets(hits_.records->GetOrderedSet(), record);
+  if (!root || !root->GetHitData().offsets) return {};
+  return answer_.HasRecordChanged(record)
+             ? CreateQueryTree(searchedInfobase, answer_.GetText())
+                   ->FindHitPositions(searchedInfobase, record)
+             : ChangedHits::GetHitOffsets(hits_.records->GetOrderedSet(), record);
 }
 
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
@@ -258,15 +262,15 @@ const storage::CBasicSet& CBinder::GetPartitionHitList(const CPage& page) const 
 
 // ---- Pages
 
-void CBinder::NotifyClient(const CPage& page, uint32_t event, uint32_t first, uint32_t count) {
+void CBinder::NotifyClient(const CPage& page, uint32_t event, uint32_t firstRecord, uint32_t recordCount) {
   const auto isOpen = [&page](const auto& own) { return own.get() == &page; };
   if (!proc_ || std::none_of(pages_.begin(), pages_.end(), isOpen)) return;
-  proc_(user_, const_cast<CPage*>(&page), event, first, count);
+  proc_(user_, const_cast<CPage*>(&page), event, firstRecord, recordCount);
 }
 
 std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
   auto page = std::make_shared<CPage>(*this, ParsePageDescription(searchedInfobase, description));
-  page->CommitBuiltSets(page->BuildSets(hits_));
+  page->ApplyBuiltSets(page->BuildSets(hits_));
   pages_.push_front(page);
   return page;
 }
@@ -286,10 +290,12 @@ void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc prog
   ++changeCount_;
   page.ClearChangedRecords();
   page.SetDescription(std::move(description));
-  const auto givesText = [](const IncludeClause& clause) { return clause.Delivers(PageDatum::kFullText); };
+  const auto givesText = [](const IncludeClause& clause) {
+    return clause.DeliversDatum(PageDatum::kFullText);
+  };
   wantsNewOrder_ |= !isOther && std::ranges::any_of(page.GetDescription().includes, givesText);
   if (isOther) {
-    page.CommitBuiltSets(std::move(sets));
+    page.ApplyBuiltSets(std::move(sets));
   } else {
     UpdatePage(page, std::move(sets));
   }
@@ -301,7 +307,7 @@ void CBinder::RemovePage(CPage& page) {
 }
 
 void CBinder::UpdatePage(CPage& page, PageSets sets) {
-  page.CommitBuiltSets(std::move(sets));
+  page.ApplyBuiltSets(std::move(sets));
   NotifyClient(page, TAV_PAGE_REBUILT);
 }
 
@@ -323,7 +329,7 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   if (heading != kRoot) {
     if (!storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading)))
       return false;
-    end = searchedInfobase.GetRangeEnd(heading);
+    end = searchedInfobase.GetBranchEnd(heading);
   }
   const auto kept = shared_from_this();
   const RANGECONTAINED before = selected_.RangeIn(heading, end);
@@ -335,10 +341,10 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   }
 
   for (const auto& page : Pages(pages_)) {
-    if (!page->GetDescription().Includes(kTocTagged)) continue;
+    if (!page->GetDescription().IncludesRecordKinds(kTocTagged)) continue;
     const AnySetPtr old = page->GetSets().view;
-    page->CommitBuiltSets(page->BuildSets(hits_));
-    const Set &was = old->GetOrderedSet(), &is = page->GetView().GetOrderedSet();
+    page->ApplyBuiltSets(page->BuildSets(hits_));
+    const Set &was = old->GetOrderedSet(), &is = page->GetVisibleRecords().GetOrderedSet();
     const Set added = Difference(is, was), removed = Difference(was, is);
     const Set &in = added.Empty() ? was : is, &changed = added.Empty() ? removed : added;
     const uint32_t count = changed.GetCount(), first = count ? in.LowerBound(changed.At(0)) : 0;
@@ -364,7 +370,7 @@ void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
 
 // ---- Updating the sets when records change
 
-uint32_t CBinder::GetDepth(const STAVID& level) const {
+uint32_t CBinder::GetLevelDepth(const STAVID& level) const {
   const uint32_t depth = IsNone(level) ? 0 : searchedInfobase.GetDepthOfLevel(level);
   return depth ? depth : kNoLevel;
 }
@@ -379,14 +385,14 @@ uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumb
       set, position, isRanked ? infobase.Get<engine::OpenRecords>().GetPosition(predecessor) : CTumbler());
 }
 
-void CBinder::KeepDeletedHit(const CTumbler& record) {
+void CBinder::RememberDeletedHit(const CTumbler& record) {
   const SearchResult hit = hits_.records->FindExactTumbler(record);
   const bool isNewHit = hit.order == 0 && deletedHits_.size() < kMaxDeletedHits;
   if (!isNewHit && deletedHits_.empty()) return;
   const STAVID id = engine::GetRecord(infobase, record).id;
   deletedHits_.erase(id);
   const CRankSet* const ranked = GetRankSet(hits_.records);
-  if (isNewHit) deletedHits_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
+  if (isNewHit) deletedHits_[id] = ranked ? ranked->GetRelevance(hit.ordinal) : 0;
 }
 
 std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
@@ -396,13 +402,13 @@ std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
 }
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
-  KeepDeletedHit(position);
-  RemoveFromSets(origin, position, level);
+  RememberDeletedHit(position);
+  RemoveRecordFromSets(origin, position, level);
 }
 
-void CBinder::RemoveFromSets(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+void CBinder::RemoveRecordFromSets(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   if (!IsNone(level)) DeselectBranch(origin, position);
-  answer_.MarkChanged(position);
+  answer_.MarkRecordChanged(position);
   RecordChange change(*this, origin, position);
   hits_.records = change.RemoveFrom(hits_.records);
   hits_.partitions = change.RemoveFrom(hits_.partitions);
@@ -434,12 +440,14 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   // the new record is a different one.
   const auto isShown = [&](const auto& page) { return Contains(page->GetSets().view, position); };
   if (Contains(hits_.records, position) || std::ranges::any_of(pages_, isShown))
-    RemoveFromSets(nullptr, position, {});
-  const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
+    RemoveRecordFromSets(nullptr, position, {});
+  const uint32_t depth = GetLevelDepth(level), partitionDepth = GetPartitionDepth();
   const bool startsPartition = depth == partitionDepth;
   RecordChange change(*this, origin, position);
   const std::optional<double> deletedHit = TakeDeletedHit(position);
-  const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *deletedHit); };
+  const auto findRank = [&](const CRankSet& hits) {
+    return FindRankForRelevance(hits, position, *deletedHit);
+  };
   const bool isShared = hits_.partitions == hits_.records;
   if (isRestored) hits_.records = change.RestoreIn(hits_.records, answer_.GetOriginalHits().records);
   if (deletedHit) hits_.records = change.AddHitTo(hits_.records, findRank);
@@ -462,10 +470,11 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     restore(sets.sortedPartitions, built.sortedPartitions, true);
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
-      if (!change.IsOrigin(*page) && clause.Includes(kHitRecords | kHitParts | kHitPartHeadings))
-        restore(sets.includes[i], built.includes[i], clause.Includes(kHitRecords) || IsNone(hits_.partition));
-      const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
-      if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
+      if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
+        restore(sets.includes[i], built.includes[i],
+                clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
+      const bool isHeadingShown = clause.IncludesRecordKinds(kToc) && depth <= clause.depth;
+      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isHeadingShown)
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
@@ -482,7 +491,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     }
     page->CommitSets(std::move(sets));
   }
-  answer_.MarkChanged(position);
+  answer_.MarkRecordChanged(position);
   change.SendEvents();
 }
 
@@ -495,7 +504,7 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) {
-  const uint32_t oldDepth = GetDepth(oldLevel), depth = GetDepth(newLevel);
+  const uint32_t oldDepth = GetLevelDepth(oldLevel), depth = GetLevelDepth(newLevel);
   const uint32_t partitionDepth = GetPartitionDepth();
   RecordChange change(*this, origin, position);
   const auto moveBoundary = [&](AnySetPtr& ranges) {
@@ -513,7 +522,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     bool isShown = false;
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
-      if (clause.Includes(kToc) && !clause.Includes(kAllRecords)) {
+      if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords)) {
         const bool was = oldDepth <= clause.depth, is = depth <= clause.depth;
         if (is && !was) sets.includes[i] = change.AddTo(sets.includes[i]);
         if (was && !is) sets.includes[i] = change.RemoveFrom(sets.includes[i]);
@@ -537,11 +546,11 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     }
     page->CommitSets(std::move(sets));
   }
-  answer_.MarkChanged(position);
+  answer_.MarkRecordChanged(position);
   change.SendEvents();
 }
 
-void CBinder::OnSaved() {
+void CBinder::OnInfobaseSaved() {
   for (const auto& page : pages_) page->SetLockedRecords({});
 }
 

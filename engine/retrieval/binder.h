@@ -37,17 +37,18 @@ class CBinder final : public tagSRVBINDER,
 
   // Evaluates a query. If the first query of a binder is invalid, the binder uses an empty query instead. If
   // a later one is invalid, the binder keeps it with its error, and evaluates the part before the error.
-  void SetNewQuery(const std::string& text);
+  void SetNewQuery(const std::string& queryText);
   // Replaces the current query by one that has already been evaluated. If a page can't be built, this throws
   // an exception, nothing changes, and `tree` still belongs to the caller.
-  void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
+  void SetQueryChange(const std::string& queryText, const QueryResult& result,
+                      std::unique_ptr<CQueryTree>&& tree);
   // Evaluates a query. Results that are already known are reused.
-  QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
-    return answer_.Evaluate(tree, universe, progress, countsPartitions);
+  QueryResult Evaluate(CQueryTree& tree, const SetPtr& searchedRecords, QueryProgress* progress) {
+    return answer_.Evaluate(tree, searchedRecords, progress, countsPartitions);
   }
-  void KeepTriedQuery(TriedQuery triedQuery) { answer_.KeepTriedQuery(std::move(triedQuery)); }
+  void RememberTriedQuery(TriedQuery triedQuery) { answer_.RememberTriedQuery(std::move(triedQuery)); }
   // Returns the records to search; null for all.
-  SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
+  SetPtr GetUniverse(bool onlySelectedBranches) const { return GetUniverse(onlySelectedBranches, selected_); }
 
   CQueryTree* GetTree() { return answer_.GetTree().get(); }
   const QueryHits& GetHits() const { return hits_; }
@@ -74,7 +75,7 @@ class CBinder final : public tagSRVBINDER,
   uint32_t GetChangeCount() const { return changeCount_; }
   // Replaces the sets of a page and notifies the client.
   void UpdatePage(CPage& page, PageSets sets);
-  void NotifyClient(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
+  void NotifyClient(const CPage& page, uint32_t event, uint32_t firstRecord = 0, uint32_t recordCount = 0);
 
   // ---- Branches of the table of contents that the client has selected.
 
@@ -101,22 +102,22 @@ class CBinder final : public tagSRVBINDER,
   // if the client has set the same description again for a page that returns texts. If the client cancels the
   // evaluation, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
-  void OnSaved() override;
-  void OnOthersSaved() { answer_.MarkAllChanged(); }
+  void OnInfobaseSaved() override;
+  void OnOtherUsersSaved() { answer_.MarkAllRecordsChanged(); }
 
  private:
   class RecordChange;
 
-  SetPtr GetUniverse(bool isSelected, const storage::CRangeSet& branches) const;
+  SetPtr GetUniverse(bool onlySelectedBranches, const storage::CRangeSet& branches) const;
   enum class Query { kNew, kSame, kSameInNewOrder };
-  void ApplyResult(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
-                   std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
-                   storage::ShareTime* work = nullptr);
-  uint32_t GetDepth(const STAVID& level) const;  // UINT32_MAX if there is no such level
-  uint32_t GetPartitionDepth() const;            // 0 if the query has no partitions
+  void ApplyQueryResult(const std::string& queryText, const storage::CRangeSet& branches,
+                        const QueryResult& result, std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged,
+                        Query query, storage::ShareTime* work = nullptr);
+  uint32_t GetLevelDepth(const STAVID& level) const;  // UINT32_MAX if there is no such level
+  uint32_t GetPartitionDepth() const;                 // 0 if the query has no partitions
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
-  void RemoveFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
-  void KeepDeletedHit(const storage::CTumbler& record);
+  void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
+  void RememberDeletedHit(const storage::CTumbler& record);
   // Removes a record from `deletedHits_` and returns its relevance, if it is there.
   std::optional<double> TakeDeletedHit(const storage::CTumbler& record);
 
@@ -124,7 +125,7 @@ class CBinder final : public tagSRVBINDER,
   void* const user_;
   Pages pages_;
   uint32_t changeCount_ = 0;
-  LastAnswer answer_;
+  LastQueryResult answer_;
   QueryHits hits_;  // current hits, including later changes
   storage::CRangeSet selected_;
   storage::CRangeSet queriedBranches_;  // branches that were selected when the query was evaluated
@@ -141,7 +142,7 @@ class OpenBinders final : public engine::InfobasePart {
 
   void OnChange(engine::Change change) override {
     if (change == engine::Change::kSaved || change == engine::Change::kAccess) return;
-    for (const auto& binder : binders) binder->OnOthersSaved();
+    for (const auto& binder : binders) binder->OnOtherUsersSaved();
   }
 
   std::list<std::shared_ptr<CBinder>> binders;

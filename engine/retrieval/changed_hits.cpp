@@ -13,7 +13,7 @@ std::shared_ptr<ChangedHits> ChangedHits::CreateFrom(const AnySetPtr& hits) {
   return std::shared_ptr<ChangedHits>(new ChangedHits(*found, found));
 }
 
-std::vector<uint32_t> ChangedHits::GetOffsets(const storage::CBasicSet& hits, const CTumbler& record) {
+std::vector<uint32_t> ChangedHits::GetHitOffsets(const storage::CBasicSet& hits, const CTumbler& record) {
   const auto* const changed = dynamic_cast<const ChangedHits*>(&hits);
   const auto* const found = changed ? changed->found_.get() : dynamic_cast<const CSmartSet*>(&hits);
   if (!found || !found->GetHitData().offsets) return {};

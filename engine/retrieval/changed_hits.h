@@ -14,7 +14,7 @@ class ChangedHits final : public storage::Set {
   // Returns null if the positions of the hits in this set aren't known.
   static std::shared_ptr<ChangedHits> CreateFrom(const AnySetPtr& hits);
   // Returns the word positions of the hits in a record; none if they aren't known.
-  static std::vector<uint32_t> GetOffsets(const storage::CBasicSet& hits, const storage::CTumbler& record);
+  static std::vector<uint32_t> GetHitOffsets(const storage::CBasicSet& hits, const storage::CTumbler& record);
 
  private:
   ChangedHits(storage::Set members, HitSetPtr found) : Set(std::move(members)), found_(std::move(found)) {}

@@ -11,12 +11,12 @@ class ExactTerm final : public TermNode {
  public:
   explicit ExactTerm(OwnedKey key) : key_(std::move(key)) {}
 
-  bool Matches(const TermKey& key) const override {
+  bool MatchesTerm(const TermKey& key) const override {
     const TermKey own = GetKeyView(key_);
     return key.index() == own.index() && !IsLess(key, own) && !IsLess(own, key);
   }
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
-                   storage::HitData hitsToLoad) const override {
+  HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                       storage::HitData hitsToLoad) const override {
     return evaluation.infobase.GetTerm(field, GetKeyView(key_), hitsToLoad);
   }
 
@@ -26,13 +26,13 @@ class ExactTerm final : public TermNode {
                ? std::nullopt
                : evaluation.infobase.CountTerm(item.id, GetKeyView(key_));
   }
-  bool WasRequestedBefore(const Evaluation& evaluation) const override {
-    return evaluation.infobase.WasRequestedBefore(item.id, GetKeyView(key_), GetHits());
+  bool WasTermRequestedBefore(const Evaluation& evaluation) const override {
+    return evaluation.infobase.WasTermRequestedBefore(item.id, GetKeyView(key_), GetHitData());
   }
-  HitSetPtr LookUpInRecords(const Evaluation& evaluation, const storage::Set& records) const override {
-    return evaluation.infobase.GetTermInRecords(item.id, GetKeyView(key_), GetHits(), records);
+  HitSetPtr LookUpTermInRecords(const Evaluation& evaluation, const storage::Set& records) const override {
+    return evaluation.infobase.GetTermHitsInRecords(item.id, GetKeyView(key_), GetHitData(), records);
   }
-  void WriteIdentity(common::ByteWriter& out) const override { Append(out, GetKeyView(key_)); }
+  void WriteOwnIdentity(common::ByteWriter& out) const override { Append(out, GetKeyView(key_)); }
   std::optional<std::vector<std::string>> GetWords() const override {
     std::vector<std::string> words;
     std::istringstream all(text);

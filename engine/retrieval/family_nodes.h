@@ -15,11 +15,13 @@ class FamilyNode : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) final {
     if (children.empty()) return nullptr;
     const HitSetPtr set = EvaluateChild(0, evaluation, scope);
-    return MakeHitSet(FindFamily(evaluation.infobase, *set, *GetRangeSet(evaluation.infobase, item.id)));
+    return MakeHitSet(
+        FindRelatedRecords(evaluation.infobase, *set, *GetLevelBranches(evaluation.infobase, item.id)));
   }
-  virtual storage::CSmartSet FindFamily(SearchedInfobase& infobase, const storage::CSmartSet& set,
-                                        const storage::CRangeSet& ranges) const = 0;
-  bool CanLeaveScope() const override { return true; }
+  virtual storage::CSmartSet FindRelatedRecords(SearchedInfobase& infobase,
+                                                const storage::CSmartSet& foundRecords,
+                                                const storage::CRangeSet& branches) const = 0;
+  bool CanFindRecordsOutsideScope() const override { return true; }
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 };
 
@@ -31,11 +33,11 @@ class ParentsNode final : public FamilyNode {
         includeMembers_(includeMembers) {}
 
  protected:
-  storage::CSmartSet FindFamily(SearchedInfobase&, const storage::CSmartSet& set,
-                                const storage::CRangeSet& ranges) const override {
-    return Parents(set, ranges, includeMembers_, GetHits());
+  storage::CSmartSet FindRelatedRecords(SearchedInfobase&, const storage::CSmartSet& set,
+                                        const storage::CRangeSet& ranges) const override {
+    return Parents(set, ranges, includeMembers_, GetHitData());
   }
-  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU8(includeMembers_); }
+  void WriteOwnIdentity(common::ByteWriter& out) const override { out.WriteU8(includeMembers_); }
 
  private:
   const bool includeMembers_;
@@ -47,9 +49,9 @@ class ChildrenNode final : public FamilyNode {
   ChildrenNode() : FamilyNode(common::kQueryChildren) {}
 
  protected:
-  storage::CSmartSet FindFamily(SearchedInfobase& infobase, const storage::CSmartSet& set,
-                                const storage::CRangeSet& ranges) const override {
-    return Children(set, ranges, *infobase.FieldSetGet(infobase.GetTextField()), GetHits());
+  storage::CSmartSet FindRelatedRecords(SearchedInfobase& infobase, const storage::CSmartSet& set,
+                                        const storage::CRangeSet& ranges) const override {
+    return Children(set, ranges, *infobase.FieldSetGet(infobase.GetTextField()), GetHitData());
   }
 };
 

@@ -18,8 +18,9 @@ class FieldWordsNode final : public ProximityNode {
   }
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::HitData hitsToKeep,
-                              const storage::FieldBoundaries* field) const override {
+  storage::CSmartSet FindProximityMatches(SearchedInfobase&, storage::SmartSets operands,
+                                          storage::HitData hitsToKeep,
+                                          const storage::FieldBoundaries* field) const override {
     return FindWordsInField(operands, *field, hitsToKeep);
   }
   Simplification Simplify(const CQueryTreeNode*) override {

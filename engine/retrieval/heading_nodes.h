@@ -17,9 +17,9 @@ class HeadingsNode final : public LeafNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
-    return FindCached(evaluation, GetIdentity(), [&] { return Find(evaluation.infobase); });
+    return GetCachedOrFind(evaluation, GetIdentity(), [&] { return Find(evaluation.infobase); });
   }
-  void WriteIdentity(common::ByteWriter& out) const override {
+  void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.WriteU8(includeContents_);
     out.Append(path_);
   }
@@ -32,7 +32,7 @@ class HeadingsNode final : public LeafNode {
     STAVID level{};
     storage::CSmartSet headings(infobase.FindHeadings(item.id, path_, &level));
     if (!includeContents_) return MakeHitSet(std::move(headings));
-    return MakeHitSet(Children(headings, *GetRangeSet(infobase, level), *records, {}));
+    return MakeHitSet(Children(headings, *GetLevelBranches(infobase, level), *records, {}));
   }
 
   const std::string path_;  // texts separated by '\1'; if empty, all headings of the level match

@@ -7,7 +7,8 @@
 namespace retrieval {
 
 bool CHitListNode::IsMatch(const TermKey& key) const {
-  return std::any_of(terms.begin(), terms.end(), [&](const TermNode* term) { return term->Matches(key); });
+  return std::any_of(terms.begin(), terms.end(),
+                     [&](const TermNode* term) { return term->MatchesTerm(key); });
 }
 
 const CHitListNode* CHitList::FindNode(const STAVID* item) const {

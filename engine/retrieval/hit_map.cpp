@@ -145,12 +145,12 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
 }
 
 CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
-                 std::vector<uint32_t> offsets) {
-  return text.empty() ? CHitMap() : HitFinder(infobase, terms, std::move(offsets)).Find(text);
+                 std::vector<uint32_t> hitOffsets) {
+  return text.empty() ? CHitMap() : HitFinder(infobase, terms, std::move(hitOffsets)).Find(text);
 }
 
-std::vector<TextSpan> FindKeyWords(SearchedInfobase& infobase, common::Bytes text, const CHitMap& hits,
-                                   uint32_t contextWords) {
+std::vector<TextSpan> FindKeyWordsInContext(SearchedInfobase& infobase, common::Bytes text,
+                                            const CHitMap& hits, uint32_t contextWords) {
   std::vector<TextSpan> found;
   if (hits.GetHits().empty()) return found;
   const WordPositions places(infobase, text);

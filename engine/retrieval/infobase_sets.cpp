@@ -27,22 +27,24 @@ SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase) {
   return visible ? visible : infobase.GetUniverseSet();
 }
 
-RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level) {
+RangeSetPtr GetLevelBranches(SearchedInfobase& infobase, const STAVID& level) {
   return FindOrBuild<kRangesOfLevel>(infobase, level, [&] {
-    return storage::CRangeSet::FromLevel(infobase.GetLevelSet(level), infobase.GetHeadingSet(level));
+    return storage::CRangeSet::FromLevel(infobase.GetHeadingsOfLevel(level),
+                                         infobase.GetHeadingsDownToLevel(level));
   });
 }
 
-RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level) {
+RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level) {
   return FindOrBuild<kPartitionsOfLevel>(infobase, level, [&] {
-    storage::Set breaks = infobase.GetHeadingSet(level);
+    storage::Set breaks = infobase.GetHeadingsDownToLevel(level);
     if (const SetPtr all = infobase.GetUniverseSet(); !all->Empty()) breaks.Add(all->At(0));
     return storage::CRangeSet::FromBreaks(breaks);
   });
 }
 
-RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set) {
-  return std::make_shared<const storage::CRangeSet>(RangesWithHits(*GetPartitionSet(infobase, level), set));
+RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& records) {
+  return std::make_shared<const storage::CRangeSet>(
+      RangesWithHits(*GetPartitionRanges(infobase, level), records));
 }
 
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
@@ -51,16 +53,16 @@ AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
   return std::make_shared<const storage::Set>(Intersect(*GetEffectiveUniverseSet(infobase), *ranges));
 }
 
-storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth) {
-  const STAVID level = infobase.GetLevelIdAtDepth(std::min(depth, infobase.GetMaxLevelDepth()));
-  return LimitToVisible(infobase, infobase.GetHeadingSet(level));
+storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth) {
+  const STAVID level = infobase.GetLevelIdAtDepth(std::min(maxDepth, infobase.GetMaxLevelDepth()));
+  return LimitToVisible(infobase, infobase.GetHeadingsDownToLevel(level));
 }
 
-storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter) {
+storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter) {
   storage::Set all;
-  for (depth = std::min(depth, infobase.GetMaxLevelDepth()); depth > 0; --depth)
-    all = Union(all,
-                GetStartsOfRangesWithHits(*GetRangeSet(infobase, infobase.GetLevelIdAtDepth(depth)), filter));
+  for (maxDepth = std::min(maxDepth, infobase.GetMaxLevelDepth()); maxDepth > 0; --maxDepth)
+    all = Union(all, GetStartsOfRangesWithHits(
+                         *GetLevelBranches(infobase, infobase.GetLevelIdAtDepth(maxDepth)), filter));
   return LimitToVisible(infobase, std::move(all));
 }
 

@@ -9,19 +9,19 @@ SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that
 
 // Returns a range for each heading of a level, from the heading to the end of its branch. Like those of the
 // next function, the ranges are kept in the infobase's set cache.
-RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);
+RangeSetPtr GetLevelBranches(SearchedInfobase& infobase, const STAVID& level);
 // Returns a range for each heading of this or a higher level, and one for the text before the first heading.
-RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level);
+RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level);
 
 // Returns the partitions of a level that contain at least one record of the set.
-RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set);
+RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& records);
 // Converts ranges to the set of all visible records in them. Returns any other set unchanged.
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set);
 
-// Returns the visible headings from the top level down to `depth`, where 1 is the top level. If there are
+// Returns the visible headings from the top level down to `maxDepth`, where 1 is the top level. If there are
 // fewer levels, all headings are included.
-storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t depth);
+storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth);
 // Does the same, but returns only headings whose range contains a record of the filter.
-storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t depth, const storage::Set& filter);
+storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter);
 
 }  // namespace retrieval

@@ -32,16 +32,16 @@ class ItemsNamedNode final : public LeafNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
-    return FindCached(evaluation, GetIdentity(), [&] {
+    return GetCachedOrFind(evaluation, GetIdentity(), [&] {
       SearchedInfobase& infobase = evaluation.infobase;
       SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), {});
       const auto pattern = infobase.GetLanguageInfo().CreateMatchPattern(item.name, false, true);
       for (const STAVID& id : infobase.FindItems(pattern, item.itemClass))
         all.Add(MakeHitSet(storage::CSmartSet(*infobase.FieldSetGet(id))));
-      return MakeHitSet(all.Finish());
+      return MakeHitSet(all.FinishUnion());
     });
   }
-  void WriteIdentity(common::ByteWriter& out) const override {
+  void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.WriteU16(item.itemClass);
     out.Append(item.name);
   }

@@ -42,8 +42,8 @@ std::shared_ptr<const CRankSet> MakeJoinedSet(Set all, const CRankSet& a, const 
   for (const CRankSet* part : {&a, &b}) {
     const std::vector<uint32_t> ordinals = FindOrdinals(all.GetOrderedSet(), part->GetOrderedSet());
     for (uint32_t rank = 0; rank < part->GetCount(); ++rank) {
-      ranked.push_back(ordinals[part->GetOrder()[rank]]);
-      values.push_back(part->GetValue(rank));
+      ranked.push_back(ordinals[part->GetRankedOrdinals()[rank]]);
+      values.push_back(part->GetRelevance(rank));
     }
   }
   return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
@@ -64,26 +64,26 @@ CRangeSet Merge(const CRangeSet& a, const CRangeSet& b) {
 
 }  // namespace
 
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, const CRankSet& current) {
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, const CRankSet& current) {
   std::vector<Member> members;
   CTumbler position;
   for (uint32_t rank = 0; current.ReadAt(rank, position); ++rank) {
     const SearchResult found = previous.FindTumbler(position);
     const bool wasThere = found.order == 0;
-    members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, current.GetOrder()[rank],
-                       wasThere ? previous.GetValue(found.ordinal) : current.GetValue(rank)});
+    members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, current.GetRankedOrdinals()[rank],
+                       wasThere ? previous.GetRelevance(found.ordinal) : current.GetRelevance(rank)});
   }
   if (const CSmartSet* records = current.GetRecords()) return MakeSortedSet(*records, std::move(members));
   return MakeSortedSet(*current.GetRanges(), std::move(members));
 }
 
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CRangeSet current) {
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, CRangeSet current) {
   std::vector<uint32_t> asStored(current.GetCount());
   std::iota(asStored.begin(), asStored.end(), 0);
-  return OrderLike(previous, CRankSet(std::move(current), std::move(asStored)));
+  return ApplyPreviousOrder(previous, CRankSet(std::move(current), std::move(asStored)));
 }
 
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet records) {
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, CSmartSet records) {
   constexpr uint32_t kRemoved = UINT32_MAX;
   // The ordinal in `records` of each member of `previous`.
   std::vector<uint32_t> ordinals(previous.GetCount(), kRemoved);
@@ -94,16 +94,16 @@ std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, CSmartSet re
   ranked.reserve(records.GetCount());
   values.reserve(records.GetCount());
   for (uint32_t rank = 0; rank < previous.GetCount(); ++rank) {
-    const uint32_t ordinal = ordinals[previous.GetOrder()[rank]];
+    const uint32_t ordinal = ordinals[previous.GetRankedOrdinals()[rank]];
     if (ordinal == kRemoved) continue;
     ranked.push_back(ordinal);
-    values.push_back(previous.GetValue(rank));
+    values.push_back(previous.GetRelevance(rank));
   }
   return std::make_shared<const CRankSet>(std::move(records), std::move(ranked), std::move(values));
 }
 
 std::shared_ptr<const CRankSet> Intersect(const CRankSet& records, const storage::Set& selection) {
-  return OrderLike(records, Intersect(*records.GetRecords(), selection));
+  return ApplyPreviousOrder(records, Intersect(*records.GetRecords(), selection));
 }
 
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b) {
@@ -120,7 +120,7 @@ std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRan
   for (uint32_t ordinal = 0; ordinal < records.GetCount(); ++ordinal) {
     const SearchResult range = ranges.FindTumbler(records.At(ordinal));
     members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, ordinal, ordinal,
-                       range.order == 0 ? ranges.GetValue(range.ordinal) : 0});
+                       range.order == 0 ? ranges.GetRelevance(range.ordinal) : 0});
   }
   return MakeSortedSet(*hits.GetRecords(), std::move(members));
 }
@@ -135,10 +135,10 @@ uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet&
   return 0;
 }
 
-uint32_t FindRank(const CRankSet& set, const CTumbler& record, double value) {
+uint32_t FindRankForRelevance(const CRankSet& set, const CTumbler& record, double relevance) {
   uint32_t rank = 0;
   for (CTumbler other; set.ReadAt(rank, other); ++rank)
-    if (std::pair(-value, record) < std::pair(-set.GetValue(rank), other)) break;
+    if (std::pair(-relevance, record) < std::pair(-set.GetRelevance(rank), other)) break;
   return rank;
 }
 

@@ -8,10 +8,10 @@ namespace retrieval {
 
 // Sorts the members of `current` in the order of `previous`. Those that aren't in any member of `previous`
 // come last, in their own order. Both sets must contain records, or both must contain ranges.
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, const CRankSet& current);
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, storage::CRangeSet current);
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, const CRankSet& current);
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, storage::CRangeSet current);
 // Does the same for records that are all in `previous`.
-std::shared_ptr<const CRankSet> OrderLike(const CRankSet& previous, storage::CSmartSet records);
+std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, storage::CSmartSet records);
 // Returns those of `records` that are in `selection`, in the same order.
 std::shared_ptr<const CRankSet> Intersect(const CRankSet& records, const storage::Set& selection);
 // Returns the members of both sets, those of `a` first. The sets must not have any members in common.
@@ -24,6 +24,6 @@ std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRan
 uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,
                                   const storage::CTumbler& record);
 // Returns the rank that a record with this relevance gets in `set`.
-uint32_t FindRank(const CRankSet& set, const storage::CTumbler& record, double value);
+uint32_t FindRankForRelevance(const CRankSet& set, const storage::CTumbler& record, double relevance);
 
 }  // namespace retrieval

@@ -16,48 +16,50 @@ using storage::Set;
 
 using Dependency = CQueryTree::Dependency;
 
-void LastAnswer::SetResult(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
-                           const QueryHits& found, bool isInKeptOrder) {
-  RangeSetPtr partitions =
-      tree->GetDependency() == Dependency::kPartition ? GetPartitionSet(infobase_, found.partition) : nullptr;
-  const SetPtr unindexed = infobase_.GetUnindexedSet();
-  text_ = text;
+void LastQueryResult::SetResult(const std::string& queryText, std::unique_ptr<CQueryTree>&& tree,
+                                SetPtr universe, const QueryHits& foundHits, bool isInKeptOrder) {
+  RangeSetPtr partitions = tree->GetDependency() == Dependency::kPartition
+                               ? GetPartitionRanges(infobase_, foundHits.partition)
+                               : nullptr;
+  const SetPtr unindexed = infobase_.GetUnindexedRecords();
+  text_ = queryText;
   tree_ = std::move(tree);
-  tree_->SaveRecords();
+  tree_->RememberFoundRecords();
   universe_ = std::move(universe);
   partitions_ = std::move(partitions);
-  found_ = found;
+  found_ = foundHits;
   isInKeptOrder_ = isInKeptOrder;
   revision_ = infobase_.GetRevision();
   savedState_ = GetSavedState();
   tried_ = {};
   // Records that aren't indexed yet may have been found by their old text, so they have to be searched again.
   changed_.emplace();
-  for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next()) MarkChanged(at.Position());
+  for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next())
+    MarkRecordChanged(at.Position());
 }
 
 // ---- Marking records as changed
 
-void LastAnswer::MarkChanged(const CTumbler& record) {
+void LastQueryResult::MarkRecordChanged(const CTumbler& record) {
   constexpr size_t kMaxChangedRecords = 100'000;  // more wouldn't be worth the memory
   if (changed_ && changed_->size() >= kMaxChangedRecords) changed_.reset();
   if (changed_) changed_->insert(record);
   tried_ = {};
 }
 
-void LastAnswer::MarkAllOutdated() {
+void LastQueryResult::MarkAllRecordsOutdated() {
   changed_.reset();
   savedState_.reset();
 }
 
-Set LastAnswer::GetChangedRecords() const {
+Set LastQueryResult::GetChangedRecords() const {
   Set changed;
   storage::SetWriter writer(changed);
   for (const CTumbler& record : *changed_) writer.Append(record);
   return changed;
 }
 
-std::optional<uint64_t> LastAnswer::GetSavedState() const {
+std::optional<uint64_t> LastQueryResult::GetSavedState() const {
   engine::CInfobase& infobase = infobase_.GetInfobase();
   try {
     infobase.CheckIsSaved();
@@ -69,17 +71,17 @@ std::optional<uint64_t> LastAnswer::GetSavedState() const {
 
 // ---- Evaluating a query again
 
-QueryResult LastAnswer::Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
-                                 bool countsPartitions) {
+QueryResult LastQueryResult::Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
+                                      bool countsPartitions) {
   const bool isTried = tried_.tree && tried_.revision == infobase_.GetRevision() &&
                        tried_.countsPartitions == countsPartitions && tree.IsSame(*tried_.tree) &&
                        AreSame(tried_.universe, universe);
-  const SetPtr outdated = isTried ? nullptr : FindOutdated(tree, universe);
+  const SetPtr outdated = isTried ? nullptr : FindOutdatedRecords(tree, universe);
   if (!isTried && !outdated) return tree.DoQuery(infobase_, universe, progress, countsPartitions);
   if (!isTried && !outdated->Empty())
-    return EvaluateOutdated(*outdated, tree, universe, progress, countsPartitions);
+    return EvaluateOutdatedRecords(*outdated, tree, universe, progress, countsPartitions);
   QueryResult result = isTried ? tried_.result : ReuseResult(tree);
-  if (isTried) tree.CopyRecords(*tried_.tree, {}, infobase_);
+  if (isTried) tree.ReuseFoundRecords(*tried_.tree, {}, infobase_);
   try {
     if (progress) progress->Results();
   } catch (const common::CException& failure) {
@@ -89,7 +91,7 @@ QueryResult LastAnswer::Evaluate(CQueryTree& tree, const SetPtr& universe, Query
   return result;
 }
 
-SetPtr LastAnswer::FindOutdated(const CQueryTree& tree, const SetPtr& universe) const {
+SetPtr LastQueryResult::FindOutdatedRecords(const CQueryTree& tree, const SetPtr& universe) const {
   if (!changed_ || !tree_ || !tree.GetRoot() || !tree.IsSame(*tree_) || !universe != !universe_)
     return nullptr;
   Set changed = GetChangedRecords();
@@ -101,7 +103,7 @@ SetPtr LastAnswer::FindOutdated(const CQueryTree& tree, const SetPtr& universe) 
     return isAnswered ? std::make_shared<const Set>() : nullptr;
   }
   if (dependency == Dependency::kPartition) {
-    const RangeSetPtr now = GetPartitionSet(infobase_, tree.GetPartitionId());
+    const RangeSetPtr now = GetPartitionRanges(infobase_, tree.GetPartitionId());
     CRangeSet changedPartitions;
     for (uint32_t i = 0; i < now->GetCount(); ++i) {
       const CTumbler start = now->Starts().At(i), end = now->Ends().At(i);
@@ -114,34 +116,35 @@ SetPtr LastAnswer::FindOutdated(const CQueryTree& tree, const SetPtr& universe) 
   return std::make_shared<const Set>(std::move(changed));
 }
 
-QueryResult LastAnswer::EvaluateOutdated(const Set& outdated, CQueryTree& tree, const SetPtr& universe,
-                                         QueryProgress* progress, bool countsPartitions) const {
+QueryResult LastQueryResult::EvaluateOutdatedRecords(const Set& outdatedRecords, CQueryTree& tree,
+                                                     const SetPtr& universe, QueryProgress* progress,
+                                                     bool countsPartitions) const {
   QueryResult result{found_.records, tree.IsPartitionTree() ? found_.partitions : nullptr};
-  if (!outdated.Empty()) {
+  if (!outdatedRecords.Empty()) {
     const auto records = std::make_shared<const Set>(
-        Intersection(outdated, universe ? *universe : *GetEffectiveUniverseSet(infobase_)));
+        Intersection(outdatedRecords, universe ? *universe : *GetEffectiveUniverseSet(infobase_)));
     RestrictedInfobase some(infobase_, *records);
     const QueryResult now = tree.DoQuery(some, records, progress, countsPartitions);
     if (now.isCanceled) return now;
     result.hits =
         std::make_shared<const CSmartSet>(Merge(dynamic_cast<const CSmartSet&>(*found_.records),
-                                                dynamic_cast<const CSmartSet&>(*now.hits), outdated));
+                                                dynamic_cast<const CSmartSet&>(*now.hits), outdatedRecords));
   }
   if (result.partitions && !GetRankSet(result.partitions))
     result.partitions = PartitionRangeSet(infobase_, tree.GetPartitionId(), result.hits->GetOrderedSet());
-  tree.CopyRecords(*tree_, outdated, infobase_);
+  tree.ReuseFoundRecords(*tree_, outdatedRecords, infobase_);
   tree.GetRoot()->SetHitCount((result.partitions ? result.partitions : result.hits)->GetCount());
   return result;
 }
 
-bool LastAnswer::IsUpToDateFor(const CQueryTree& tree) const {
+bool LastQueryResult::IsUpToDateFor(const CQueryTree& tree) const {
   return savedState_ && savedState_ == GetSavedState() && tree.GetRoot() && tree.IsSame(*tree_);
 }
 
 // Also keeps earlier hits that better ones have pushed beyond the maximum number of results, as long as the
 // query still matches them.
-QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
-                                  const SetPtr& universe) const {
+QueryResult LastQueryResult::KeepPreviousOrder(const QueryResult& result, const QueryHits& hits,
+                                               const CQueryTree& tree, const SetPtr& universe) const {
   const CRankSet* const before = GetRankSet(hits.records);
   std::shared_ptr<const CRankSet> records = std::dynamic_pointer_cast<const CRankSet>(result.hits);
   if (!before || !records || found_.partition != tree.GetPartitionId()) return result;
@@ -149,7 +152,7 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
   std::shared_ptr<const CRankSet> ranges = std::dynamic_pointer_cast<const CRankSet>(result.partitions);
   // If the query limits the number of results, an unchanged record must not become a hit just because an
   // earlier hit has become less relevant.
-  if (!ranges && changed_ && tree.HasReachedLimit(result))
+  if (!ranges && changed_ && tree.HasReachedResultLimit(result))
     records = Intersect(*records, Union(before->GetOrderedSet(), GetChangedRecords()));
 
   Set missingHits = Difference(before->GetOrderedSet(), records->GetOrderedSet());
@@ -159,18 +162,18 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
                        : Intersection(*all, missingHits);
   if (!missingHits.Empty()) {
     const std::unique_ptr<CQueryTree> unlimitedTree = CreateQueryTree(infobase_, text_);
-    unlimitedTree->RemoveLimit(tree);
+    unlimitedTree->RemoveResultLimit(tree);
     const QueryResult others =
         unlimitedTree->DoQuery(infobase_, std::make_shared<const Set>(std::move(missingHits)));
     if (const CRankSet* const more = GetRankSet(others.hits)) records = Concatenate(*records, *more);
     if (const CRankSet* const more = GetRankSet(others.partitions)) ranges = Concatenate(*ranges, *more);
   }
-  if (!ranges) return {.hits = OrderLike(*before, *records)};
-  ranges = OrderLike(*rangesBefore, *ranges);
+  if (!ranges) return {.hits = ApplyPreviousOrder(*before, *records)};
+  ranges = ApplyPreviousOrder(*rangesBefore, *ranges);
   return {OrderByRanges(*ranges, *records), ranges};
 }
 
-QueryResult LastAnswer::RemoveDeletedHits(const QueryHits& hits) const {
+QueryResult LastQueryResult::RemoveDeletedHits(const QueryHits& hits) const {
   const SetPtr all = GetEffectiveUniverseSet(infobase_);
   QueryResult left{.isCanceled = true};
   if (const CRankSet* const ranked = GetRankSet(hits.records)) {
@@ -185,7 +188,7 @@ QueryResult LastAnswer::RemoveDeletedHits(const QueryHits& hits) const {
   if (IsNone(hits.partition)) return left;
   RangeSetPtr ranges = PartitionRangeSet(infobase_, hits.partition, left.hits->GetOrderedSet());
   if (const CRankSet* const before = GetRankSet(hits.partitions)) {
-    left.partitions = OrderLike(*before, *ranges);
+    left.partitions = ApplyPreviousOrder(*before, *ranges);
   } else {
     left.partitions = std::move(ranges);
   }

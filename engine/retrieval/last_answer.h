@@ -21,9 +21,9 @@ struct TriedQuery {
   bool countsPartitions = false;
 };
 
-class LastAnswer {
+class LastQueryResult {
  public:
-  explicit LastAnswer(OpenInfobase& infobase) : infobase_(infobase) {}
+  explicit LastQueryResult(OpenInfobase& infobase) : infobase_(infobase) {}
 
   const std::string& GetText() const { return text_; }
   std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null if no query has been evaluated yet
@@ -31,17 +31,19 @@ class LastAnswer {
   // Replaces the stored results. `isInKeptOrder` means that the hits still have an earlier order, which may
   // differ from their current relevance. If this throws, nothing has changed, and `tree` still belongs to the
   // caller.
-  void SetResult(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
-                 const QueryHits& found, bool isInKeptOrder);
-  void KeepTriedQuery(TriedQuery triedQuery) { tried_ = std::move(triedQuery); }
+  void SetResult(const std::string& queryText, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
+                 const QueryHits& foundHits, bool isInKeptOrder);
+  void RememberTriedQuery(TriedQuery triedQuery) { tried_ = std::move(triedQuery); }
 
   // ---- Marking records as changed.
-  void MarkChanged(const storage::CTumbler& record);
-  void MarkAllChanged() { changed_.reset(); }
+  void MarkRecordChanged(const storage::CTumbler& record);
+  void MarkAllRecordsChanged() { changed_.reset(); }
   // Must be called if the results don't come from an evaluation. The next call of Evaluate then searches all
   // records.
-  void MarkAllOutdated();
-  bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
+  void MarkAllRecordsOutdated();
+  bool HasRecordChanged(const storage::CTumbler& record) const {
+    return !changed_ || changed_->contains(record);
+  }
 
   // ---- Evaluating a query again.
 
@@ -53,21 +55,22 @@ class LastAnswer {
   // for example because changes have been rolled back.
   bool IsUpToDateFor(const CQueryTree& tree) const;
   QueryResult ReuseResult(CQueryTree& tree) const {
-    return EvaluateOutdated({}, tree, nullptr, nullptr, false);
+    return EvaluateOutdatedRecords({}, tree, nullptr, nullptr, false);
   }
   // Sorts a ranked result in the order of `hits`, which are the current hits of the same query. New hits come
   // last.
-  QueryResult KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
-                        const SetPtr& universe) const;
+  QueryResult KeepPreviousOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
+                                const SetPtr& universe) const;
   // Used if a client cancels the evaluation. Returns those of `hits` whose records still exist.
   QueryResult RemoveDeletedHits(const QueryHits& hits) const;
 
  private:
   storage::Set GetChangedRecords() const;
   // Returns the records that have to be searched again; null for all records.
-  SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
-  QueryResult EvaluateOutdated(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
-                               QueryProgress* progress, bool countsPartitions) const;
+  SetPtr FindOutdatedRecords(const CQueryTree& tree, const SetPtr& universe) const;
+  QueryResult EvaluateOutdatedRecords(const storage::Set& outdatedRecords, CQueryTree& tree,
+                                      const SetPtr& universe, QueryProgress* progress,
+                                      bool countsPartitions) const;
   // Returns a number that identifies the current contents of the infobase. Returns nothing if it has unsaved
   // changes.
   std::optional<uint64_t> GetSavedState() const;

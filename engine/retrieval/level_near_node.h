@@ -14,11 +14,11 @@ class LevelNearNode final : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     if (IsNone(item.id))
-      return MakeHitSet(
-          Intersection(GetPointers(EvaluateChildren(evaluation, {scope.universe, nullptr})), GetHits()));
-    const RangeSetPtr ranges = GetRangeSet(evaluation.infobase, item.id);
-    return MakeHitSet(FindInSharedRanges(GetPointers(EvaluateChildren(evaluation, {scope.universe, ranges})),
-                                         *ranges, GetHits()));
+      return MakeHitSet(Intersection(GetSetPointers(EvaluateChildren(evaluation, {scope.universe, nullptr})),
+                                     GetHitData()));
+    const RangeSetPtr ranges = GetLevelBranches(evaluation.infobase, item.id);
+    return MakeHitSet(FindInSharedRanges(
+        GetSetPointers(EvaluateChildren(evaluation, {scope.universe, ranges})), *ranges, GetHitData()));
   }
   Simplification Simplify(const CQueryTreeNode*) override {
     if (children.empty()) return Simplification::kRemoved;

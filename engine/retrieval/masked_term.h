@@ -10,22 +10,22 @@ class MaskedTerm final : public TermNode {
   // `mask` contains the bits of those parts that are given.
   MaskedTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
 
-  bool Matches(const TermKey& key) const override {
+  bool MatchesTerm(const TermKey& key) const override {
     const auto* value = std::get_if<int32_t>(&key);
     return value && (*value & mask_) == value_;
   }
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
-                   storage::HitData hitsToLoad) const override {
+  HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                       storage::HitData hitsToLoad) const override {
     const int32_t highest = value_ | (INT32_MAX & ~mask_);
-    return UniteTerms(evaluation, field, value_, hitsToLoad, [this, highest](const TermKey& key) {
+    return UniteMatchingTerms(evaluation, field, value_, hitsToLoad, [this, highest](const TermKey& key) {
       return std::get<int32_t>(key) > highest ? ScanAction::kStop
-             : Matches(key)                   ? ScanAction::kInclude
+             : MatchesTerm(key)               ? ScanAction::kInclude
                                               : ScanAction::kSkip;
     });
   }
 
  protected:
-  void WriteIdentity(common::ByteWriter& out) const override {
+  void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.Append(std::string_view("date"));
     out.WriteU32(static_cast<uint32_t>(value_));
     out.WriteU32(static_cast<uint32_t>(mask_));

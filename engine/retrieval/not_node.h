@@ -18,7 +18,7 @@ class NotNode final : public CQueryTreeNode {
         scope.partitions ? GetStartsOfRangesWithoutHits(*scope.partitions, *denied)
                          : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));
   }
-  bool CanLeaveScope() const override { return true; }
+  bool CanFindRecordsOutsideScope() const override { return true; }
   Dependency GetOwnDependency(bool hasPartition) const override {
     return hasPartition ? Dependency::kPartition : Dependency::kRecord;
   }

@@ -90,11 +90,11 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
             ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::GetValue(term_)), hitsToLoad)
             : LoadHits(*term_.source, term_.Hits(), hitsToLoad));
   }
-  HitSetPtr GetSetInRecords(HitData hitsToLoad, const storage::Set& records) const override {
+  HitSetPtr GetHitsInRecords(HitData hitsToLoad, const storage::Set& records) const override {
     if constexpr (std::is_same_v<Item, CBTextTerm>)
       return MakeHitSet(MergeSet(work_, Item::KeyForTerm(term_.field, term_.word), hitsToLoad, records));
     else
-      return FoundTerm::GetSetInRecords(hitsToLoad, records);
+      return FoundTerm::GetHitsInRecords(hitsToLoad, records);
   }
 
  private:
@@ -106,7 +106,7 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
 OpenInfobase::OpenInfobase(CInfobase& infobase) : infobase_(infobase) {}
 
-void OpenInfobase::DropOutdatedSets() {
+void OpenInfobase::DropOutdatedCachedSets() {
   if (revision_ == GetRevision()) return;
   revision_ = GetRevision();
   terms_.Clear();
@@ -181,10 +181,10 @@ bool OpenInfobase::IsHeading(const STAVID& record) {
 }
 SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
   const storage::CTumbler from = engine::GetRecord(infobase_, heading).position;
-  return {from, GetRangeEnd(from)};
+  return {from, GetBranchEnd(from)};
 }
-storage::CTumbler OpenInfobase::GetRangeEnd(const storage::CTumbler& heading) {
-  return infobase_.Get<engine::Headings>().GetRangeEndAt(heading);
+storage::CTumbler OpenInfobase::GetBranchEnd(const storage::CTumbler& heading) {
+  return infobase_.Get<engine::Headings>().GetBranchEndAt(heading);
 }
 storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) {
   storage::CInfoItemIterator<storage::CBHeading> heading(GetWorkingTransaction());
@@ -192,7 +192,7 @@ storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) 
     engine::GetRecord(infobase_, record);  // throws if it doesn't exist
     return {};
   }
-  const storage::CTumbler end = infobase_.Get<engine::Headings>().GetRangeEnd(*heading);
+  const storage::CTumbler end = infobase_.Get<engine::Headings>().GetBranchEnd(*heading);
   return heading.Next() && heading->position < end ? heading->position : storage::CTumbler();
 }
 storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool includeDescendants,
@@ -201,10 +201,10 @@ storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool in
                         includeDescendants ? engine::ChildDepth::kAll : engine::ChildDepth::kChildren,
                         filter);
 }
-storage::Set OpenInfobase::GetLevelSet(const STAVID& level) {
+storage::Set OpenInfobase::GetHeadingsOfLevel(const STAVID& level) {
   return CreateLevelSet(infobase_, level);
 }
-storage::Set OpenInfobase::GetHeadingSet(const STAVID& level) {
+storage::Set OpenInfobase::GetHeadingsDownToLevel(const STAVID& level) {
   return CreateHeadingSet(infobase_, level);
 }
 storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) {
@@ -214,7 +214,7 @@ storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view pa
 // ---- Records
 
 SetPtr OpenInfobase::GetUniverseSet() {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   if (!universe_)
     universe_ = std::make_shared<const storage::Set>(
         storage::GetAllRecords(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField())));
@@ -222,7 +222,7 @@ SetPtr OpenInfobase::GetUniverseSet() {
 }
 
 SetPtr OpenInfobase::GetDeletedRecords() {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   if (!deletedRecords_) {
     storage::LocalSets& sets = storage::GetLocalSets(GetWorkingTransaction());
     deletedRecords_ = std::make_shared<const storage::Set>(
@@ -231,7 +231,7 @@ SetPtr OpenInfobase::GetDeletedRecords() {
   return deletedRecords_;
 }
 
-SetPtr OpenInfobase::GetUnindexedSet() {
+SetPtr OpenInfobase::GetUnindexedRecords() {
   return storage::GetLocalSets(GetWorkingTransaction()).Get(storage::LocalSet::kToIndex);
 }
 
@@ -255,7 +255,7 @@ engine::PackedText OpenInfobase::ReadPackedText(const storage::CTumbler& positio
 }
 
 std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   if (!lengths_)
     lengths_ = std::make_shared<const storage::RecordLengths>(
         storage::LoadRecordLengths(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField())));
@@ -265,7 +265,7 @@ std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
 // The first time, reads only the lengths of these records. After that, more ranked queries are likely, so it
 // is worth keeping the lengths of all records in memory.
 storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& records) {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   if (!lengths_ && !std::exchange(wereSelectedLengthsRead_, true))
     if (auto some =
             LoadSelectedLengths(GetWorkingTransaction(), storage::NextId(infobase_.GetTextField()), records))
@@ -276,7 +276,7 @@ storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& re
 // ---- The index
 
 SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   if (IsNone(item)) return std::make_shared<const storage::Set>();
   common::ByteWriter key;
   Append(key, item, {});
@@ -287,7 +287,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
 }
 
 HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
-  DropOutdatedSets();
+  DropOutdatedCachedSets();
   return terms_.Get(MakeCacheKey(field, key, hitsToLoad), [&] {
     return std::visit(
         [&](const auto& value) {
@@ -303,18 +303,18 @@ std::optional<uint32_t> OpenInfobase::CountTerm(const STAVID& field, const TermK
   return word ? CountRecords(GetWorkingTransaction(), CBTextTerm::KeyForTerm(field, *word)) : std::nullopt;
 }
 
-HitSetPtr OpenInfobase::GetTermInRecords(const STAVID& field, const TermKey& key, HitData hitsToLoad,
-                                         const storage::Set& records) {
-  DropOutdatedSets();
+HitSetPtr OpenInfobase::GetTermHitsInRecords(const STAVID& field, const TermKey& key, HitData hitsToLoad,
+                                             const storage::Set& records) {
+  DropOutdatedCachedSets();
   terms_.RememberRequest(MakeCacheKey(field, key, hitsToLoad));
   return MakeHitSet(MergeSet(GetWorkingTransaction(),
                              CBTextTerm::KeyForTerm(field, std::get<std::string_view>(key)), hitsToLoad,
                              records));
 }
 
-bool OpenInfobase::WasRequestedBefore(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
-  DropOutdatedSets();
-  return terms_.Contains(MakeCacheKey(field, key, hitsToLoad));
+bool OpenInfobase::WasTermRequestedBefore(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+  DropOutdatedCachedSets();
+  return terms_.ContainsTerm(MakeCacheKey(field, key, hitsToLoad));
 }
 
 void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& firstKey,

@@ -30,17 +30,17 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   std::optional<STAVID> FindHeading(std::string_view path) override;
   bool IsHeading(const STAVID& record) override;
   Branch GetBranch(const STAVID& heading) override;
-  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override;
+  storage::CTumbler GetBranchEnd(const storage::CTumbler& heading) override;
   storage::CTumbler FindFirstChild(const storage::CTumbler& record) override;
   storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                            const storage::Set* filter) override;
-  storage::Set GetLevelSet(const STAVID& level) override;
-  storage::Set GetHeadingSet(const STAVID& level) override;
+  storage::Set GetHeadingsOfLevel(const STAVID& level) override;
+  storage::Set GetHeadingsDownToLevel(const STAVID& level) override;
   storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override;
 
   SetPtr GetUniverseSet() override;
   SetPtr GetDeletedRecords() override;
-  SetPtr GetUnindexedSet() override;
+  SetPtr GetUnindexedRecords() override;
   SetPtr GetSecuritySet() override;
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
@@ -49,9 +49,9 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
-                             const storage::Set& records) override;
-  bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
+  HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                 const storage::Set& records) override;
+  bool WasTermRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override;
 
@@ -61,7 +61,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
 
  private:
   storage::CTransaction& GetWorkingTransaction() const { return infobase_.GetWorkingTransaction(); }
-  void DropOutdatedSets();  // does nothing unless the infobase's cache was flushed
+  void DropOutdatedCachedSets();  // does nothing unless the infobase's cache was flushed
 
   engine::CInfobase& infobase_;
   TermCache terms_;

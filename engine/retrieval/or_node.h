@@ -20,8 +20,8 @@ class OrNode : public CQueryTreeNode {
     // would be found, too.
     if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->GetHitData().offsets; }))
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
-    return MakeHitSet(NeedsPositions() ? UnionOfWords(GetPointers(sets), GetHits())
-                                       : Union(GetPointers(sets), GetHits()));
+    return MakeHitSet(NeedsPositions() ? UnionOfWords(GetSetPointers(sets), GetHitData())
+                                       : Union(GetSetPointers(sets), GetHitData()));
   }
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
   Simplification Simplify(const CQueryTreeNode* parent) override {

@@ -33,7 +33,7 @@ AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, co
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
   if (kept.Empty()) return set;
   const CRankSet* ranked = GetRankSet(set);
-  if (!ranked) return AddSet(set, ShareSet(kept));
+  if (!ranked) return AddSet(set, MakeSharedSet(kept));
   if (!ranked->GetRecords()) return set;
   storage::CTumbler last, record;
   for (uint32_t rank = 0; before.ReadAt(rank, record); ++rank) {
@@ -59,7 +59,7 @@ AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBa
   const bool wasLimited = previous.GetCount() > description.sortCount;
   const Set leftOut = wasLimited ? Difference(previous, built_.sortedRecords->GetOrderedSet()) : Set();
   const storage::CSmartSet others = Intersect(all, Difference(now, Union(leftOut, known)));
-  auto kept = OrderLike(*sorted, known);
+  auto kept = ApplyPreviousOrder(*sorted, known);
   return others.Empty() ? kept
                         : Concatenate(*kept, *SortRecords(binder_.searchedInfobase, others, description));
 }
@@ -71,7 +71,7 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedPartitions) : nullptr;
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
   CRangeSet others = Difference(*now, *sorted->GetRanges());
-  const auto kept = OrderLike(*sorted, Difference(*now, others));
+  const auto kept = ApplyPreviousOrder(*sorted, Difference(*now, others));
   const CRangeSet* const previous = AsRangeSet(previousHits->partitions);
   if (previous && previous->GetCount() > description.sortCount) others = Difference(others, *previous);
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
@@ -89,13 +89,14 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
     sets.sortedPartitions = shown.partitions;
   }
   for (const IncludeClause& clause : description.includes)
-    sets.includes.push_back(BuildInclude(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
+    sets.includes.push_back(
+        BuildIncludedRecords(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
   if (!keptRecords.Empty()) {
     const Set changed = Intersection(keptRecords, *GetEffectiveUniverseSet(binder_.searchedInfobase));
     for (size_t i = 0; i < sets.includes.size(); ++i)
       sets.includes[i] = AddPreviousMembers(sets.includes[i], *sets_.includes[i], changed);
   }
-  sets.view = CombineIncludes(description, sets.includes);
+  sets.view = CombineIncludedRecords(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
   return sets;
 }
@@ -108,25 +109,26 @@ void CPage::Unlock(const storage::CTumbler& record) {
 }
 
 void CPage::KeepChangedRecord(const storage::CTumbler& record) {
-  if (!description_.Includes(kAllRecords)) changed_.Add(record);
+  if (!description_.IncludesRecordKinds(kAllRecords)) changed_.Add(record);
 }
 
-AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
-                              const Set& allHits) const {
+AnySetPtr CPage::BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
+                                      const Set& allHits) const {
   OpenInfobase& infobase = binder_.searchedInfobase;
   const SetPtr universe = GetEffectiveUniverseSet(infobase);
-  if (clause.Includes(kAllRecords)) return universe;
+  if (clause.IncludesRecordKinds(kAllRecords)) return universe;
 
   AnySetPtr found;
   const auto add = [&found](const AnySetPtr& set) { found = found ? Combine(found, set) : set; };
   const auto shown = [isSorted](const AnySetPtr& set) {
     return isSorted ? set : AnySetPtr(set, &set->GetOrderedSet());
   };
-  if (clause.Includes(kNotTagged)) add(ShareSet(Difference(*universe, *tagged_)));
-  if (clause.Includes(kTagged)) add(ShareSet(Intersection(*universe, *tagged_)));
-  if (clause.Includes(kTocTagged)) add(ShareSet(Intersect(*universe, binder_.GetSelectedBranches())));
-  if (clause.Includes(kHitRecords)) add(shown(hits.records));
-  if (clause.Includes(kHitParts)) {
+  if (clause.IncludesRecordKinds(kNotTagged)) add(MakeSharedSet(Difference(*universe, *tagged_)));
+  if (clause.IncludesRecordKinds(kTagged)) add(MakeSharedSet(Intersection(*universe, *tagged_)));
+  if (clause.IncludesRecordKinds(kTocTagged))
+    add(MakeSharedSet(Intersect(*universe, binder_.GetSelectedBranches())));
+  if (clause.IncludesRecordKinds(kHitRecords)) add(shown(hits.records));
+  if (clause.IncludesRecordKinds(kHitParts)) {
     const CRankSet* ranked = GetRankSet(hits.partitions);
     const CRangeSet* ranges = ranked ? ranked->GetRanges() : nullptr;
     add(IsNone(hits.partition)
@@ -134,32 +136,35 @@ AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits
             : CreatePartitionSet(infobase,
                                  ranges ? std::make_shared<const CRangeSet>(*ranges) : hits.partitions));
   }
-  if (clause.Includes(kHitPartHeadings)) add(shown(hits.partitions));
-  if (clause.Includes(kReconcileNeeded)) add(binder_.GetRecordsToReconcile());
-  if (clause.Includes(kReconciled)) add(binder_.GetReconciledRecords());
-  if (const uint32_t levels = infobase.GetMaxLevelDepth(); clause.Includes(kToc | kHitToc) && levels >= 2) {
+  if (clause.IncludesRecordKinds(kHitPartHeadings)) add(shown(hits.partitions));
+  if (clause.IncludesRecordKinds(kReconcileNeeded)) add(binder_.GetRecordsToReconcile());
+  if (clause.IncludesRecordKinds(kReconciled)) add(binder_.GetReconciledRecords());
+  if (const uint32_t levels = infobase.GetMaxLevelDepth();
+      clause.IncludesRecordKinds(kToc | kHitToc) && levels >= 2) {
     const uint32_t depth = std::min(clause.depth, levels - 1);
-    const bool isFiltered = !clause.Includes(kToc) && !allHits.Empty();
-    add(ShareSet(isFiltered ? LevelsSetwFilter(infobase, depth, allHits) : LevelsSet(infobase, depth)));
+    const bool isFiltered = !clause.IncludesRecordKinds(kToc) && !allHits.Empty();
+    add(MakeSharedSet(isFiltered ? LevelsSetwFilter(infobase, depth, allHits) : LevelsSet(infobase, depth)));
   }
-  return found ? found : ShareSet({});
+  return found ? found : MakeSharedSet({});
 }
 
-AnySetPtr CPage::CombineIncludes(const PageDescription& description,
-                                 const std::vector<AnySetPtr>& includes) const {
+AnySetPtr CPage::CombineIncludedRecords(const PageDescription& description,
+                                        const std::vector<AnySetPtr>& includes) const {
   AnySetPtr view;
   for (size_t i = 0; i < includes.size(); ++i) {
-    if (description.includes[i].Includes(kAllRecords)) return includes[i];
+    if (description.includes[i].IncludesRecordKinds(kAllRecords)) return includes[i];
     view = view ? Combine(view, includes[i]) : includes[i];
   }
-  return view ? view : ShareSet({});
+  return view ? view : MakeSharedSet({});
 }
 
-AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& view,
+AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& visibleRecords,
                                  const STAVID& partition) const {
-  if (!description.hasPartition || IsNone(partition)) return view;
-  const RangeSetPtr all = PartitionRangeSet(binder_.searchedInfobase, partition, view->GetOrderedSet());
-  if (all->GetCount() == 0 || binder_.searchedInfobase.GetHeadingSet(partition).Contains(all->Starts().At(0)))
+  if (!description.hasPartition || IsNone(partition)) return visibleRecords;
+  const RangeSetPtr all =
+      PartitionRangeSet(binder_.searchedInfobase, partition, visibleRecords->GetOrderedSet());
+  if (all->GetCount() == 0 ||
+      binder_.searchedInfobase.GetHeadingsDownToLevel(partition).Contains(all->Starts().At(0)))
     return all;
   // Text before the first heading doesn't count as a partition.
   CRangeSet headed = *all;
@@ -167,8 +172,8 @@ AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySe
   return std::make_shared<const CRangeSet>(std::move(headed));
 }
 
-void CPage::CombineIncludes(PageSets& sets, const STAVID& partition) const {
-  sets.view = CombineIncludes(description_, sets.includes);
+void CPage::CombineIncludedRecords(PageSets& sets, const STAVID& partition) const {
+  sets.view = CombineIncludedRecords(description_, sets.includes);
   sets.partitions = BuildPartitions(description_, sets.view, partition);
 }
 

@@ -40,7 +40,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   CBinder& GetBinder() const { return binder_; }
   const PageDescription& GetDescription() const { return description_; }
   const PageSets& GetSets() const { return sets_; }
-  const storage::CBasicSet& GetView() const { return *sets_.view; }
+  const storage::CBasicSet& GetVisibleRecords() const { return *sets_.view; }
 
   // Builds the sets of the page for the hits of a query. If the page is sorted and `previousHits` contains
   // earlier hits of the same query, these keep their order. Otherwise, the hits are sorted from scratch.
@@ -51,16 +51,16 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // now, even if they no longer match.
   PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
                      const storage::Set& keptRecords, const QueryHits* previousHits = nullptr) const;
-  AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
+  AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& visibleRecords,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
   // Use this instead of CommitSets if the sets were built from scratch. The page also remembers them in this
   // state, because a deleted record that is restored returns to the position that it had in them.
-  void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
+  void ApplyBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
   // Updates the view and the partitions after `includes` has changed.
-  void CombineIncludes(PageSets& sets, const STAVID& partition) const;
+  void CombineIncludedRecords(PageSets& sets, const STAVID& partition) const;
 
   // Records that were created or changed in this page stay in it when the sets are rebuilt, even if they no
   // longer match, so that the user can continue editing them. This ends when the client requests other
@@ -88,9 +88,10 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
 
  private:
   // If the page is sorted, `hits` may contain only the first of `allHits`.
-  AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
-                         const storage::Set& allHits) const;
-  AnySetPtr CombineIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
+  AnySetPtr BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
+                                 const storage::Set& allHits) const;
+  AnySetPtr CombineIncludedRecords(const PageDescription& description,
+                                   const std::vector<AnySetPtr>& includes) const;
   AnySetPtr SortHits(const PageDescription& description, const storage::CBasicSet& hits,
                      const QueryHits* previousHits) const;
   AnySetPtr SortPartitions(const PageDescription& description, const QueryHits& hits,

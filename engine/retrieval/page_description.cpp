@@ -211,23 +211,23 @@ const CPageParser::Keyword CPageParser::kKeywords[30] = {
 
 }  // namespace
 
-bool IncludeClause::Delivers(PageDatum datum) const {
+bool IncludeClause::DeliversDatum(PageDatum datum) const {
   return std::any_of(items.begin(), items.end(), [&](const DataItem& item) { return item.datum == datum; });
 }
 
-bool PageDescription::Includes(uint32_t recordKinds) const {
+bool PageDescription::IncludesRecordKinds(uint32_t recordKinds) const {
   return std::any_of(includes.begin(), includes.end(),
-                     [&](const IncludeClause& clause) { return clause.Includes(recordKinds); });
+                     [&](const IncludeClause& clause) { return clause.IncludesRecordKinds(recordKinds); });
 }
 
 bool PageDescription::NeedsHits() const {
-  return Includes(kHitRecords | kHitParts | kHitPartHeadings | kHitToc);
+  return IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings | kHitToc);
 }
 
 bool PageDescription::ShowsHits() const {
   return std::any_of(includes.begin(), includes.end(), [&](const IncludeClause& clause) {
-    return clause.isHighlighted || clause.Delivers(PageDatum::kHitCount) ||
-           clause.Delivers(PageDatum::kKeyWords);
+    return clause.isHighlighted || clause.DeliversDatum(PageDatum::kHitCount) ||
+           clause.DeliversDatum(PageDatum::kKeyWords);
   });
 }
 

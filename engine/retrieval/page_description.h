@@ -56,8 +56,8 @@ struct IncludeClause {
   bool isHighlighted = false;
   std::vector<DataItem> items;
 
-  bool Includes(uint32_t recordKinds) const { return records & recordKinds; }
-  bool Delivers(PageDatum datum) const;
+  bool IncludesRecordKinds(uint32_t recordKinds) const { return records & recordKinds; }
+  bool DeliversDatum(PageDatum datum) const;
 };
 
 struct PageDescription {
@@ -69,9 +69,9 @@ struct PageDescription {
   std::vector<SortField> sortFields;
   bool hasPartition = false;
 
-  bool Includes(uint32_t recordKinds) const;  // whether any clause includes such records
-  bool NeedsHits() const;                     // whether the query affects which records are shown
-  bool ShowsHits() const;                     // whether the query affects which data is returned
+  bool IncludesRecordKinds(uint32_t recordKinds) const;  // whether any clause includes such records
+  bool NeedsHits() const;                                // whether the query affects which records are shown
+  bool ShowsHits() const;                                // whether the query affects which data is returned
 };
 
 // An empty text means all records, with highlighted hits. If the text is invalid, throws TAV_FAILED with a

@@ -31,12 +31,12 @@ struct Collector : tagTAVWRITE {
 
 std::string GetFullHeading(engine::CInfobase& infobase, const CTumbler& position) {
   std::string path;
-  infobase.Get<engine::Headings>().IterateParents(position,
-                                                  [&](const storage::CBHeading&, const std::string& text) {
-                                                    if (!path.empty()) path += " \\ ";
-                                                    path += text;
-                                                    return 1;
-                                                  });
+  infobase.Get<engine::Headings>().VisitParents(position,
+                                                [&](const storage::CBHeading&, const std::string& text) {
+                                                  if (!path.empty()) path += " \\ ";
+                                                  path += text;
+                                                  return 1;
+                                                });
   return path.substr(0, kMaxData);
 }
 
@@ -62,7 +62,7 @@ class RecordReader {
     for (size_t i = 0; i < clauses.size(); ++i) {
       if (page_.GetSets().includes[i]->FindExactTumbler(record_.position).order != 0) continue;
       isHighlighted_ = clauses[i].isHighlighted;
-      if (!isHitKnown_ && (isHighlighted_ || clauses[i].Delivers(PageDatum::kKeyWords))) FindHit();
+      if (!isHitKnown_ && (isHighlighted_ || clauses[i].DeliversDatum(PageDatum::kKeyWords))) FindHit();
       for (const DataItem& item : clauses[i].items) Write(item);
     }
     out_.Finish();
@@ -78,8 +78,9 @@ class RecordReader {
   void Write(const DataItem& item) {
     switch (item.datum) {
       case PageDatum::kWeight:
-        return out_.WriteTxr(TXR_VALUE_C,
-                             page_.GetDescription().hasRelevance ? page_.GetView().GetWeight(index_) : 0);
+        return out_.WriteTxr(TXR_VALUE_C, page_.GetDescription().hasRelevance
+                                              ? page_.GetVisibleRecords().GetWeight(index_)
+                                              : 0);
       case PageDatum::kHitCount:
         return out_.WriteTxr(TXR_VALUE_B, CountHits());
       case PageDatum::kBranch:
@@ -102,11 +103,11 @@ class RecordReader {
         return WriteHeading();
       case PageDatum::kFullText:
         if (!isVisible_) return;
-        if (isHit_ && isHighlighted_) return CopyWithHits(GetText(), GetHits(), out_);
+        if (isHit_ && isHighlighted_) return CopyTextWithHits(GetText(), GetHits(), out_);
         return out_.WriteBlock(GetText());
       case PageDatum::kField:
         if (!isVisible_) return EndPiece();
-        return CopyField(GetText(), item.field, isHighlighted_ ? GetHits() : CHitMap(), out_);
+        return CopyFieldWithHits(GetText(), item.field, isHighlighted_ ? GetHits() : CHitMap(), out_);
       case PageDatum::kKeyWords:
         return WriteKeyWords(item.contextWords);
       case PageDatum::kTocTag:
@@ -128,12 +129,13 @@ class RecordReader {
     const std::vector<IncludeClause>& clauses = page_.GetDescription().includes;
     const storage::Set* headings = nullptr;
     for (size_t i = 0; i < clauses.size() && !headings; ++i)
-      if (clauses[i].Includes(kToc | kHitToc)) headings = &page_.GetSets().includes[i]->GetOrderedSet();
-    return static_cast<uint32_t>(BranchInfo(infobase_, page_.GetView(), index_, headings));
+      if (clauses[i].IncludesRecordKinds(kToc | kHitToc))
+        headings = &page_.GetSets().includes[i]->GetOrderedSet();
+    return static_cast<uint32_t>(BranchInfo(infobase_, page_.GetVisibleRecords(), index_, headings));
   }
 
   void WriteHeading() {
-    if (isHit_ && isVisible_) return CopyHeading(GetText(), GetHits(), out_);
+    if (isHit_ && isVisible_) return CopyHeadingWithHits(GetText(), GetHits(), out_);
     const std::string heading = engine::SelectHeading(GetText());
     out_.WriteChar(common::kSifHeading);
     out_.WriteBlock({reinterpret_cast<const uint8_t*>(heading.data()), heading.size()});
@@ -143,14 +145,15 @@ class RecordReader {
 
   void WriteKeyWords(uint32_t width) {
     if (!isVisible_ || GetHits().GetHits().empty()) return EndPiece();
-    CopyKeyWords(GetText(), FindKeyWords(infobase_, GetText(), GetHits(), width), GetHits(), out_);
+    CopyKeyWordsWithHits(GetText(), FindKeyWordsInContext(infobase_, GetText(), GetHits(), width), GetHits(),
+                         out_);
   }
 
   void WriteTocTag() {
     using storage::RANGECONTAINED;
     if (binder_.GetSelectedBranches().GetCount() == 0 || IsNone(record_.level)) return;
     const RANGECONTAINED selected =
-        binder_.GetSelectedBranches().RangeIn(record_.position, infobase_.GetRangeEnd(record_.position));
+        binder_.GetSelectedBranches().RangeIn(record_.position, infobase_.GetBranchEnd(record_.position));
     if (selected != RANGECONTAINED::None) out_.WriteTxr(TXR_SHORT_B, selected == RANGECONTAINED::Whole);
   }
 

@@ -30,7 +30,7 @@ Set GetMembers(const CBasicSet& set, uint32_t first, uint32_t count) {
 CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& removedHeading) {
   for (const CTumbler& heading : {start, removedHeading}) {
     try {
-      return infobase.GetRangeEnd(heading);
+      return infobase.GetBranchEnd(heading);
     } catch (const CException& failure) {
       if (failure.GetCode() != TAV_FAILED && failure.GetCode() != TAV_NOT_FOUND) throw;
     }
@@ -50,16 +50,16 @@ const Set& RequirePlainSet(const CBasicSet& set) {
 
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b) {
   if (!a || !b) return a ? a : b;
-  return ShareSet(Union(a->GetOrderedSet(), b->GetOrderedSet()));
+  return MakeSharedSet(Union(a->GetOrderedSet(), b->GetOrderedSet()));
 }
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
-  return AddSet(a, ShareSet(GetMembers(*b, first, count)));
+  return AddSet(a, MakeSharedSet(GetMembers(*b, first, count)));
 }
 AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b) {
-  return ShareSet(Difference(a->GetOrderedSet(), b->GetOrderedSet()));
+  return MakeSharedSet(Difference(a->GetOrderedSet(), b->GetOrderedSet()));
 }
 AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count) {
-  return RemoveSet(a, ShareSet(GetMembers(*b, first, count)));
+  return RemoveSet(a, MakeSharedSet(GetMembers(*b, first, count)));
 }
 
 AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record,
@@ -67,7 +67,7 @@ AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTum
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
     changed->AddBoundary(record, startsRange,
-                         [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
+                         [&](const CTumbler& start) { return infobase.GetBranchEnd(start); });
     return changed;
   }
   auto changed = std::make_shared<Set>(set->GetOrderedSet());
@@ -105,11 +105,11 @@ AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CT
   Set children = infobase.GetChildren(heading, includeDescendants, filter);
   if (const SetPtr visible = infobase.GetSecuritySet()) children = Intersection(children, *visible);
   addedCount = children.GetCount();
-  return ShareSet(Union(members, children));
+  return MakeSharedSet(Union(members, children));
 }
 
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading) {
-  return ShareSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetRangeEnd(heading)));
+  return MakeSharedSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetBranchEnd(heading)));
 }
 
 BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {
@@ -119,11 +119,12 @@ BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t
   const CTumbler child = infobase.FindFirstChild(heading);
   if (child.Empty()) return BranchKind::kNoChildren;
   const Set& members = filter ? *filter : set.GetOrderedSet();
-  return members.GetCount(child, infobase.GetRangeEnd(heading)) > 0 ? BranchKind::kOpen : BranchKind::kClosed;
+  return members.GetCount(child, infobase.GetBranchEnd(heading)) > 0 ? BranchKind::kOpen
+                                                                     : BranchKind::kClosed;
 }
 
 uint32_t CountBranchHits(SearchedInfobase& infobase, const CTumbler& heading, const CBasicSet& set) {
-  return set.GetCount(heading, infobase.GetRangeEnd(heading));
+  return set.GetCount(heading, infobase.GetBranchEnd(heading));
 }
 
 }  // namespace retrieval

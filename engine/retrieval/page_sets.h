@@ -9,7 +9,7 @@
 
 namespace retrieval {
 
-inline AnySetPtr ShareSet(storage::Set set) {
+inline AnySetPtr MakeSharedSet(storage::Set set) {
   return std::make_shared<const storage::Set>(std::move(set));
 }
 

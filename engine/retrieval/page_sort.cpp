@@ -44,7 +44,7 @@ class FirstMembers {
 
 // Returns the records that may contain a value in one of the fields.
 storage::Set FindRecordsWithFields(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
-  storage::Set recordsWithFields = *infobase.GetUnindexedSet();
+  storage::Set recordsWithFields = *infobase.GetUnindexedRecords();
   for (const SortField& field : fields)
     recordsWithFields = Union(recordsWithFields, *infobase.FieldSetGet(field.field));
   return recordsWithFields;
@@ -60,7 +60,7 @@ std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage
     FirstMembers best(description.sortCount);
     for (uint32_t i = 0; i < batch.texts.size(); ++i) {
       parser.Read(Expand(batch.texts[i]));
-      if (parser.HasValue()) best.Add(parser.TakeKey(), batch.first + i);
+      if (parser.HasSortValue()) best.Add(parser.TakeKey(), batch.first + i);
     }
     return best;
   };
@@ -104,7 +104,7 @@ std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const sto
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
     storage::SetCursor at(recordsWithFields);
     const storage::CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
-    for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsComplete(); at.Next())
+    for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsKeyComplete(); at.Next())
       parser.Read(infobase.ReadText(at.Position()));
     first.Add(parser.TakeKey(), i);
   }

@@ -14,14 +14,14 @@ class PassageNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), passage_(passage), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
-                              storage::HitData hitsToKeep,
-                              const storage::FieldBoundaries* field) const override {
-    const HitSetPtr breaks = GetMarks(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");
+  storage::CSmartSet FindProximityMatches(SearchedInfobase& infobase, storage::SmartSets operands,
+                                          storage::HitData hitsToKeep,
+                                          const storage::FieldBoundaries* field) const override {
+    const HitSetPtr breaks = GetTagPositions(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");
     return isOrdered_ ? FindWordsInOrderBetweenBreaks(operands, *breaks, hitsToKeep, field)
                       : FindWordsInAnyOrderBetweenBreaks(operands, *breaks, hitsToKeep, field);
   }
-  void WriteIdentity(common::ByteWriter& out) const override {
+  void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.WriteU8(static_cast<uint8_t>(passage_));
     out.WriteU8(isOrdered_);
   }

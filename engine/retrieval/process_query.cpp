@@ -56,38 +56,40 @@ CProcessQuery::CProcessQuery(CBinder& binder, TavQueryProc proc, void* user, boo
 CProcessQuery::~CProcessQuery() {
   --queryCount;
 }
-bool CProcessQuery::IsAnyRunning() {
+bool CProcessQuery::IsAnyQueryRunning() {
   return queryCount != 0;
 }
 
-bool CProcessQuery::Update(const std::string& text) {
-  isCanceled_ = !TryUpdate(text);
+bool CProcessQuery::Update(const std::string& queryText) {
+  isCanceled_ = !TryUpdateQuery(queryText);
   return !isCanceled_;
 }
 
-bool CProcessQuery::TryUpdate(const std::string& text) {
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searchedInfobase, text);
-  text_ = text;
-  const bool isSame = tree_ && tree_->IsSelected() == tree->IsSelected() && tree_->Compare(*tree);
+bool CProcessQuery::TryUpdateQuery(const std::string& queryText) {
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(binder_.searchedInfobase, queryText);
+  text_ = queryText;
+  const bool isSame = tree_ && tree_->IsLimitedToSelectedBranches() == tree->IsLimitedToSelectedBranches() &&
+                      tree_->Compare(*tree);
   const bool isPartitionSame = isSame && tree_->GetPartitionId() == tree->GetPartitionId();
-  if (isPartitionSame && IsCurrent()) {
+  if (isPartitionSame && IsResultCurrent()) {
     if (tree_->GetError() != tree->GetError()) {
       tree_->SetError(tree->GetError());
-      AskClient(TAV_QUERY_PARTIAL);
+      CallClient(TAV_QUERY_PARTIAL);
     }
-    return ReportPartition();
+    return ReportPartitionChange();
   }
-  if (isSame && !isPartitionSame && AskClient(TAV_QUERY_PARTITION) == kCancel) return false;
-  if (tree_ && tree_->IsSelected() == tree->IsSelected()) tree->TransferSets(*tree_);
+  if (isSame && !isPartitionSame && CallClient(TAV_QUERY_PARTITION) == kCancel) return false;
+  if (tree_ && tree_->IsLimitedToSelectedBranches() == tree->IsLimitedToSelectedBranches())
+    tree->TransferSets(*tree_);
   tree_ = std::move(tree);
-  return Evaluate() && ReportPartition();
+  return Evaluate() && ReportPartitionChange();
 }
 
 bool CProcessQuery::Evaluate() {
   const Busy busy(isBusy_);
   ++attempts_;
   result_ = {};
-  universe_ = binder_.GetUniverse(tree_->IsSelected());
+  universe_ = binder_.GetUniverse(tree_->IsLimitedToSelectedBranches());
   revision_ = binder_.searchedInfobase.GetRevision();
   result_ = binder_.Evaluate(*tree_, universe_, this);
   attempts_ = 0;
@@ -95,27 +97,27 @@ bool CProcessQuery::Evaluate() {
   return result_.hits != nullptr;
 }
 
-QueryResult CProcessQuery::RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate) {
+QueryResult CProcessQuery::RunWithProgress(const std::function<QueryResult(QueryProgress*)>& evaluate) {
   const Busy busy(isBusy_);
   revision_ = binder_.searchedInfobase.GetRevision();
   return evaluate(this);
 }
 
 TriedQuery CProcessQuery::TakeResult() {
-  if (!IsCurrent()) return {};
-  tree_->SaveRecords();
+  if (!IsResultCurrent()) return {};
+  tree_->RememberFoundRecords();
   return {std::move(tree_), std::move(universe_), std::move(result_), revision_, binder_.countsPartitions};
 }
 
-bool CProcessQuery::ReportPartition() {
+bool CProcessQuery::ReportPartitionChange() {
   if (partition_ == tree_->GetPartitionId()) return true;
   partition_ = tree_->GetPartitionId();
-  return AskClient(TAV_QUERY_PARTITION, reinterpret_cast<uintptr_t>(&partition_)) != kCancel;
+  return CallClient(TAV_QUERY_PARTITION, reinterpret_cast<uintptr_t>(&partition_)) != kCancel;
 }
 
 bool CProcessQuery::Apply() {
   const Busy busy(isBusy_);
-  if (!isCanceled_ && !IsCurrent()) isCanceled_ = !Evaluate();
+  if (!isCanceled_ && !IsResultCurrent()) isCanceled_ = !Evaluate();
   if (isCanceled_) return false;
   binder_.SetQueryChange(text_, result_, std::move(tree_));
   return true;
@@ -128,17 +130,17 @@ void CProcessQuery::Results() {
   ReportProgress(TAV_QUERY_PARTIAL);
 }
 
-void CProcessQuery::ReportProgress(uint32_t code) {
+void CProcessQuery::ReportProgress(uint32_t progressCode) {
   // Turn off time slices while the client's callback runs, and while other threads use the engine.
   const TimeShared off(binder_.searchedInfobase, nullptr);
   int32_t answer;
   if (canReleaseLock_ && attempts_ <= kMaxAttemptsWithoutLock) {
     engine::ServerUnlock unlocked;
     if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
-    answer = AskClient(code);
+    answer = CallClient(progressCode);
     if (answer != kCancel) unlocked.Seize();
   } else {
-    answer = AskClient(code);
+    answer = CallClient(progressCode);
   }
   if (answer == kCancel) ThrowCanceled();
   CheckIsCurrent(binder_, revision_);

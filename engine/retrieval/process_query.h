@@ -18,23 +18,23 @@ class CProcessQuery final : public QueryProgress {
   ~CProcessQuery() override;
 
   // Reports whether an object of this class exists anywhere in the process.
-  static bool IsAnyRunning();
+  static bool IsAnyQueryRunning();
 
   bool CanReleaseLock() const { return canReleaseLock_; }
   // Reports whether the query is being evaluated or applied. During that time, it can't be changed or ended.
   bool IsBusy() const { return isBusy_; }
   // Evaluates a text, unless it means the same as the last one. Returns false if the client cancels the
   // query.
-  bool Update(const std::string& text);
+  bool Update(const std::string& queryText);
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
-  int32_t AskClient(uint32_t code, uintptr_t value = 0) const {
-    return proc_ ? proc_(user_, code, value) : 0;
+  int32_t CallClient(uint32_t eventCode, uintptr_t value = 0) const {
+    return proc_ ? proc_(user_, eventCode, value) : 0;
   }
 
   // Calls `evaluate` for the query that the binder already has. As with `Update`, the client is informed of
   // the progress and can cancel it.
-  QueryResult RunWatched(const std::function<QueryResult(QueryProgress*)>& evaluate);
+  QueryResult RunWithProgress(const std::function<QueryResult(QueryProgress*)>& evaluate);
   // Returns the results of the last text if the client doesn't apply them. The binder may reuse them later.
   TriedQuery TakeResult();
 
@@ -43,13 +43,13 @@ class CProcessQuery final : public QueryProgress {
   bool Apply();
 
  private:
-  bool TryUpdate(const std::string& text);
+  bool TryUpdateQuery(const std::string& queryText);
   void TimeSlice() override;
   void Results() override;
-  void ReportProgress(uint32_t code);
-  bool IsCurrent() const { return result_.hits && revision_ == binder_.searchedInfobase.GetRevision(); }
+  void ReportProgress(uint32_t progressCode);
+  bool IsResultCurrent() const { return result_.hits && revision_ == binder_.searchedInfobase.GetRevision(); }
   bool Evaluate();
-  bool ReportPartition();
+  bool ReportPartitionChange();
 
   CBinder& binder_;
   const TavQueryProc proc_;

@@ -119,7 +119,7 @@ TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndManyUnsavedChanges) {
   for (int i = 0; i < 50; ++i) Append("cat " + std::string(3000, 'x'));
   tagSRVBINDER* binder = OpenBinder("", {kHits});
   storage::PageCache::SetMemoryLimit(100 * storage::kPageSize, true);
-  EXPECT_TRUE(storage::PageCache::IsRunningLow());
+  EXPECT_TRUE(storage::PageCache::IsMemoryLow());
   EXPECT_EQ(Change(binder, "cat", [](uint32_t, uintptr_t) { return 0; }), 0) << error;
   storage::PageCache::RestoreMemoryLimit();
   EXPECT_EQ(Count(pages[0]).view, 100u);

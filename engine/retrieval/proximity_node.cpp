@@ -52,7 +52,7 @@ class PositionFinder final : public engine::ParseInfo {
     for (size_t i = 0; i < operands_.size(); ++i) {
       if (!found_[i].empty() && found_[i].back() >= place.word) continue;
       if (std::any_of(operands_[i].begin(), operands_[i].end(),
-                      [&](const TermNode* term) { return term->Matches(word); }))
+                      [&](const TermNode* term) { return term->MatchesTerm(word); }))
         found_[i].push_back(place.word);
     }
   }
@@ -65,9 +65,9 @@ class PositionFinder final : public engine::ParseInfo {
 
 }  // namespace
 
-std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID& field,
-                                     const std::vector<Alternatives>& operands, const storage::Set& records,
-                                     storage::HitData hitsToKeep) {
+std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, const STAVID& field,
+                                              const std::vector<Alternatives>& operands,
+                                              const storage::Set& records, storage::HitData hitsToKeep) {
   std::vector<std::unique_ptr<storage::SmartSetWriter>> out;
   for (size_t i = 0; i < operands.size(); ++i)
     out.push_back(std::make_unique<storage::SmartSetWriter>(hitsToKeep));
@@ -90,13 +90,13 @@ std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID&
   return sets;
 }
 
-HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
-  return infobase.GetTerm(infobase.GetParserContext().tagField, mark, {.offsets = true});
+HitSetPtr GetTagPositions(SearchedInfobase& infobase, std::string_view tag) {
+  return infobase.GetTerm(infobase.GetParserContext().tagField, tag, {.offsets = true});
 }
 
 FieldBoundarySets::FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field)
-    : begins_(GetMarks(infobase, engine::ParseSif::GetFieldBeginTag(field))),
-      ends_(GetMarks(infobase, engine::ParseSif::GetFieldEndTag(field))),
+    : begins_(GetTagPositions(infobase, engine::ParseSif::GetFieldBeginTag(field))),
+      ends_(GetTagPositions(infobase, engine::ParseSif::GetFieldEndTag(field))),
       marks_{*begins_, *ends_} {}
 
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
@@ -112,20 +112,22 @@ HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr op
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> sets = EvaluateForIntersection(evaluation, scope);
-  if (item.positionSource == PositionSource::kUnknown) return EvaluateByText(evaluation, std::move(sets));
-  return MakeHitSet(Find(evaluation.infobase, sets, GetHits()));
+  if (item.positionSource == PositionSource::kUnknown)
+    return EvaluateByReadingTexts(evaluation, std::move(sets));
+  return MakeHitSet(Find(evaluation.infobase, sets, GetHitData()));
 }
 
 storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
                                        storage::HitData hitsToKeep) const {
-  if (!item.HasFieldTags()) return FindNear(infobase, GetPointers(sets), hitsToKeep, nullptr);
+  if (!item.HasFieldTags()) return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, nullptr);
   const FieldBoundarySets field(infobase, item.id);
-  return FindNear(infobase, GetPointers(sets), hitsToKeep, &field.Get());
+  return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, &field.Get());
 }
 
 // Called if the index doesn't contain the word positions of the field. They are read from the texts of those
 // records that contain all operands.
-HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const {
+HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
+                                                std::vector<HitSetPtr> sets) const {
   SearchedInfobase& infobase = evaluation.infobase;
   std::vector<const storage::Set*> recordSets;
   for (const HitSetPtr& set : sets) recordSets.push_back(set.get());
@@ -136,18 +138,18 @@ HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vecto
 
   std::vector<Alternatives> operands(children.size());
   for (size_t i = 0; i < children.size(); ++i) CollectTerms(*children[i], operands[i]);
-  candidates = FindInText(evaluation, operands, std::move(candidates));
+  candidates = FindMatchesInTexts(evaluation, operands, std::move(candidates));
 
-  const storage::HitData hitsToRead{GetHits().frequencies, true};
-  return MakeHitSet(
-      Find(infobase, ReadPositions(evaluation, item.id, operands, candidates, hitsToRead), GetHits()));
+  const storage::HitData hitsToRead{GetHitData().frequencies, true};
+  return MakeHitSet(Find(
+      infobase, ReadPositionsFromTexts(evaluation, item.id, operands, candidates, hitsToRead), GetHitData()));
 }
 
 // Reduces the number of texts that must be read. The words of a field are usually also indexed as words of
 // the text field, which can have positions. Records are left out if the words aren't near each other there.
-storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
-                                       const std::vector<Alternatives>& operands,
-                                       storage::Set candidates) const {
+storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
+                                               const std::vector<Alternatives>& operands,
+                                               storage::Set candidates) const {
   constexpr uint32_t kFew = 100;
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
@@ -160,9 +162,9 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
     std::vector<HitSetPtr> sets;
     for (const TermNode* term : operand) {
       if (!dynamic_cast<const ExactTerm*>(term)) return candidates;
-      sets.push_back(term->LookUp(evaluation, textField, {.offsets = true}));
+      sets.push_back(term->LookUpTerm(evaluation, textField, {.offsets = true}));
     }
-    words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetPointers(sets), {.offsets = true})));
+    words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetSetPointers(sets), {.offsets = true})));
   }
   return Intersection(candidates, Find(infobase, words, {}));
 }

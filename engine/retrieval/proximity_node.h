@@ -16,9 +16,9 @@ class ProximityNode : public CQueryTreeNode {
  protected:
   // Finds the records in which the operands are near each other, using the positions of their words. If
   // `field` isn't null, all operands must also be in the same occurrence of this field.
-  virtual storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
-                                      storage::HitData hitsToKeep,
-                                      const storage::FieldBoundaries* field) const = 0;
+  virtual storage::CSmartSet FindProximityMatches(SearchedInfobase& infobase, storage::SmartSets operands,
+                                                  storage::HitData hitsToKeep,
+                                                  const storage::FieldBoundaries* field) const = 0;
 
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
@@ -27,7 +27,7 @@ class ProximityNode : public CQueryTreeNode {
            : children.size() == 1 ? Simplification::kReplacedByChildren
                                   : Simplification::kKept;
   }
-  storage::HitData GetHitsForChildren(storage::HitData& own) const override {
+  storage::HitData GetHitDataForChildren(storage::HitData& own) const override {
     own.offsets = true;
     return {own.frequencies, item.positionSource != PositionSource::kUnknown};
   }
@@ -35,23 +35,23 @@ class ProximityNode : public CQueryTreeNode {
  private:
   storage::CSmartSet Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
                           storage::HitData hitsToKeep) const;
-  HitSetPtr EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
-  storage::Set FindInText(const Evaluation& evaluation,
-                          const std::vector<std::vector<const TermNode*>>& operands,
-                          storage::Set candidates) const;
+  HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
+  storage::Set FindMatchesInTexts(const Evaluation& evaluation,
+                                  const std::vector<std::vector<const TermNode*>>& operands,
+                                  storage::Set candidates) const;
 };
 
 // The terms that can match one operand, for example all words of an "or".
 using Alternatives = std::vector<const TermNode*>;
 // Parses the texts of `records` to find the positions of the operands in a field. Returns one set for each
 // operand. To search outside of all fields, pass the text field.
-std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation, const STAVID& field,
-                                     const std::vector<Alternatives>& operands, const storage::Set& records,
-                                     storage::HitData hitsToKeep);
+std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, const STAVID& field,
+                                              const std::vector<Alternatives>& operands,
+                                              const storage::Set& records, storage::HitData hitsToKeep);
 
 // Returns the positions of a tag. Tags mark where a field, paragraph or sentence begins or ends, and are
 // indexed as terms of the tag field.
-HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark);
+HitSetPtr GetTagPositions(SearchedInfobase& infobase, std::string_view tag);
 
 // The positions where a field begins and ends. They are needed if its words are looked up in the text field.
 class FieldBoundarySets {

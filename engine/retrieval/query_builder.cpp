@@ -153,73 +153,73 @@ CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const SourceR
   } else {
     CQueryTreeNode* parent = open_.empty() ? root_.get() : open_.back();
     if (open_.empty() || parent->children.size() >= parent->GetMaxChildren())
-      Fail(kQueryCloseExpected, sourceRange);
+      ThrowQueryError(kQueryCloseExpected, sourceRange);
     parent->children.push_back(std::move(node));
   }
   if (isOpen) {
-    if (open_.size() == kMaxNesting) Fail(kTooDeep, sourceRange);
+    if (open_.size() == kMaxNesting) ThrowQueryError(kTooDeep, sourceRange);
     open_.push_back(&added);
   }
   contexts_.back().hasNodes = true;
   return added;
 }
 
-void CQueryBuilder::SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters) {
+void CQueryBuilder::SetNodeLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters) {
   if (event.parameters.size() > usedParameters) node.label = GetName(event.parameters[usedParameters]);
 }
 
 template <class Node>
-void CQueryBuilder::Begin(const Event& event) {
-  SetLabel(Add(std::make_unique<Node>(), GetBoundItem(), event.place, true), event, 0);
+void CQueryBuilder::BeginNode(const Event& event) {
+  SetNodeLabel(Add(std::make_unique<Node>(), GetBoundItem(), event.place, true), event, 0);
 }
 
 void CQueryBuilder::EndNode(int, const SourceRange&) {
   open_.pop_back();
 }
 
-void CQueryBuilder::BeginRank(const Event& event) {
+void CQueryBuilder::BeginRankNode(const Event& event) {
   constexpr uint32_t kMaxResults = 0xFFFF;
   Add(std::make_unique<RankNode>(std::min(event.parameters[0].integer, kMaxResults)), GetContext().searched,
       event.place, true);
 }
 
-void CQueryBuilder::BeginDomain(const Event& event) {
+void CQueryBuilder::BeginDomainNode(const Event& event) {
   Add(std::make_unique<DomainNode>(), GetContext().searched, event.place, true);
 }
 
-void CQueryBuilder::BeginScalar(const Event& event) {
-  SetLabel(Add(std::make_unique<ScalarNode>(event.parameters[0].integer), GetContext().searched, event.place,
-               true),
-           event, 1);
+void CQueryBuilder::BeginScalarNode(const Event& event) {
+  SetNodeLabel(Add(std::make_unique<ScalarNode>(event.parameters[0].integer), GetContext().searched,
+                   event.place, true),
+               event, 1);
 }
 
-void CQueryBuilder::BeginRecordProx(const Event& event) {
-  SetLabel(Add(std::make_unique<RecordsNearNode>(event.parameters[0].integer), GetContext().searched,
-               event.place, true),
-           event, 1);
+void CQueryBuilder::BeginRecordProximityNode(const Event& event) {
+  SetNodeLabel(Add(std::make_unique<RecordsNearNode>(event.parameters[0].integer), GetContext().searched,
+                   event.place, true),
+               event, 1);
 }
 
 template <class Node, auto... how>
-void CQueryBuilder::BeginProximity(const Event& event) {
+void CQueryBuilder::BeginProximityNode(const Event& event) {
   const Item& field = GetBoundItem();
   if (field.positionSource == PositionSource::kUnknown && proximities_ > 0)
-    Fail(kQueryTextExpected, event.place);
-  if (field.definition.type != engine::kTextType) Fail(kProximityInTypedField, event.place);
+    ThrowQueryError(kQueryTextExpected, event.place);
+  if (field.definition.type != engine::kTextType) ThrowQueryError(kProximityInTypedField, event.place);
   NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
-  SetLabel(Add(std::move(node), field, event.place, true), event, 1);
+  SetNodeLabel(Add(std::move(node), field, event.place, true), event, 1);
   ++proximities_;
 }
 
 // Inside another proximity operator, the words of an "approxphrase" must form a phrase. Elsewhere, they only
 // have to be in the same record.
-void CQueryBuilder::BeginApproxPhrase(const Event& event) {
+void CQueryBuilder::BeginApproximatePhrase(const Event& event) {
   const Item& field = GetBoundItem();
   const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
                         field.positionSource != PositionSource::kUnknown;
   NodePtr node = std::make_unique<AndNode>();
   if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
   node->displayId = event.id;
-  SetLabel(Add(std::move(node), field, event.place, true), event, 0);
+  SetNodeLabel(Add(std::move(node), field, event.place, true), event, 0);
   ++proximities_;
 }
 
@@ -230,30 +230,30 @@ void CQueryBuilder::EndProximity(int, const SourceRange&) {
 
 // ---- Levels and headings
 
-Item CQueryBuilder::FindLevel(const PARAMINFO& parameter) {
-  const SourceRange place{parameter.start, parameter.length};
-  if (parameter.type == kParamId) {
-    if (infobase_.GetDepthOfLevel(parameter.id) == 0) Fail(kInvalidLevel, place);
-    return {.id = parameter.id, .name = infobase_.GetLevelName(parameter.id)};
+Item CQueryBuilder::FindLevelOrFail(const PARAMINFO& nameOrId) {
+  const SourceRange place{nameOrId.start, nameOrId.length};
+  if (nameOrId.type == kParamId) {
+    if (infobase_.GetDepthOfLevel(nameOrId.id) == 0) ThrowQueryError(kInvalidLevel, place);
+    return {.id = nameOrId.id, .name = infobase_.GetLevelName(nameOrId.id)};
   }
-  const std::string name = GetName(parameter);
+  const std::string name = GetName(nameOrId);
   const std::optional<STAVID> level = infobase_.FindLevel(name);
-  if (!level) Fail(kLevelNotFound, place);
+  if (!level) ThrowQueryError(kLevelNotFound, place);
   return {.id = *level, .name = name};
 }
 
 template <class Node, auto... how>
-void CQueryBuilder::BeginAtLevel(const Event& event) {
-  const Item level = FindLevel(event.parameters[0]);
-  SetLabel(Add(std::make_unique<Node>(how...), level, event.place, true), event, 1);
+void CQueryBuilder::BeginNodeAtLevel(const Event& event) {
+  const Item level = FindLevelOrFail(event.parameters[0]);
+  SetNodeLabel(Add(std::make_unique<Node>(how...), level, event.place, true), event, 1);
 }
 
-void CQueryBuilder::BeginHeadings(const Event& event) {
-  const Item level = FindLevel(event.parameters[0]);
+void CQueryBuilder::AddHeadingsNode(const Event& event) {
+  const Item level = FindLevelOrFail(event.parameters[0]);
   const Parameters texts = event.parameters.subspan(1);
   if (!texts.empty() &&
       infobase_.GetDepthOfLevel(level.id) + texts.size() - 1 >= infobase_.GetMaxLevelDepth())
-    Fail(kTooManyHeadings, {texts[0].start, texts[0].length});
+    ThrowQueryError(kTooManyHeadings, {texts[0].start, texts[0].length});
   std::string path;
   for (const PARAMINFO& text : texts) {
     if (!path.empty()) path += '\1';
@@ -267,34 +267,35 @@ void CQueryBuilder::BeginTocNode(const Event& event) {
   const PARAMINFO &first = event.parameters.front(), &last = event.parameters.back();
   std::optional<STAVID> heading;
   if (first.type == kParamId) {
-    if (!infobase_.IsHeading(first.id)) Fail(kInvalidTocNode, {first.start, first.length});
+    if (!infobase_.IsHeading(first.id)) ThrowQueryError(kInvalidTocNode, {first.start, first.length});
     heading = first.id;
   } else {
     std::string path;
     for (const PARAMINFO& text : event.parameters) {
       const SourceRange place{text.start, text.length};
-      if (engine::LanguageInfo::HasWildcardTokens(GetTokens(place))) Fail(kWildcardInHeading, place);
+      if (engine::LanguageInfo::HasWildcardTokens(GetTokens(place)))
+        ThrowQueryError(kWildcardInHeading, place);
       if (&text != &first) path += '\1';
       path += GetText(text.start, text.length);
     }
     heading = infobase_.FindHeading(path);
     if (!heading || IsNone(*heading))
-      Fail(kHeadingNotFound, {first.start, last.start + last.length - first.start});
+      ThrowQueryError(kHeadingNotFound, {first.start, last.start + last.length - first.start});
   }
   Add(std::make_unique<BranchNode>(), {.id = *heading}, event.place, false);
 }
 
-void CQueryBuilder::BeginPartition(const Event& event) {
-  tree_->SetPartitionId(FindLevel(event.parameters[0]).id, CQueryTree::Partition::kGiven);
+void CQueryBuilder::SetPartitionLevel(const Event& event) {
+  tree_->SetPartitionId(FindLevelOrFail(event.parameters[0]).id, CQueryTree::Partition::kGiven);
 }
 
-void CQueryBuilder::BeginSelected(const Event&) {
-  tree_->SetSelected(true);
+void CQueryBuilder::LimitToSelectedBranches(const Event&) {
+  tree_->SetLimitedToSelectedBranches(true);
 }
 
 // ---- Fields and other items
 
-CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
+CQueryBuilder::Context CQueryBuilder::FindItemOrFail(const Event& event) {
   struct Kind {
     uint16_t itemClass;
     int invalidId;
@@ -310,7 +311,7 @@ CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
   Context context{.name = {parameter.start, parameter.length}};
   if (parameter.type == kParamId) {
     const std::optional<Item> found = infobase_.GetItem(parameter.id);
-    if (!found || found->itemClass != kind.itemClass) Fail(kind.invalidId, context.name);
+    if (!found || found->itemClass != kind.itemClass) ThrowQueryError(kind.invalidId, context.name);
     context.item = *found;
   } else {
     std::string name = GetTokens(context.name).substr(0, kMaxName);
@@ -327,12 +328,12 @@ CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
   return context;
 }
 
-void CQueryBuilder::BeginItem(const Event& event) {
-  Context context = FindItem(event);
+void CQueryBuilder::BeginItemNode(const Event& event) {
+  Context context = FindItemOrFail(event);
   if (event.parameters.size() > 1) context.label = GetName(event.parameters[1]);
   Item& item = context.item;
   if (event.id == kQueryField && IsRanked() && item.definition.type != engine::kTextType)
-    Fail(kTypedFieldInRank, context.name);
+    ThrowQueryError(kTypedFieldInRank, context.name);
 
   const Item& text = contexts_.front().searched;
   // If the index contains only the begin and end tags of a field, its words are looked up in the text field,
@@ -377,7 +378,7 @@ void CQueryBuilder::EndItem(int id, const SourceRange& sourceRange) {
 
 // ---- Comparisons
 
-void CQueryBuilder::BeginCompare(const Event& event) {
+void CQueryBuilder::BeginComparison(const Event& event) {
   comparison_ = {.id = event.id, .place = event.place};
   if (!event.parameters.empty()) comparison_->label = GetName(event.parameters[0]);
 }
@@ -396,7 +397,7 @@ void CQueryBuilder::SetComparisonValue(OwnedKey key, std::string text) {
       TermRange::Bound{std::move(key), isInclusive, std::move(text)};
 }
 
-void CQueryBuilder::EndCompare(int, const SourceRange&) {
+void CQueryBuilder::EndComparison(int, const SourceRange&) {
   const Comparison comparison = *std::exchange(comparison_, {});
   if (!comparison.lowest) return;
   NodePtr range = std::make_unique<TermRange>(*comparison.lowest, comparison.lower, comparison.upper);
@@ -405,8 +406,8 @@ void CQueryBuilder::EndCompare(int, const SourceRange&) {
   Add(std::move(range), GetContext().searched, comparison.place, false);
 }
 
-void CQueryBuilder::EndError(int, const SourceRange&) {
-  Fail(kErrorOperator, embedded_);
+void CQueryBuilder::FailAtError(int, const SourceRange&) {
+  ThrowQueryError(kErrorOperator, embedded_);
 }
 
 // ---- Text operands
@@ -414,8 +415,8 @@ void CQueryBuilder::EndError(int, const SourceRange&) {
 void CQueryBuilder::AddText(const SourceRange& sourceRange) {
   const Context& context = GetContext();
   if (context.hasWildcards)
-    Fail(context.item.itemClass == engine::kFieldClass ? kWildcardInField : kWildcardInHighlighter,
-         context.name);
+    ThrowQueryError(context.item.itemClass == engine::kFieldClass ? kWildcardInField : kWildcardInHighlighter,
+                    context.name);
   const std::string text = GetTokens(sourceRange);
   const Item& field = context.searched;
   if (field.definition.type != engine::kTextType) return AddValues(text, sourceRange);
@@ -423,17 +424,17 @@ void CQueryBuilder::AddText(const SourceRange& sourceRange) {
   AddWords(text, sourceRange);
 }
 
-int CQueryBuilder::GetTermDisplay() const {
+int CQueryBuilder::GetTermDisplayId() const {
   return GetContext().isField ? int{kQueryField} : int{kQueryNone};
 }
 
-void CQueryBuilder::AddTerm(NodePtr term, const SourceRange& sourceRange) {
-  if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
+void CQueryBuilder::AddTerm(NodePtr termNode, const SourceRange& sourceRange) {
+  if (termNode->displayId == kQueryNone) termNode->displayId = GetTermDisplayId();
   // "*" finds all records that contain the field, even if the field's other words are looked up in the text
   // field.
-  const auto* wildcard = dynamic_cast<const WildcardTerm*>(term.get());
+  const auto* wildcard = dynamic_cast<const WildcardTerm*>(termNode.get());
   const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
-  Add(std::move(term), item, sourceRange, false);
+  Add(std::move(termNode), item, sourceRange, false);
 }
 
 CQueryBuilder::NodePtr CQueryBuilder::MakeWord(const std::string& word) const {
@@ -473,14 +474,15 @@ void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceR
   };
   uint32_t resume = 0, count = 0;
   if (language_.ParseText(take, &words, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
-    Fail(kQueryTooLarge, sourceRange);
+    ThrowQueryError(kQueryTooLarge, sourceRange);
 
   // Different spellings of the same word have the same number.
   for (size_t i = 0; i < words.size();) {
     const Word& word = words[i];
     std::vector<std::string> spellings;
     for (; i < words.size() && words[i].number == word.number; ++i)
-      spellings.emplace_back(engine::LanguageInfo::TruncateToIndexed(words[i].text, engine::kMaxIndexedWord));
+      spellings.emplace_back(
+          engine::LanguageInfo::TruncateToIndexedLength(words[i].text, engine::kMaxIndexedWord));
     AddSpellings(spellings, GetSubrange(sourceRange, word.start, word.length));
   }
 }
@@ -492,7 +494,7 @@ void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, cons
   for (const std::string& spelling : spellings) {
     NodePtr term = MakeWord(spelling);
     term->item = GetContext().searched;
-    term->displayId = GetTermDisplay();
+    term->displayId = GetTermDisplayId();
     any.children.push_back(std::move(term));
   }
 }
@@ -511,7 +513,7 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
       spellings.push_back(phrase + std::string(missing - 1, ' ') + char{NL_ANY_CHARACTER});
     return AddSpellings(spellings, sourceRange);
   }
-  if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, sourceRange);
+  if (engine::LanguageInfo::HasWildcardTokens(phrase)) ThrowQueryError(kWildcardInCompare, sourceRange);
   const std::vector<uint8_t> key =
       language_.MakeSortKey(phrase, GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive));
   SetComparisonValue(std::string(key.begin(), key.end()), phrase);
@@ -527,8 +529,9 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
     if (length == 0) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
-      Fail(field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
-           GetSubrange(sourceRange, at, text.size() - at));
+      ThrowQueryError(
+          field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
+          GetSubrange(sourceRange, at, text.size() - at));
     }
     at += skipped;
     std::string source = text.substr(at, length);
@@ -593,7 +596,7 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
     // A bound must specify the higher parts, such as the year. The missing lower parts are set to 0 for < and
     // >=, and to the maximum for > and <=, so that a whole month or year counts as one value.
     const int32_t above = given ? given & -given : 0;
-    if (given != (INT32_MAX & -above) || !given) Fail(kWildcardInCompare, sourceRange);
+    if (given != (INT32_MAX & -above) || !given) ThrowQueryError(kWildcardInCompare, sourceRange);
     if (comparison_->id == kQueryLess || comparison_->id == kQueryGreaterOrEqual) number &= given;
   }
   SetComparisonValue(number, text);
@@ -615,43 +618,46 @@ std::string CQueryBuilder::GetName(const PARAMINFO& parameter) const {
 
 // Indexed by operator, starting with kQueryRank.
 const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
-    {&CQueryBuilder::BeginRank, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // sum
-    {&CQueryBuilder::BeginDomain, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginScalar, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::Begin<MergeNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginApproxPhrase, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<WordsNearNode, true>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<WordsNearNode, false>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kParagraph, true>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kParagraph, false>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kSentence, true>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximity<PassageNode, Passage::kSentence, false>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},  // field
-    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
-    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
-    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
-    {&CQueryBuilder::BeginItem, &CQueryBuilder::EndItem},
-    {&CQueryBuilder::Begin<AndNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::Begin<OrNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::Begin<XorNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::Begin<NotNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginHeadings, &CQueryBuilder::EndNothing},
-    {&CQueryBuilder::BeginRecordProx, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginAtLevel<LevelNearNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginAtLevel<ParentsNode, false>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginAtLevel<ParentsNode, true>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginAtLevel<ChildrenNode>, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginHeadings, &CQueryBuilder::EndNothing},  // tocheadings
-    {&CQueryBuilder::BeginTocNode, &CQueryBuilder::EndNothing},
-    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},  // <
-    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
-    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
-    {&CQueryBuilder::BeginCompare, &CQueryBuilder::EndCompare},
-    {&CQueryBuilder::BeginPartition, &CQueryBuilder::EndNothing},
-    {&CQueryBuilder::BeginSelected, &CQueryBuilder::EndNothing},
-    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndError},
-    {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // comment
+    {&CQueryBuilder::BeginRankNode, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::IgnoreBeginEvent, &CQueryBuilder::IgnoreEndEvent},  // sum
+    {&CQueryBuilder::BeginDomainNode, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginScalarNode, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNode<MergeNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginApproximatePhrase, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<WordsNearNode, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<WordsNearNode, false>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kParagraph, true>,
+     &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kParagraph, false>,
+     &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kSentence, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kSentence, false>,
+     &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},  // field
+    {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},
+    {&CQueryBuilder::BeginNode<AndNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNode<OrNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNode<XorNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNode<NotNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::AddHeadingsNode, &CQueryBuilder::IgnoreEndEvent},
+    {&CQueryBuilder::BeginRecordProximityNode, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNodeAtLevel<LevelNearNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNodeAtLevel<ParentsNode, false>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNodeAtLevel<ParentsNode, true>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNodeAtLevel<ChildrenNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::AddHeadingsNode, &CQueryBuilder::IgnoreEndEvent},  // tocheadings
+    {&CQueryBuilder::BeginTocNode, &CQueryBuilder::IgnoreEndEvent},
+    {&CQueryBuilder::BeginComparison, &CQueryBuilder::EndComparison},  // <
+    {&CQueryBuilder::BeginComparison, &CQueryBuilder::EndComparison},
+    {&CQueryBuilder::BeginComparison, &CQueryBuilder::EndComparison},
+    {&CQueryBuilder::BeginComparison, &CQueryBuilder::EndComparison},
+    {&CQueryBuilder::SetPartitionLevel, &CQueryBuilder::IgnoreEndEvent},
+    {&CQueryBuilder::LimitToSelectedBranches, &CQueryBuilder::IgnoreEndEvent},
+    {&CQueryBuilder::IgnoreBeginEvent, &CQueryBuilder::FailAtError},
+    {&CQueryBuilder::IgnoreBeginEvent, &CQueryBuilder::IgnoreEndEvent},  // comment
 };
 
 void CQueryBuilder::Message(int id, bool end, size_t start, size_t length, Parameters parameters) {

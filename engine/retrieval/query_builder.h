@@ -54,43 +54,43 @@ class CQueryBuilder final : private common::CQueryParser {
   void Message(int id, bool end, size_t start, size_t length, Parameters parameters) override;
 
   // ---- Operators.
-  void BeginRank(const Event& event);
-  void BeginDomain(const Event& event);
-  void BeginScalar(const Event& event);
-  void BeginRecordProx(const Event& event);
+  void BeginRankNode(const Event& event);
+  void BeginDomainNode(const Event& event);
+  void BeginScalarNode(const Event& event);
+  void BeginRecordProximityNode(const Event& event);
   template <class Node, auto... how>
-  void BeginProximity(const Event& event);
-  void BeginApproxPhrase(const Event& event);
+  void BeginProximityNode(const Event& event);
+  void BeginApproximatePhrase(const Event& event);
   template <class Node, auto... how>
-  void BeginAtLevel(const Event& event);
-  void BeginItem(const Event& event);
-  void BeginHeadings(const Event& event);
+  void BeginNodeAtLevel(const Event& event);
+  void BeginItemNode(const Event& event);
+  void AddHeadingsNode(const Event& event);
   void BeginTocNode(const Event& event);
-  void BeginCompare(const Event& event);
-  void BeginPartition(const Event& event);
-  void BeginSelected(const Event& event);
+  void BeginComparison(const Event& event);
+  void SetPartitionLevel(const Event& event);
+  void LimitToSelectedBranches(const Event& event);
   template <class Node>
-  void Begin(const Event& event);
-  void BeginNothing(const Event&) {}
+  void BeginNode(const Event& event);
+  void IgnoreBeginEvent(const Event&) {}
 
-  void EndNothing(int, const SourceRange&) {}
+  void IgnoreEndEvent(int, const SourceRange&) {}
   void EndNode(int id, const SourceRange& sourceRange);
   void EndProximity(int id, const SourceRange& sourceRange);
   void EndItem(int id, const SourceRange& sourceRange);
-  void EndCompare(int id, const SourceRange& sourceRange);
-  void EndError(int id, const SourceRange& sourceRange);
+  void EndComparison(int id, const SourceRange& sourceRange);
+  void FailAtError(int id, const SourceRange& sourceRange);
 
   // ---- Nodes.
 
   // Adds a node to the innermost open operator and returns it. If `isOpen` is set, the nodes that follow
   // become children of this one.
   CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);
-  void SetLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
+  void SetNodeLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
   const Context& GetContext() const { return contexts_.back(); }
   // Returns the item that is assigned to new operators. If a field's words are looked up in the index of the
   // text field, this is the field itself, because the operators need to know where it begins and ends.
   const Item& GetBoundItem() const { return GetContext().words ? GetContext().item : GetContext().searched; }
-  int GetTermDisplay() const;
+  int GetTermDisplayId() const;
 
   // ---- Text operands.
   void AddText(const SourceRange& sourceRange);
@@ -103,15 +103,15 @@ class CQueryBuilder final : private common::CQueryParser {
   void SetComparisonValue(OwnedKey key, std::string text);
   NodePtr MakeWord(const std::string& word) const;
   NodePtr MakeWildcard(const std::string& words) const;
-  void AddTerm(NodePtr term, const SourceRange& sourceRange);
+  void AddTerm(NodePtr termNode, const SourceRange& sourceRange);
   SourceRange GetSubrange(const SourceRange& text, size_t start, size_t length) const;
 
   // ---- Names and errors.
-  Context FindItem(const Event& event);
-  Item FindLevel(const common::PARAMINFO& parameter);
+  Context FindItemOrFail(const Event& event);
+  Item FindLevelOrFail(const common::PARAMINFO& nameOrId);
   std::string GetName(const common::PARAMINFO& parameter) const;
   std::string GetTokens(const SourceRange& sourceRange) const;  // the text, with tokens instead of ? and *
-  [[noreturn]] void Fail(int error, const SourceRange& sourceRange) {
+  [[noreturn]] void ThrowQueryError(int error, const SourceRange& sourceRange) {
     SyntaxError(error, sourceRange.start, sourceRange.length);
   }
   std::string GetErrorText() const;

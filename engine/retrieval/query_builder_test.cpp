@@ -82,7 +82,7 @@ TEST_F(QueryBuilderTest, SimplifiesTheTree) {
   }
   const auto ranked = CreateQueryTree(infobase_, "[rank,70000:[sum:[scalar,3:cat] dog]]");
   EXPECT_EQ(ranked->GetRoot()->children[0]->weight, 3);
-  EXPECT_TRUE(ranked->GetRoot()->children[0]->GetHits().frequencies);
+  EXPECT_TRUE(ranked->GetRoot()->children[0]->GetHitData().frequencies);
   EXPECT_EQ(ranked->GetRoot()->children[1]->weight, 1);
 }
 

@@ -29,7 +29,7 @@ bool operator==(const Scope& a, const Scope& b) {
   return AreSame(a.universe, b.universe) && AreSame(a.partitions, b.partitions);
 }
 
-std::vector<const storage::CSmartSet*> GetPointers(const std::vector<HitSetPtr>& sets) {
+std::vector<const storage::CSmartSet*> GetSetPointers(const std::vector<HitSetPtr>& sets) {
   std::vector<const storage::CSmartSet*> pointers;
   for (const HitSetPtr& set : sets) pointers.push_back(set.get());
   return pointers;
@@ -41,10 +41,10 @@ void Append(common::ByteWriter& out, const STAVID& item, storage::HitData hits) 
   out.WriteU8(static_cast<uint8_t>(hits.frequencies | hits.offsets << 1));
 }
 
-std::string Escape(std::string_view text, std::string_view special) {
+std::string Escape(std::string_view text, std::string_view specialCharacters) {
   std::string escaped;
   for (const char c : text) {
-    if (c == '\\' || special.find(c) != special.npos) escaped += '\\';
+    if (c == '\\' || specialCharacters.find(c) != specialCharacters.npos) escaped += '\\';
     escaped += c;
   }
   return escaped;
@@ -63,22 +63,22 @@ HitSetPtr CQueryTreeNode::GetHitSet(const Evaluation& evaluation, const Scope& s
   if (!found) found = Evaluate(evaluation, scope);
   if (!found) found = std::make_shared<const storage::CSmartSet>();
   if (GetMaxChildren() == 0) unlimitedSet_ = found;
-  set_ = CanLeaveScope() ? LimitToScope(evaluation, scope, found) : found;
+  set_ = CanFindRecordsOutsideScope() ? LimitToScope(evaluation, scope, found) : found;
   scope_ = scope;
   hitCount_ = CountHits();
   if (evaluation.progress) evaluation.progress->Results();
   return set_;
 }
 
-std::optional<uint32_t> CQueryTreeNode::CountWithoutReading(const Evaluation& evaluation,
-                                                            const Scope& scope) const {
-  if (unlimitedSet_ || !IsEverything(evaluation, scope) || WasRequestedBefore(evaluation)) return {};
+std::optional<uint32_t> CQueryTreeNode::CountRecordsWithoutReading(const Evaluation& evaluation,
+                                                                   const Scope& scope) const {
+  if (unlimitedSet_ || !IsEverything(evaluation, scope) || WasTermRequestedBefore(evaluation)) return {};
   return CountRecords(evaluation);
 }
 
 HitSetPtr CQueryTreeNode::GetHitSetInRecords(const Evaluation& evaluation,
                                              const storage::Set& records) const {
-  HitSetPtr found = LookUpInRecords(evaluation, records);
+  HitSetPtr found = LookUpTermInRecords(evaluation, records);
   if (evaluation.progress) evaluation.progress->Results();
   return found;
 }
@@ -86,7 +86,7 @@ HitSetPtr CQueryTreeNode::GetHitSetInRecords(const Evaluation& evaluation,
 HitSetPtr CQueryTreeNode::LimitToScope(const Evaluation& evaluation, const Scope& scope,
                                        HitSetPtr set) const {
   if (evaluation.deletedRecords && Intersects(*set, *evaluation.deletedRecords))
-    set = MakeHitSet(RemoveMembers(*set, *evaluation.deletedRecords));
+    set = MakeHitSet(RemoveRecords(*set, *evaluation.deletedRecords));
   if (scope.universe) set = MakeHitSet(Intersect(*set, *scope.universe));
   return set;
 }
@@ -112,7 +112,8 @@ QueryResult CQueryTreeNode::EvaluateRoot(const Evaluation& evaluation, const Sco
   return result;
 }
 
-HitSetPtr CQueryTreeNode::FindChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
+HitSetPtr CQueryTreeNode::EvaluateChildWithPath(size_t index, const Evaluation& evaluation,
+                                                const Scope& scope) {
   struct Step {
     std::vector<size_t>& path;
     ~Step() { path.pop_back(); }
@@ -123,7 +124,8 @@ HitSetPtr CQueryTreeNode::FindChild(size_t index, const Evaluation& evaluation, 
 }
 
 HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
-  return children[index]->AddPositions(evaluation, FindChild(index, evaluation, scope), {});
+  return children[index]->AddMissingPositions(evaluation, EvaluateChildWithPath(index, evaluation, scope),
+                                              {});
 }
 
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evaluation, const Scope& scope) {
@@ -145,16 +147,16 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
     if (!rarest || sets[i]->GetCount() < rarest->GetCount()) rarest = sets[i];
   };
   for (size_t i = 0; i < children.size(); ++i) {
-    const std::optional<uint32_t> count = children[i]->CountWithoutReading(evaluation, scope);
+    const std::optional<uint32_t> count = children[i]->CountRecordsWithoutReading(evaluation, scope);
     if (count && *count > kMany)
       common.emplace_back(*count, i);
     else
-      take(i, FindChild(i, evaluation, scope));
+      take(i, EvaluateChildWithPath(i, evaluation, scope));
   }
   std::ranges::sort(common);
   for (const auto& [count, i] : common) {
     if (!rarest || rarest->GetCount() >= count / kMuchMore) {
-      take(i, FindChild(i, evaluation, scope));
+      take(i, EvaluateChildWithPath(i, evaluation, scope));
     } else {
       take(i, children[i]->GetHitSetInRecords(evaluation, *rarest));
       children[i]->SetHitCount(count);
@@ -165,7 +167,7 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
   // them.
   const std::vector<HitSetPtr> none;
   for (size_t i = 0; i < children.size(); ++i)
-    sets[i] = children[i]->AddPositions(evaluation, sets[i], scope.partitions ? none : sets);
+    sets[i] = children[i]->AddMissingPositions(evaluation, sets[i], scope.partitions ? none : sets);
   return sets;
 }
 
@@ -174,7 +176,7 @@ void CQueryTreeNode::FindHitPositions(const Evaluation& evaluation, const storag
   if (!hits_.offsets || needsPositions_) return;  // as a part of a phrase, this node isn't a hit by itself
   const HitSetPtr found = GetHitSet(evaluation, {});
   if (found->Contains(record)) {
-    const std::vector<uint32_t> own = ChangedHits::GetOffsets(*found, record);
+    const std::vector<uint32_t> own = ChangedHits::GetHitOffsets(*found, record);
     positions.insert(own.begin(), own.end());
   } else {
     for (const auto& child : children) child->FindHitPositions(evaluation, record, positions);
@@ -186,13 +188,13 @@ void CQueryTreeNode::ResetHitCount() {
   for (const auto& child : children) child->ResetHitCount();
 }
 
-void CQueryTreeNode::SaveRecords() {
+void CQueryTreeNode::RememberFoundRecords() {
   if (set_) savedRecords_ = std::make_shared<const storage::Set>(*set_);
-  for (const auto& child : children) child->SaveRecords();
+  for (const auto& child : children) child->RememberFoundRecords();
 }
 
-void CQueryTreeNode::CopyRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
-                                 SearchedInfobase& infobase) {
+void CQueryTreeNode::ReuseFoundRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
+                                       SearchedInfobase& infobase) {
   savedRecords_ = source.savedRecords_;
   hitCount_ = source.hitCount_;
   if (!evaluatedRecords.Empty()) {
@@ -204,7 +206,7 @@ void CQueryTreeNode::CopyRecords(const CQueryTreeNode& source, const storage::Se
         savedRecords_ ? tree_->CountHits(*savedRecords_) : CountRecords({infobase}).value_or(hitCount_);
   }
   for (size_t i = 0; i < children.size(); ++i)
-    children[i]->CopyRecords(*source.children[i], evaluatedRecords, infobase);
+    children[i]->ReuseFoundRecords(*source.children[i], evaluatedRecords, infobase);
 }
 
 CQueryTreeNode::Dependency CQueryTreeNode::GetDependency(bool hasPartition) const {
@@ -238,7 +240,7 @@ std::string CQueryTreeNode::GetIdentity() const {
   out.Append(std::string_view(typeid(*this).name()));
   out.WriteU8(0);
   Append(out, item.id, hits_);
-  WriteIdentity(out);
+  WriteOwnIdentity(out);
   return {out.Get().begin(), out.Get().end()};
 }
 
@@ -251,9 +253,10 @@ bool CQueryTreeNode::Compare(const CQueryTreeNode& other) const {
   return CompareCurrent(other, {});
 }
 
-bool CQueryTreeNode::CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> path) const {
+bool CQueryTreeNode::CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> nodePath) const {
   if (!IsEqual(other)) return false;
-  if (!path.empty()) return children[path[0]]->CompareCurrent(*other.children[path[0]], path.subspan(1));
+  if (!nodePath.empty())
+    return children[nodePath[0]]->CompareCurrent(*other.children[nodePath[0]], nodePath.subspan(1));
   for (size_t i = 0; i < children.size(); ++i)
     if (!children[i]->Compare(*other.children[i])) return false;
   return true;
@@ -286,7 +289,7 @@ void CQueryTreeNode::BuildHitTermList(CHitList& list) const {
 
 CQueryTreeNode::Simplification CQueryTreeNode::Optimize(const CQueryTreeNode* parent) {
   constexpr double kMaxWeight = 1e9;
-  const double factor = GetFactor();
+  const double factor = GetChildWeightFactor();
   // If a child is replaced by its own children, the loop optimizes these next.
   for (size_t i = 0; i < children.size();) {
     children[i]->weight = std::min(children[i]->weight * factor, kMaxWeight);
@@ -308,7 +311,7 @@ storage::HitData CQueryTreeNode::Setup(CQueryTree& tree, storage::HitData hitsTo
   tree_ = &tree;
   hits_ = hitsToKeep;
   needsPositions_ = hitsToKeep.offsets;
-  const storage::HitData toChildren = GetHitsForChildren(hits_);
+  const storage::HitData toChildren = GetHitDataForChildren(hits_);
   for (const auto& child : children) {
     const storage::HitData found = child->Setup(tree, toChildren);
     hits_.frequencies |= found.frequencies;

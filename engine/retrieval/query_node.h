@@ -89,7 +89,7 @@ class CQueryTreeNode {
   // Returns the matching records; never null. The result is cached until the scope changes.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
   // Returns the number of matching records if it is faster to get only this number than all records.
-  std::optional<uint32_t> CountWithoutReading(const Evaluation& evaluation, const Scope& scope) const;
+  std::optional<uint32_t> CountRecordsWithoutReading(const Evaluation& evaluation, const Scope& scope) const;
   // Returns those matching records that are in `records`. If the node matches much more often than the other
   // operands, this is faster than GetHitSet.
   HitSetPtr GetHitSetInRecords(const Evaluation& evaluation, const storage::Set& records) const;
@@ -110,17 +110,17 @@ class CQueryTreeNode {
 
   // The result of the last evaluation; null if it was freed or not read.
   HitSetPtr GetSet() const { return set_; }
-  storage::HitData GetHits() const { return hits_; }
+  storage::HitData GetHitData() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
   void ResetHitCount();  // also resets all nodes below this one
   // Remembers the records that were found, so that CopyRecords can use them later. The positions of the hits
   // aren't kept, which saves memory.
-  void SaveRecords();
+  void RememberFoundRecords();
   // Completes a node that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, the same node in an earlier tree of the same query.
-  void CopyRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
-                   SearchedInfobase& infobase);
+  void ReuseFoundRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
+                         SearchedInfobase& infobase);
   void FreeSets();  // frees the results of this node and all nodes below, but keeps the hit counts
   // Moves the results of equal nodes from an older tree to this one. Returns whether the whole subtrees are
   // equal.
@@ -129,9 +129,9 @@ class CQueryTreeNode {
   // ---- Comparing.
   bool IsEqual(const CQueryTreeNode& other) const;  // ignores the children
   bool Compare(const CQueryTreeNode& other) const;
-  // Compares only the nodes along a path and everything below the last one. `path` contains the index of the
-  // child on each level.
-  bool CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> path) const;
+  // Compares only the nodes along a path and everything below the last one. `nodePath` contains the index of
+  // the child on each level.
+  bool CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> nodePath) const;
   // Returns a key that consists of the class, the item, the requested hit data and the output of
   // WriteIdentity. Nodes without children find the same records if their keys are equal.
   std::string GetIdentity() const;
@@ -153,33 +153,33 @@ class CQueryTreeNode {
   // matching records if it is known without reading them.
   virtual std::optional<uint32_t> CountRecords(const Evaluation&) const { return {}; }
   // Returns the matching records that are in a given set.
-  virtual HitSetPtr LookUpInRecords(const Evaluation&, const storage::Set& /*records*/) const {
+  virtual HitSetPtr LookUpTermInRecords(const Evaluation&, const storage::Set& /*records*/) const {
     return nullptr;
   }
   // Reports whether an earlier query has already requested the matching records.
-  virtual bool WasRequestedBefore(const Evaluation&) const { return false; }
+  virtual bool WasTermRequestedBefore(const Evaluation&) const { return false; }
   // Reports whether the node can find records that none of its children has found. If so, records outside the
   // scope are removed from its result.
-  virtual bool CanLeaveScope() const { return false; }
+  virtual bool CanFindRecordsOutsideScope() const { return false; }
   // Returns the dependency of this node without its children. An operator that doesn't override this function
   // is evaluated from scratch whenever any record has changed.
   virtual Dependency GetOwnDependency(bool /*hasPartition*/) const { return Dependency::kInfobase; }
 
   // Called after the children have been simplified.
   virtual Simplification Simplify(const CQueryTreeNode* parent) = 0;
-  virtual double GetFactor() const { return weight; }  // factor for the weights of the children
+  virtual double GetChildWeightFactor() const { return weight; }  // factor for the weights of the children
   // Returns which hit data (word frequencies and positions) the children must provide. If this node needs
   // more hit data itself, it adds that to `ownHits`.
-  virtual storage::HitData GetHitsForChildren(storage::HitData& ownHits) const { return ownHits; }
+  virtual storage::HitData GetHitDataForChildren(storage::HitData& ownHits) const { return ownHits; }
   // Writes the parameters that distinguish this node from others of the same class.
-  virtual void WriteIdentity(common::ByteWriter&) const {}
+  virtual void WriteOwnIdentity(common::ByteWriter&) const {}
   virtual std::string GetParameter() const { return {}; }    // text after the keyword, starting with a comma
   virtual std::string GetOperandText() const { return {}; }  // text after the operator
 
   // Adds word positions to a set if the index doesn't contain them. They are read from the texts of the
   // records. Only records that are also in all of `others` are kept.
-  virtual HitSetPtr AddPositions(const Evaluation&, HitSetPtr set,
-                                 const std::vector<HitSetPtr>& /*others*/) const {
+  virtual HitSetPtr AddMissingPositions(const Evaluation&, HitSetPtr set,
+                                        const std::vector<HitSetPtr>& /*others*/) const {
     return set;
   }
 
@@ -193,7 +193,7 @@ class CQueryTreeNode {
   bool NeedsPositions() const { return needsPositions_; }
 
  private:
-  HitSetPtr FindChild(size_t index, const Evaluation& evaluation, const Scope& scope);
+  HitSetPtr EvaluateChildWithPath(size_t index, const Evaluation& evaluation, const Scope& scope);
   HitSetPtr LimitToScope(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
   uint32_t CountHits() const;
   // Determines all hit counts in this subtree that are still missing.
@@ -211,7 +211,7 @@ class CQueryTreeNode {
 };
 
 // Returns plain pointers to the sets, as the functions that combine several sets expect them.
-std::vector<const storage::CSmartSet*> GetPointers(const std::vector<HitSetPtr>& sets);
+std::vector<const storage::CSmartSet*> GetSetPointers(const std::vector<HitSetPtr>& sets);
 
 inline HitSetPtr MakeHitSet(storage::CSmartSet set) {
   return std::make_shared<const storage::CSmartSet>(std::move(set));
@@ -220,7 +220,7 @@ inline HitSetPtr MakeHitSet(storage::CSmartSet set) {
 // Writes the beginning of a cache key: the item to which a set belongs, and which hit data the set contains.
 void Append(common::ByteWriter& out, const STAVID& item, storage::HitData hits);
 
-// Inserts a backslash before each backslash and before each character in `special`.
-std::string Escape(std::string_view text, std::string_view special = {});
+// Inserts a backslash before each backslash and before each character in `specialCharacters`.
+std::string Escape(std::string_view text, std::string_view specialCharacters = {});
 
 }  // namespace retrieval

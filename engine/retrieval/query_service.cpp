@@ -12,7 +12,7 @@ namespace {
 // refer to other items by then.
 std::unique_ptr<CQueryTree> Parse(engine::CInfobase& infobase, const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<OpenInfobase>(), text);
-  return tree->GetError().empty() && tree->GetRoot() && tree->IsSimple() ? std::move(tree) : nullptr;
+  return tree->GetError().empty() && tree->GetRoot() && tree->IsSimpleQuery() ? std::move(tree) : nullptr;
 }
 
 class SecurityQuery final : public engine::SecurityQuery {

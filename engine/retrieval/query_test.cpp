@@ -615,9 +615,9 @@ TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {
       return records_[heading].level == 1 && holds(a) && holds(b) && !holds(c);
     });
     const QueryResult result = CreateQueryTree(infobase, text)->DoQuery(infobase, nullptr);
-    ASSERT_EQ(
-        Intersection(result.partitions->GetOrderedSet(), infobase.GetLevelSet(MemoryInfobase::kChapter)),
-        SetOf(chapters))
+    ASSERT_EQ(Intersection(result.partitions->GetOrderedSet(),
+                           infobase.GetHeadingsOfLevel(MemoryInfobase::kChapter)),
+              SetOf(chapters))
         << text << " seed " << seed << " round " << round;
   }
 }

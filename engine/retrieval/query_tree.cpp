@@ -56,8 +56,8 @@ void CQueryTree::SetRoot(std::unique_ptr<CQueryTreeNode> root) {
   if (root_) root_->Setup(*this, {});
 }
 
-QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress,
-                                bool countPartitions) {
+QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& searchedRecords,
+                                QueryProgress* progress, bool countPartitions) {
   if (std::exchange(countPartitions_, countPartitions) != countPartitions) ResetHitCount();
   path_.clear();
   hitTerms_ = nullptr;
@@ -66,14 +66,14 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     revision_ = revision;
   }
 
-  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Free();
+  if (storage::PageCache::IsMemoryLow()) infobase.GetSetCache().Free();
   const TimeShared shared(infobase, progress);
   try {
-    if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);
+    if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionRanges(infobase, partition_);
     QueryResult result;
     if (root_) {
       const Evaluation evaluation{infobase, progress, true, FindDeletedRecords(infobase)};
-      result = root_->EvaluateRoot(evaluation, {universe, IsPartitionTree() ? partitions_ : nullptr});
+      result = root_->EvaluateRoot(evaluation, {searchedRecords, IsPartitionTree() ? partitions_ : nullptr});
     } else {
       result.hits = std::make_shared<const storage::CSmartSet>();
       if (IsPartitionTree()) result.partitions = std::make_shared<const storage::CRangeSet>();
@@ -89,18 +89,18 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
   }
 }
 
-bool CQueryTree::HasReachedLimit(const QueryResult& result) const {
+bool CQueryTree::HasReachedResultLimit(const QueryResult& result) const {
   const auto* const ranked = dynamic_cast<const RankNode*>(root_.get());
   return ranked && (result.partitions ? result.partitions : result.hits)->GetCount() >= ranked->maxCount;
 }
 
-void CQueryTree::RemoveLimit(const CQueryTree& evaluated) {
+void CQueryTree::RemoveResultLimit(const CQueryTree& evaluatedTree) {
   auto* const ranked = dynamic_cast<RankNode*>(root_.get());
-  const auto* const other = dynamic_cast<const RankNode*>(evaluated.root_.get());
-  if (ranked && other) ranked->RemoveLimit(*other);
+  const auto* const other = dynamic_cast<const RankNode*>(evaluatedTree.root_.get());
+  if (ranked && other) ranked->RemoveResultLimit(*other);
 }
 
-bool CQueryTree::IsSimple() const {
+bool CQueryTree::IsSimpleQuery() const {
   return !(IsPartitionTree() && partitionKind_ == Partition::kGiven) &&
          !dynamic_cast<const RankNode*>(root_.get());
 }
@@ -108,7 +108,7 @@ bool CQueryTree::IsSimple() const {
 SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
   if (!error_.empty()) throw common::CException(TAV_FAILED, error_);
   if (!root_) return nullptr;
-  if (!IsSimple()) common::CException::Throw(TAV_FAILED, msg::kInvalidQueryTree);
+  if (!IsSimpleQuery()) common::CException::Throw(TAV_FAILED, msg::kInvalidQueryTree);
   FreeSets();
   SetPtr found = root_->GetHitSet({infobase, nullptr, false, FindDeletedRecords(infobase)}, {});
   FreeSets();
@@ -126,14 +126,14 @@ void CQueryTree::FreeSets() {
   if (root_) root_->FreeSets();
 }
 
-void CQueryTree::SaveRecords() {
-  if (root_) root_->SaveRecords();
+void CQueryTree::RememberFoundRecords() {
+  if (root_) root_->RememberFoundRecords();
   FreeSets();
 }
 
-void CQueryTree::CopyRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
-                             SearchedInfobase& infobase) {
-  if (root_) root_->CopyRecords(*source.root_, evaluatedRecords, infobase);
+void CQueryTree::ReuseFoundRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
+                                   SearchedInfobase& infobase) {
+  if (root_) root_->ReuseFoundRecords(*source.root_, evaluatedRecords, infobase);
   FreeSets();
 }
 
@@ -154,8 +154,9 @@ bool CQueryTree::CompareCurrent(const CQueryTree& other) const {
   return root_ && other.root_ && root_->CompareCurrent(*other.root_, path_);
 }
 
-uint32_t CQueryTree::CountHits(const storage::Set& set) const {
-  return countPartitions_ && partitions_ ? RangesWithHits(*partitions_, set).GetCount() : set.GetCount();
+uint32_t CQueryTree::CountHits(const storage::Set& records) const {
+  return countPartitions_ && partitions_ ? RangesWithHits(*partitions_, records).GetCount()
+                                         : records.GetCount();
 }
 
 std::vector<uint32_t> CQueryTree::FindHitPositions(SearchedInfobase& infobase,

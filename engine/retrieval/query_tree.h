@@ -24,8 +24,10 @@ class CQueryTree {
   const std::string& GetError() const { return error_; }
   void SetError(std::string error) { error_ = std::move(error); }
   CQueryTreeNode* GetRoot() const { return root_.get(); }  // null for an empty query
-  bool IsSelected() const { return isSelected_; }          // whether only selected branches are searched
-  void SetSelected(bool selected) { isSelected_ = selected; }
+  bool IsLimitedToSelectedBranches() const {
+    return isSelected_;
+  }  // whether only selected branches are searched
+  void SetLimitedToSelectedBranches(bool isLimited) { isSelected_ = isLimited; }
   // The level whose headings divide the infobase into partitions; zero if the query has no partitions. Hits
   // are then counted and shown by partition. `kDefault` means that the query doesn't specify a level, so that
   // the default of the infobase is used.
@@ -39,23 +41,23 @@ class CQueryTree {
   // ---- Evaluation. The nodes keep the records that they have found, so that the next evaluation or the next
   // tree can reuse them.
 
-  // Evaluates the query. `universe` contains the records to search; null means all. If `countPartitions` is
-  // set, the hit counts of the operators are numbers of partitions, not of records. If `progress` cancels the
-  // query, `isCanceled` is set in the result. Any other exception frees the results of the nodes and is
-  // rethrown.
-  QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
-                      bool countPartitions = false);
+  // Evaluates the query. `searchedRecords` contains the records to search; null means all. If
+  // `countPartitions` is set, the hit counts of the operators are numbers of partitions, not of records. If
+  // `progress` cancels the query, `isCanceled` is set in the result. Any other exception frees the results of
+  // the nodes and is rethrown.
+  QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& searchedRecords,
+                      QueryProgress* progress = nullptr, bool countPartitions = false);
   // Reports whether a ranked query has found its maximum number of results, so that others may be missing.
-  bool HasReachedLimit(const QueryResult& result) const;
+  bool HasReachedResultLimit(const QueryResult& result) const;
   // Removes the maximum number of results from a ranked query. From then on, the query finds all records with
-  // a word that affected the ranking in `evaluated`, which is a tree of the same query that has been
+  // a word that affected the ranking in `evaluatedTree`, which is a tree of the same query that has been
   // evaluated.
-  void RemoveLimit(const CQueryTree& evaluated);
+  void RemoveResultLimit(const CQueryTree& evaluatedTree);
   // Searches all records, without using any caches. Throws if the query text is invalid, and
   // msg::kInvalidQueryTree if the query isn't simple. Returns null for an empty query.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
 
-  bool IsSimple() const;  // not ranked, and specifies no partition
+  bool IsSimpleQuery() const;  // not ranked, and specifies no partition
 
   // Moves the results of all parts that the two trees have in common from `oldTree` to this one.
   void TransferSets(CQueryTree& oldTree);
@@ -68,11 +70,11 @@ class CQueryTree {
     return root_ ? root_->GetDependency(IsPartitionTree()) : Dependency::kRecord;
   }
   // Saves the records that each node has found, but not the positions of the hits.
-  void SaveRecords();
+  void RememberFoundRecords();
   // Completes a tree that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, an earlier tree of the same query.
-  void CopyRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
-                   SearchedInfobase& infobase);
+  void ReuseFoundRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
+                         SearchedInfobase& infobase);
 
   // ---- Comparing.
   bool Compare(const CQueryTree& other) const;  // ignores partitions
@@ -97,7 +99,7 @@ class CQueryTree {
  private:
   friend class CQueryTreeNode;
 
-  uint32_t CountHits(const storage::Set& set) const;
+  uint32_t CountHits(const storage::Set& records) const;
 
   std::unique_ptr<CQueryTreeNode> root_;
   std::string error_;

@@ -6,11 +6,11 @@
 
 namespace retrieval {
 
-void RankNode::RemoveLimit(const RankNode& evaluated) {
+void RankNode::RemoveResultLimit(const RankNode& evaluatedNode) {
   maxCount = UINT32_MAX;
-  for (size_t i = std::min(children.size(), evaluated.children.size()); i-- > 0;) {
+  for (size_t i = std::min(children.size(), evaluatedNode.children.size()); i-- > 0;) {
     const bool isWord = !dynamic_cast<const DomainNode*>(children[i].get());
-    if (isWord && evaluated.children[i]->GetHitCount() == 0) children.erase(children.begin() + i);
+    if (isWord && evaluatedNode.children[i]->GetHitCount() == 0) children.erase(children.begin() + i);
   }
 }
 
@@ -23,7 +23,7 @@ HitSetPtr RankNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   const auto [within, first] = EvaluateDomain(evaluation, scope);
   std::vector<HitSetPtr> sets;
   for (size_t i = first; i < children.size(); ++i) sets.push_back(EvaluateChild(i, evaluation, within));
-  return MakeHitSet(Union(GetPointers(sets), GetHits()));
+  return MakeHitSet(Union(GetSetPointers(sets), GetHitData()));
 }
 
 QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& scope) {
@@ -39,7 +39,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   std::vector<Operand> operands;
   for (size_t i = first; i < children.size(); ++i) {
     children[i]->ResetHitCount();
-    const std::optional<uint32_t> unread = children[i]->CountWithoutReading(evaluation, within);
+    const std::optional<uint32_t> unread = children[i]->CountRecordsWithoutReading(evaluation, within);
     const HitSetPtr records = unread ? nullptr : EvaluateChild(i, evaluation, within);
     const uint32_t recordCount = unread ? *unread : records->GetCount();
     if (unread) children[i]->SetHitCount(recordCount);
@@ -87,7 +87,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
     const size_t decisive = CountDecisiveWords(evaluation.infobase, words, maxResults);
     read(decisive);
     if (std::ranges::none_of(words, isUnread)) return nullptr;
-    const storage::Set candidates = UniteRecords({words.data(), decisive});
+    const storage::Set candidates = UniteRecordsOfWords({words.data(), decisive});
     std::vector<RankedWord> knownWords = words;
     for (size_t i = decisive; i < words.size(); ++i)
       knownWords[i].records = isUnread(words[i])

@@ -15,7 +15,7 @@ class DomainNode final : public CQueryTreeNode {
     return children.empty() ? nullptr : EvaluateChild(0, evaluation, scope);
   }
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
-  storage::HitData GetHitsForChildren(storage::HitData& own) const override {
+  storage::HitData GetHitDataForChildren(storage::HitData& own) const override {
     own.frequencies = false;
     return own;
   }
@@ -26,13 +26,13 @@ class DomainNode final : public CQueryTreeNode {
 // any operand.
 class RankNode final : public CQueryTreeNode {
  public:
-  explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), maxCount(count) {}
+  explicit RankNode(uint32_t maxResults) : CQueryTreeNode(common::kQuerySum), maxCount(maxResults) {}
 
   uint32_t maxCount;  // maximum number of records or partitions to find
 
   // Removes the limit `maxCount`. From then on, the query finds all records with a word that affected the
-  // ranking in `evaluated`, the same node of an evaluated tree.
-  void RemoveLimit(const RankNode& evaluated);
+  // ranking in `evaluatedNode`, the same node of an evaluated tree.
+  void RemoveResultLimit(const RankNode& evaluatedNode);
 
   QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;
 
@@ -45,8 +45,8 @@ class RankNode final : public CQueryTreeNode {
   Simplification Simplify(const CQueryTreeNode*) override {
     return children.empty() ? Simplification::kRemoved : Simplification::kKept;
   }
-  storage::HitData GetHitsForChildren(storage::HitData& own) const override { return {true, own.offsets}; }
-  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU32(maxCount); }
+  storage::HitData GetHitDataForChildren(storage::HitData& own) const override { return {true, own.offsets}; }
+  void WriteOwnIdentity(common::ByteWriter& out) const override { out.WriteU32(maxCount); }
 };
 
 // Multiplies the weights of its operands, which replace this node once the query has been built.
@@ -59,7 +59,7 @@ class ScalarNode final : public CQueryTreeNode {
   Simplification Simplify(const CQueryTreeNode*) override {
     return children.empty() ? Simplification::kRemoved : Simplification::kReplacedByChildren;
   }
-  double GetFactor() const override { return factor_ * weight; }
+  double GetChildWeightFactor() const override { return factor_ * weight; }
 
  private:
   const uint32_t factor_;

@@ -11,19 +11,21 @@ using storage::SearchResult;
 using storage::Set;
 using storage::SetType;
 
-CRankSet::CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> ranked,
-                   std::vector<double> values)
+CRankSet::CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> rankedOrdinals,
+                   std::vector<double> relevances)
     : members_(std::move(members)),
-      ranked_(std::move(ranked)),
+      ranked_(std::move(rankedOrdinals)),
       ranks_(ranked_.size()),
-      values_(std::move(values)) {
+      values_(std::move(relevances)) {
   for (uint32_t rank = 0; rank < ranked_.size(); ++rank) ranks_[ranked_[rank]] = rank;
 }
 
-CRankSet::CRankSet(CSmartSet records, std::vector<uint32_t> ranked, std::vector<double> values)
-    : CRankSet(std::make_shared<const CSmartSet>(std::move(records)), std::move(ranked), std::move(values)) {}
-CRankSet::CRankSet(CRangeSet ranges, std::vector<uint32_t> ranked, std::vector<double> values)
-    : CRankSet(std::make_shared<const CRangeSet>(std::move(ranges)), std::move(ranked), std::move(values)) {}
+CRankSet::CRankSet(CSmartSet records, std::vector<uint32_t> rankedOrdinals, std::vector<double> relevances)
+    : CRankSet(std::make_shared<const CSmartSet>(std::move(records)), std::move(rankedOrdinals),
+               std::move(relevances)) {}
+CRankSet::CRankSet(CRangeSet ranges, std::vector<uint32_t> rankedOrdinals, std::vector<double> relevances)
+    : CRankSet(std::make_shared<const CRangeSet>(std::move(ranges)), std::move(rankedOrdinals),
+               std::move(relevances)) {}
 
 const CSmartSet* CRankSet::GetRecords() const {
   return dynamic_cast<const CSmartSet*>(members_.get());
@@ -39,21 +41,21 @@ bool CRankSet::ReadAt(uint32_t rank, CTumbler& position) const {
   return rank < ranked_.size() && members_->ReadAt(ranked_[rank], position);
 }
 
-SearchResult CRankSet::ToRank(SearchResult result) const {
-  if (result.ordinal < ranks_.size()) result.ordinal = ranks_[result.ordinal];
-  return result;
+SearchResult CRankSet::ConvertOrdinalToRank(SearchResult ordinalResult) const {
+  if (ordinalResult.ordinal < ranks_.size()) ordinalResult.ordinal = ranks_[ordinalResult.ordinal];
+  return ordinalResult;
 }
 SearchResult CRankSet::FindTumbler(const CTumbler& position) const {
-  return ToRank(members_->FindTumbler(position));
+  return ConvertOrdinalToRank(members_->FindTumbler(position));
 }
 SearchResult CRankSet::FindExactTumbler(const CTumbler& position) const {
-  return ToRank(members_->FindExactTumbler(position));
+  return ConvertOrdinalToRank(members_->FindExactTumbler(position));
 }
 
-std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& ranked) {
-  std::vector<uint32_t> kept = ranked;
+std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& rankedOrdinals) {
+  std::vector<uint32_t> kept = rankedOrdinals;
   std::sort(kept.begin(), kept.end());
-  for (uint32_t& ordinal : ranked)
+  for (uint32_t& ordinal : rankedOrdinals)
     ordinal = static_cast<uint32_t>(std::lower_bound(kept.begin(), kept.end(), ordinal) - kept.begin());
   return kept;
 }
@@ -73,12 +75,12 @@ std::shared_ptr<const CRankSet> InsertRecordAtRank(const CRankSet& set, const CT
                                                    uint32_t rank) {
   CSmartSet all = Merge(*set.GetRecords(), CSmartSet(Set{record}, set.GetRecords()->GetHitData()), {});
   const uint32_t added = all.FindTumbler(record).ordinal;
-  std::vector<uint32_t> ranked = set.GetOrder();
+  std::vector<uint32_t> ranked = set.GetRankedOrdinals();
   for (uint32_t& ordinal : ranked) ordinal += ordinal >= added;
   std::vector<double> values;
-  for (uint32_t i = 0; i < set.GetCount(); ++i) values.push_back(set.GetValue(i));
+  for (uint32_t i = 0; i < set.GetCount(); ++i) values.push_back(set.GetRelevance(i));
   ranked.insert(ranked.begin() + rank, added);
-  values.insert(values.begin() + rank, set.GetValue(rank > 0 ? rank - 1 : 0));
+  values.insert(values.begin() + rank, set.GetRelevance(rank > 0 ? rank - 1 : 0));
   return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
 }
 
@@ -88,13 +90,13 @@ std::shared_ptr<const CRankSet> RemoveRankedRecord(const CRankSet& set, const CT
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   for (uint32_t rank = 0; rank < set.GetCount(); ++rank) {
-    const uint32_t ordinal = set.GetOrder()[rank];
+    const uint32_t ordinal = set.GetRankedOrdinals()[rank];
     if (ordinal == deletedRecord.ordinal) continue;
     ranked.push_back(ordinal - (ordinal > deletedRecord.ordinal));
-    values.push_back(set.GetValue(rank));
+    values.push_back(set.GetRelevance(rank));
   }
   if (const CSmartSet* records = set.GetRecords())
-    return std::make_shared<const CRankSet>(RemoveMembers(*records, Set{record}), std::move(ranked),
+    return std::make_shared<const CRankSet>(RemoveRecords(*records, Set{record}), std::move(ranked),
                                             std::move(values));
   const CRangeSet& ranges = *set.GetRanges();
   CRangeSet left;
@@ -130,7 +132,7 @@ std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& rang
   std::vector<double> values;
   for (const Member& member : members) {
     ranked.push_back(member.ordinal);
-    values.push_back(ranges.GetValue(member.range));
+    values.push_back(ranges.GetRelevance(member.range));
   }
   return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
 }

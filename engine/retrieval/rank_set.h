@@ -14,15 +14,17 @@ namespace retrieval {
 
 class CRankSet final : public storage::CBasicSet {
  public:
-  // `ranked` contains the ordinals of all members, the best first. `values` is either empty or contains their
-  // relevance in the same order, from 1 for the best down to 0.
-  CRankSet(storage::CSmartSet records, std::vector<uint32_t> ranked, std::vector<double> values = {});
-  CRankSet(storage::CRangeSet ranges, std::vector<uint32_t> ranked, std::vector<double> values = {});
+  // `rankedOrdinals` contains the ordinals of all members, the best first. `relevances` is either empty or
+  // contains their relevance in the same order, from 1 for the best down to 0.
+  CRankSet(storage::CSmartSet records, std::vector<uint32_t> rankedOrdinals,
+           std::vector<double> relevances = {});
+  CRankSet(storage::CRangeSet ranges, std::vector<uint32_t> rankedOrdinals,
+           std::vector<double> relevances = {});
 
   const storage::CSmartSet* GetRecords() const;  // null if the members are ranges
   const storage::CRangeSet* GetRanges() const;   // null if the members are records
-  const std::vector<uint32_t>& GetOrder() const { return ranked_; }
-  double GetValue(uint32_t rank) const { return rank < values_.size() ? values_[rank] : 0; }
+  const std::vector<uint32_t>& GetRankedOrdinals() const { return ranked_; }
+  double GetRelevance(uint32_t rank) const { return rank < values_.size() ? values_[rank] : 0; }
 
   storage::SetType GetType(storage::SetType = storage::SetType::Any) const override;
   uint32_t GetCount() const override { return static_cast<uint32_t>(ranked_.size()); }
@@ -33,14 +35,14 @@ class CRankSet final : public storage::CBasicSet {
   // If the position isn't in the set, returns the rank of the nearest member in the order of positions.
   storage::SearchResult FindTumbler(const storage::CTumbler& position) const override;
   storage::SearchResult FindExactTumbler(const storage::CTumbler& position) const override;
-  uint32_t GetWeight(uint32_t rank) const override { return static_cast<uint32_t>(GetValue(rank) * 100); }
+  uint32_t GetWeight(uint32_t rank) const override { return static_cast<uint32_t>(GetRelevance(rank) * 100); }
   std::unique_ptr<storage::CBasicSet> Duplicate() const override { return std::make_unique<CRankSet>(*this); }
   const storage::Set& GetOrderedSet() const override { return members_->GetOrderedSet(); }
 
  private:
-  CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> ranked,
-           std::vector<double> values);
-  storage::SearchResult ToRank(storage::SearchResult result) const;
+  CRankSet(std::shared_ptr<const storage::CBasicSet> members, std::vector<uint32_t> rankedOrdinals,
+           std::vector<double> relevances);
+  storage::SearchResult ConvertOrdinalToRank(storage::SearchResult ordinalResult) const;
 
   std::shared_ptr<const storage::CBasicSet> members_;
   std::vector<uint32_t> ranked_;
@@ -55,7 +57,7 @@ inline const CRankSet* GetRankSet(const AnySetPtr& set) {
 
 // Replaces the ordinals of ranked members by their ordinals in a set of only these members, and returns the
 // old ordinals in increasing order. For example, 7 2 5 becomes 2 0 1, and 2 5 7 is returned.
-std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& ranked);
+std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& rankedOrdinals);
 
 // Returns the ordinal in `set` of each member of `subset`.
 std::vector<uint32_t> FindOrdinals(const storage::Set& set, const storage::Set& subset);

@@ -133,7 +133,7 @@ void WalkText(Bytes text, Take&& take) {
 
 }  // namespace
 
-void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
+void CopyTextWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   MarkedText marked(hits, out);
   uint32_t position = 0;
   bool isInBlocks = false;
@@ -164,7 +164,7 @@ void CopyWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   if (!isInBlocks) out.WriteChar(common::kSifPieceEnd);
 }
 
-void CopyHeading(Bytes text, const CHitMap& hits, CWriteSIF& out) {
+void CopyHeadingWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   PartialText part(hits, out);
   bool isDone = false;
   WalkText(text, [&](const SifItem& item, uint32_t position) {
@@ -182,7 +182,7 @@ void CopyHeading(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   part.Finish();
 }
 
-void CopyField(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& out) {
+void CopyFieldWithHits(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& out) {
   PartialText part(hits, out);
   uint32_t depth = 0;
   WalkText(text, [&](const SifItem& item, uint32_t position) {
@@ -203,9 +203,10 @@ void CopyField(Bytes text, const STAVID& field, const CHitMap& hits, CWriteSIF& 
   part.Finish();
 }
 
-void CopyKeyWords(Bytes text, const std::vector<TextSpan>& spans, const CHitMap& hits, CWriteSIF& out) {
+void CopyKeyWordsWithHits(Bytes text, const std::vector<TextSpan>& keyWordSpans, const CHitMap& hits,
+                          CWriteSIF& out) {
   PartialText part(hits, out);
-  SpanWalk window(spans);
+  SpanWalk window(keyWordSpans);
   const auto turnTo = [&](bool isInside) {
     if (part.IsWriting() == isInside) return;
     part.EndHit();

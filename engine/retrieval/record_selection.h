@@ -9,16 +9,16 @@
 namespace retrieval {
 
 // Copies the whole text, with a hit mark before and after each hit, and kSifPieceEnd at the end of the text.
-void CopyWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
+void CopyTextWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 
 // The following functions copy only parts of the text, without formats. Each part ends with kSifPieceEnd. If
 // there are no parts, only this code is written.
 
 // Copies the heading, with a heading mark before and after it.
-void CopyHeading(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
+void CopyHeadingWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 // Copies each occurrence of the field, including the codes where it begins and ends.
-void CopyField(common::Bytes text, const STAVID& field, const CHitMap& hits, common::CWriteSIF& out);
-void CopyKeyWords(common::Bytes text, const std::vector<TextSpan>& spans, const CHitMap& hits,
-                  common::CWriteSIF& out);
+void CopyFieldWithHits(common::Bytes text, const STAVID& field, const CHitMap& hits, common::CWriteSIF& out);
+void CopyKeyWordsWithHits(common::Bytes text, const std::vector<TextSpan>& keyWordSpans, const CHitMap& hits,
+                          common::CWriteSIF& out);
 
 }  // namespace retrieval

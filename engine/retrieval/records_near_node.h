@@ -14,15 +14,15 @@ class RecordsNearNode final : public CQueryTreeNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
     SearchedInfobase& infobase = evaluation.infobase;
     const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
-    return MakeHitSet(FindNearbyRecords(*infobase.FieldSetGet(infobase.GetTextField()), GetPointers(sets),
-                                        distance_, GetHits()));
+    return MakeHitSet(FindNearbyRecords(*infobase.FieldSetGet(infobase.GetTextField()), GetSetPointers(sets),
+                                        distance_, GetHitData()));
   }
   Simplification Simplify(const CQueryTreeNode*) override {
     return children.empty()       ? Simplification::kRemoved
            : children.size() == 1 ? Simplification::kReplacedByChildren
                                   : Simplification::kKept;
   }
-  void WriteIdentity(common::ByteWriter& out) const override { out.WriteU32(distance_); }
+  void WriteOwnIdentity(common::ByteWriter& out) const override { out.WriteU32(distance_); }
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 
  private:

@@ -115,7 +115,7 @@ std::shared_ptr<const CRankSet> MakeRanked(const std::vector<ScoredRecord>& best
 
 }  // namespace
 
-Set UniteRecords(std::span<const RankedWord> words) {
+Set UniteRecordsOfWords(std::span<const RankedWord> words) {
   std::vector<const Set*> sets;
   for (const RankedWord& word : words) sets.push_back(word.records.get());
   return Union(sets);
@@ -166,10 +166,11 @@ std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::s
   for (size_t code = 0; code < relativeLengths.size(); ++code)
     relativeLengths[code] = statistics.GetRelativeLength(storage::TwoToLog2_53(static_cast<uint8_t>(code)));
   const Set* candidates = &lengths.GetRecords();
-  auto best = find(*candidates, [&](uint32_t ordinal) { return relativeLengths[lengths.GetCode(ordinal)]; });
+  auto best =
+      find(*candidates, [&](uint32_t ordinal) { return relativeLengths[lengths.GetLengthCode(ordinal)]; });
   Set all;
   if (!best) {  // the length of one of the records isn't known
-    all = UniteRecords(words);
+    all = UniteRecordsOfWords(words);
     candidates = &all;
     const std::vector<uint32_t> known = lengths.GetSelectedLengths(all).lengths;
     best = find(all, [&](uint32_t ordinal) { return statistics.GetRelativeLength(known[ordinal]); });
@@ -180,7 +181,7 @@ std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::s
 
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
-                                               size_t decisiveWords, const Set& candidates) {
+                                               size_t decisiveWordCount, const Set& candidates) {
   constexpr double kRounding = 1 + 1e-12;
   const auto [lengths, count, total] = evaluation.infobase.GetSelectedLengths(candidates);
   const Statistics statistics(evaluation.infobase, words, count, total);
@@ -190,7 +191,7 @@ std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
   const auto best =
       FindBestRecords(evaluation, GetScored(words, statistics), candidates, relativeLength, maxRecords);
   const double maxScoreElsewhere =
-      SumFactors(words.subspan(decisiveWords), statistics.recordCount) * kRounding;
+      SumFactors(words.subspan(decisiveWordCount), statistics.recordCount) * kRounding;
   if (best->size() < maxRecords || best->back().score <= maxScoreElsewhere) return nullptr;
   return MakeRanked(*best, candidates, words);
 }
@@ -233,16 +234,16 @@ std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::sp
 
 std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges) {
   const CRangeSet& spans = *ranges.GetRanges();
-  CSmartSet hits = CollectHits(words, Intersect(UniteRecords(words), spans));
+  CSmartSet hits = CollectHits(words, Intersect(UniteRecordsOfWords(words), spans));
   std::vector<uint32_t> ranked;
   std::vector<double> values;
   for (uint32_t rank = 0; rank < ranges.GetCount(); ++rank) {
-    const uint32_t range = ranges.GetOrder()[rank];
+    const uint32_t range = ranges.GetRankedOrdinals()[rank];
     for (uint32_t n = hits.LowerBound(spans.Starts().At(range)),
                   last = hits.LowerBound(spans.Ends().At(range));
          n < last; ++n) {
       ranked.push_back(n);
-      values.push_back(ranges.GetValue(rank));
+      values.push_back(ranges.GetRelevance(rank));
     }
   }
   return std::make_shared<const CRankSet>(std::move(hits), std::move(ranked), std::move(values));

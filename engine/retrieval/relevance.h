@@ -29,14 +29,15 @@ size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord
 // they are known. `words` must be sorted from rare to common and contain at least one word.
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords);
-// Ranks only `candidates`. These must include all records with one of the first `decisiveWords` words. The
-// sets of the other words contain only candidates. Returns null if any other record could be just as good.
+// Ranks only `candidates`. These must include all records with one of the first `decisiveWordCount` words.
+// The sets of the other words contain only candidates. Returns null if any other record could be just as
+// good.
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
-                                               size_t decisiveWords, const storage::Set& candidates);
+                                               size_t decisiveWordCount, const storage::Set& candidates);
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
                                            const storage::CRangeSet& ranges, uint32_t maxRanges);
-storage::Set UniteRecords(std::span<const RankedWord> words);
+storage::Set UniteRecordsOfWords(std::span<const RankedWord> words);
 // Returns the records in the ranked ranges that contain one of the words, sorted by the rank of their range.
 std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges);
 

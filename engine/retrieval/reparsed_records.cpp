@@ -53,11 +53,11 @@ HitSetPtr ParsedTerms::GetTerm(const STAVID& field, const TermKey& key, storage:
 }
 
 void ParsedTerms::Scan(const STAVID& field, const TermKey& firstKey,
-                       const std::function<bool(const SearchedInfobase::FoundTerm&)>& visit) const {
+                       const std::function<bool(const SearchedInfobase::FoundTerm&)>& visitTerm) const {
   const auto terms = terms_.find(field);
   if (terms == terms_.end()) return;
   for (auto at = terms->second.lower_bound(CopyKey(firstKey)); at != terms->second.end(); ++at)
-    if (at->first.index() != firstKey.index() || !visit(Found(*at))) return;
+    if (at->first.index() != firstKey.index() || !visitTerm(Found(*at))) return;
 }
 
 void ParsedTerms::Field(const STAVID& field, uint32_t) {

@@ -17,7 +17,7 @@ class ParsedTerms final : private engine::ParseInfo {
   SetPtr GetRecordsWithItem(const STAVID& item) const;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) const;
   void Scan(const STAVID& field, const TermKey& firstKey,
-            const std::function<bool(const SearchedInfobase::FoundTerm&)>& visit) const;
+            const std::function<bool(const SearchedInfobase::FoundTerm&)>& visitTerm) const;
 
  private:
   struct TermPositions {
@@ -63,8 +63,8 @@ class ReparsedRecords final : public RestrictedInfobase {
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
     return terms_.GetTerm(field, key, hitsToLoad);
   }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
-                             const storage::Set& records) override {
+  HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                 const storage::Set& records) override {
     return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, hitsToLoad), records));
   }
   void ScanTerms(const STAVID& field, const TermKey& firstKey,

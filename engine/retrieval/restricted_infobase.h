@@ -17,17 +17,17 @@ class RestrictedInfobase : public SearchedInfobase {
     return std::make_shared<const storage::Set>(Intersection(*infobase_.FieldSetGet(item), records_));
   }
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override {
-    return GetTermInRecords(field, key, hitsToLoad, records_);
+    return GetTermHitsInRecords(field, key, hitsToLoad, records_);
   }
   std::optional<uint32_t> CountTerm(const STAVID&, const TermKey&) override { return {}; }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
-                             const storage::Set& records) override {
+  HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                 const storage::Set& records) override {
     if (std::holds_alternative<std::string_view>(key))
-      return infobase_.GetTermInRecords(field, key, hitsToLoad, Intersection(records, records_));
+      return infobase_.GetTermHitsInRecords(field, key, hitsToLoad, Intersection(records, records_));
     const HitSetPtr all = infobase_.GetTerm(field, key, hitsToLoad);
     return std::make_shared<const storage::CSmartSet>(Intersect(*all, Intersection(records, records_)));
   }
-  bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
+  bool WasTermRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
   void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override {
     infobase_.ScanTerms(field, firstKey, [&](const FoundTerm& term) { return visit(Found(term, records_)); });
@@ -53,8 +53,8 @@ class RestrictedInfobase : public SearchedInfobase {
   std::optional<STAVID> FindHeading(std::string_view path) override { return infobase_.FindHeading(path); }
   bool IsHeading(const STAVID& record) override { return infobase_.IsHeading(record); }
   Branch GetBranch(const STAVID& heading) override { return infobase_.GetBranch(heading); }
-  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override {
-    return infobase_.GetRangeEnd(heading);
+  storage::CTumbler GetBranchEnd(const storage::CTumbler& heading) override {
+    return infobase_.GetBranchEnd(heading);
   }
   storage::CTumbler FindFirstChild(const storage::CTumbler& record) override {
     return infobase_.FindFirstChild(record);
@@ -63,14 +63,18 @@ class RestrictedInfobase : public SearchedInfobase {
                            const storage::Set* filter) override {
     return infobase_.GetChildren(heading, includeDescendants, filter);
   }
-  storage::Set GetLevelSet(const STAVID& level) override { return infobase_.GetLevelSet(level); }
-  storage::Set GetHeadingSet(const STAVID& level) override { return infobase_.GetHeadingSet(level); }
+  storage::Set GetHeadingsOfLevel(const STAVID& level) override {
+    return infobase_.GetHeadingsOfLevel(level);
+  }
+  storage::Set GetHeadingsDownToLevel(const STAVID& level) override {
+    return infobase_.GetHeadingsDownToLevel(level);
+  }
   storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) override {
     return infobase_.FindHeadings(level, path, lastLevel);
   }
   SetPtr GetUniverseSet() override { return infobase_.GetUniverseSet(); }
   SetPtr GetDeletedRecords() override { return infobase_.GetDeletedRecords(); }
-  SetPtr GetUnindexedSet() override { return infobase_.GetUnindexedSet(); }
+  SetPtr GetUnindexedRecords() override { return infobase_.GetUnindexedRecords(); }
   SetPtr GetSecuritySet() override { return infobase_.GetSecuritySet(); }
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override {
     return infobase_.ReadPackedText(record);
@@ -91,7 +95,7 @@ class RestrictedInfobase : public SearchedInfobase {
     Found(const FoundTerm& term, const storage::Set& records) : term_(term), records_(records) {}
     TermKey GetKey() const override { return term_.GetKey(); }
     HitSetPtr GetSet(storage::HitData hitsToLoad) const override {
-      return term_.GetSetInRecords(hitsToLoad, records_);
+      return term_.GetHitsInRecords(hitsToLoad, records_);
     }
 
    private:

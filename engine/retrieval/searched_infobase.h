@@ -80,7 +80,7 @@ class SearchedInfobase {
   };
   virtual Branch GetBranch(const STAVID& heading) = 0;
   // Returns where the branch of a heading ends.
-  virtual storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) = 0;
+  virtual storage::CTumbler GetBranchEnd(const storage::CTumbler& heading) = 0;
   // Returns the first heading below a record; empty if there is none.
   virtual storage::CTumbler FindFirstChild(const storage::CTumbler& record) = 0;
   // Returns the headings directly below a heading, or with `includeDescendants`, all headings below it. An
@@ -88,16 +88,17 @@ class SearchedInfobase {
   // returned whose branch contains a record of the filter.
   virtual storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                                    const storage::Set* filter) = 0;
-  virtual storage::Set GetLevelSet(const STAVID& level) = 0;    // the headings of this level
-  virtual storage::Set GetHeadingSet(const STAVID& level) = 0;  // headings of this and all higher levels
+  virtual storage::Set GetHeadingsOfLevel(const STAVID& level) = 0;  // the headings of this level
+  virtual storage::Set GetHeadingsDownToLevel(
+      const STAVID& level) = 0;  // headings of this and all higher levels
   // Finds headings by a path of texts. The first text belongs to a heading of the given level, the second one
   // to a heading of the next lower level, and so on. `lastLevel` receives the level of the headings found.
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;     // all records, even if they aren't indexed yet
-  virtual SetPtr GetDeletedRecords() = 0;  // deleted records that are still in the index
-  virtual SetPtr GetUnindexedSet() = 0;    // records that are new or changed since they were indexed
+  virtual SetPtr GetUniverseSet() = 0;       // all records, even if they aren't indexed yet
+  virtual SetPtr GetDeletedRecords() = 0;    // deleted records that are still in the index
+  virtual SetPtr GetUnindexedRecords() = 0;  // records that are new or changed since they were indexed
   // Returns the records that the user is allowed to see; null if these are all records.
   virtual SetPtr GetSecuritySet() = 0;
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
@@ -116,28 +117,29 @@ class SearchedInfobase {
   virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
   // Returns only those records with this term that are in `records`. If the term occurs in many more records,
   // this is faster than reading all of them.
-  virtual HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
-                                     const storage::Set& records) = 0;
+  virtual HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                         const storage::Set& records) = 0;
   // Reports whether GetTerm or GetTermInRecords was called for this term recently. If so, GetTerm either has
   // all of its records in memory already, or it is worth reading and keeping them now.
-  virtual bool WasRequestedBefore(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
+  virtual bool WasTermRequestedBefore(const STAVID& field, const TermKey& key,
+                                      storage::HitData hitsToLoad) = 0;
 
   // A term that ScanTerms has found. Its records are read only when they are requested.
   class FoundTerm {
    public:
     virtual TermKey GetKey() const = 0;
     virtual HitSetPtr GetSet(storage::HitData hitsToLoad) const = 0;
-    virtual HitSetPtr GetSetInRecords(storage::HitData hitsToLoad, const storage::Set& records) const {
+    virtual HitSetPtr GetHitsInRecords(storage::HitData hitsToLoad, const storage::Set& records) const {
       return std::make_shared<const storage::CSmartSet>(Intersect(*GetSet(hitsToLoad), records));
     }
 
    protected:
     ~FoundTerm() = default;
   };
-  // Calls `visit` for the terms of a field, sorted by their keys, until it returns false. Starts at
+  // Calls `visitTerm` for the terms of a field, sorted by their keys, until it returns false. Starts at
   // `firstKey`, or at the next higher key if there is no such term. Other types of keys aren't included.
   virtual void ScanTerms(const STAVID& field, const TermKey& firstKey,
-                         const std::function<bool(const FoundTerm&)>& visit) = 0;
+                         const std::function<bool(const FoundTerm&)>& visitTerm) = 0;
 
   // ---- Data that is kept between queries.
   virtual storage::CSetCache& GetSetCache() = 0;
@@ -152,12 +154,12 @@ class SearchedInfobase {
   std::vector<uint8_t> ReadText(const storage::CTumbler& record) { return Expand(ReadPackedText(record)); }
 };
 
-// While this object exists, the `TimeSlice` of `work` is called regularly during page reads and long loops.
-// If `work` is null, nothing is called.
+// While this object exists, the `TimeSlice` of `timeSharing` is called regularly during page reads and long
+// loops. If `timeSharing` is null, nothing is called.
 class TimeShared {
  public:
-  TimeShared(SearchedInfobase& infobase, storage::ShareTime* work)
-      : infobase_(infobase), before_(infobase.SetTimeObj(work)), inLoops_(work) {}
+  TimeShared(SearchedInfobase& infobase, storage::ShareTime* timeSharing)
+      : infobase_(infobase), before_(infobase.SetTimeObj(timeSharing)), inLoops_(timeSharing) {}
   ~TimeShared() { infobase_.SetTimeObj(before_); }
   TimeShared(const TimeShared&) = delete;
   TimeShared& operator=(const TimeShared&) = delete;

@@ -38,7 +38,7 @@ void SetUnion::Add(HitSetPtr set) {
   if (!marks_.empty()) return MarkRecords(*set);
   tiers_[0].push_back(std::move(set));
   if (tiers_[0].size() < kMany) return;
-  if (hitsToKeep_.HasAny()) return MergeTier(0);
+  if (hitsToKeep_.HasAny()) return MergeSetsOfTier(0);
   marks_.resize(records_->GetCount() / kWord + 1);
   for (const HitSetPtr& waiting : tiers_[0]) MarkRecords(*waiting);
   tiers_[0].clear();
@@ -46,11 +46,11 @@ void SetUnion::Add(HitSetPtr set) {
 
 // Combining the sets in tiers ensures that each hit is copied only a few times, and that few sets are in
 // memory at the same time.
-void SetUnion::MergeTier(size_t tier) {
+void SetUnion::MergeSetsOfTier(size_t tier) {
   if (tier + 1 == tiers_.size()) tiers_.emplace_back();
-  tiers_[tier + 1].push_back(MakeHitSet(UnionOfWords(GetPointers(tiers_[tier]), hitsToKeep_)));
+  tiers_[tier + 1].push_back(MakeHitSet(UnionOfWords(GetSetPointers(tiers_[tier]), hitsToKeep_)));
   tiers_[tier].clear();
-  if (tiers_[tier + 1].size() == kMany) MergeTier(tier + 1);
+  if (tiers_[tier + 1].size() == kMany) MergeSetsOfTier(tier + 1);
 }
 
 void SetUnion::MarkRecords(const storage::Set& set) {
@@ -71,19 +71,19 @@ storage::Set SetUnion::TakeMarkedRecords() {
   storage::Set marked;
   storage::SetWriter out(marked);
   for (storage::SetCursor at(*records_); !at.AtEnd();) {
-    const uint32_t first = at.Ordinal(), end = first + at.CountLeftInRun();
+    const uint32_t first = at.Ordinal(), end = first + at.CountRemainingInRun();
     const uint32_t from = FindBit(marks_, true, first, end), to = FindBit(marks_, false, from, end);
-    if (from < to) out.Append(at.GetPackedPosition().Plus(from - first), to - from);
+    if (from < to) out.Append(at.GetPackedPosition().AdvanceBy(from - first), to - from);
     at.Skip(to - first);
   }
   return others_.Empty() ? marked : Union(marked, others_);
 }
 
-storage::CSmartSet SetUnion::Finish() {
+storage::CSmartSet SetUnion::FinishUnion() {
   if (!marks_.empty()) return storage::CSmartSet(TakeMarkedRecords());
   std::vector<HitSetPtr> all;
   for (const auto& tier : tiers_) all.insert(all.end(), tier.begin(), tier.end());
-  return UnionOfWords(GetPointers(all), hitsToKeep_);
+  return UnionOfWords(GetSetPointers(all), hitsToKeep_);
 }
 
 }  // namespace retrieval

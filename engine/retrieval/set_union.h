@@ -14,12 +14,12 @@ class SetUnion {
       : records_(std::move(records)), hitsToKeep_(hitsToKeep) {}
 
   void Add(HitSetPtr set);
-  storage::CSmartSet Finish();
+  storage::CSmartSet FinishUnion();
 
  private:
   void MarkRecords(const storage::Set& set);
   storage::Set TakeMarkedRecords();
-  void MergeTier(size_t tier);
+  void MergeSetsOfTier(size_t tier);
 
   SetPtr records_;
   storage::HitData hitsToKeep_;

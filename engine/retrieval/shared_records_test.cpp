@@ -210,7 +210,7 @@ TEST_F(SharedRecordsTest, PagesDontShowRecordsThatWereRolledBack) {
   onNextEvent_ = [&] {
     EXPECT_EQ(other.RunStep(0), 0);
     storage::CPageFileView& file = tav->infobase->GetView();
-    for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.DropPage(page);
+    for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.DropCachedPage(page);
   };
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   EXPECT_FALSE(onNextEvent_);

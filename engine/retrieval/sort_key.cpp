@@ -18,7 +18,7 @@ std::string HighestFirst(Number number) {
 
 }  // namespace
 
-size_t SortField::GetWidth() const {
+size_t SortField::GetKeyWidth() const {
   constexpr size_t kText = 257, kLong = 5, kDouble = 9, kOther = 1;
   return type == engine::kTextType     ? kText
          : type == engine::kDoubleType ? kDouble
@@ -31,7 +31,7 @@ SortParseInfo::SortParseInfo(const engine::ParsedInfobase& infobase, const std::
   size_t width = 0;
   for (const SortField& field : fields) {
     parts_.push_back({&field, width});
-    width += field.GetWidth();
+    width += field.GetKeyWidth();
   }
   key_.resize(width);
   Clear();
@@ -58,9 +58,9 @@ void SortParseInfo::Read(common::Bytes text) {
   parser_.closeRecord();
 }
 
-void SortParseInfo::Field(const STAVID& field, uint32_t word) {
+void SortParseInfo::Field(const STAVID& field, uint32_t wordNumber) {
   for (Part& part : parts_)
-    if (part.field->field == field) part.begin = word;
+    if (part.field->field == field) part.begin = wordNumber;
 }
 
 void SortParseInfo::Term(common::Bytes key, const engine::TextPosition& position, uint32_t,
@@ -81,9 +81,9 @@ void SortParseInfo::Double(double value, const engine::TextPosition& position, u
 
 void SortParseInfo::UpdateKey(const STAVID& field, uint32_t word, std::string_view value) {
   for (Part& part : parts_) {
-    if (part.isFilled || part.field->field != field || !part.field->AcceptsWord(word - part.begin + 1))
+    if (part.isFilled || part.field->field != field || !part.field->IncludesWord(word - part.begin + 1))
       continue;
-    const auto begin = key_.begin() + part.offset, end = begin + part.field->GetWidth();
+    const auto begin = key_.begin() + part.offset, end = begin + part.field->GetKeyWidth();
     std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
     if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });
     *begin = 0;

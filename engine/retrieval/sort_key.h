@@ -21,10 +21,10 @@ struct SortField {
 
   // Reports whether to sort by the word with this number. Numbers and dates can come after other words, so
   // for these types, the first value from `wordNumber` on is used.
-  bool AcceptsWord(uint32_t number) const {
+  bool IncludesWord(uint32_t number) const {
     return type == engine::kTextType ? number == wordNumber : number >= wordNumber;
   }
-  size_t GetWidth() const;
+  size_t GetKeyWidth() const;
 };
 
 // Reads one or several records in order, until it has found a value for each field of the sort key.
@@ -33,19 +33,19 @@ class SortParseInfo final : private engine::ParseInfo {
   SortParseInfo(const engine::ParsedInfobase& infobase, const std::vector<SortField>& fields);
 
   void Read(common::Bytes text);
-  bool IsComplete() const { return missing_ == 0; }
-  bool HasValue() const { return missing_ < parts_.size(); }
+  bool IsKeyComplete() const { return missing_ == 0; }
+  bool HasSortValue() const { return missing_ < parts_.size(); }
   std::string TakeKey();  // returns the key and starts a new one
 
  private:
-  void Field(const STAVID& field, uint32_t word) override;
+  void Field(const STAVID& field, uint32_t wordNumber) override;
   void Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,
             const STAVID* field) override;
   void Long(int32_t value, const engine::TextPosition& position, uint32_t flags,
             const STAVID& field) override;
   void Double(double value, const engine::TextPosition& position, uint32_t flags,
               const STAVID& field) override;
-  bool IsFinished() const override { return IsComplete(); }
+  bool IsFinished() const override { return IsKeyComplete(); }
 
   void UpdateKey(const STAVID& field, uint32_t word, std::string_view value);
   void Clear();

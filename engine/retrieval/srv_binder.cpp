@@ -25,10 +25,12 @@ std::string ToString(const char* text) {
 class PageService final : public engine::PageService {
  public:
   CInfobase& GetInfobase(tagSRVPAGE& page) override { return *retrieval::GetInfobase(&page); }
-  const storage::CBasicSet& GetView(tagSRVPAGE& page) override { return Get(page).GetView(); }
+  const storage::CBasicSet& GetVisibleRecords(tagSRVPAGE& page) override {
+    return Get(page).GetVisibleRecords();
+  }
   uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
                                const STAVID& after) override {
-    return Get(page).GetBinder().GetIndexOfNewRecord(Get(page).GetView(), position, after);
+    return Get(page).GetBinder().GetIndexOfNewRecord(Get(page).GetVisibleRecords(), position, after);
   }
 };
 
@@ -39,7 +41,7 @@ class PageService final : public engine::PageService {
 }();
 
 void CheckNoQueryRuns() {
-  if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  if (CProcessQuery::IsAnyQueryRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
 // Evaluates a query and asks the client whether to apply it. Returns whether it was applied. If not, the
@@ -49,10 +51,10 @@ bool EvaluateWithClient(CBinder& binder, const std::string& text, TavQueryProc p
   if (!binder.query->Update(text)) return false;
   int32_t answer;
   do {
-    answer = binder.query->AskClient(TAV_QUERY_DONE, binder.query->GetHitCount());
+    answer = binder.query->CallClient(TAV_QUERY_DONE, binder.query->GetHitCount());
   } while (answer == 1);
   if (answer == 0) return binder.query->Apply();
-  binder.KeepTriedQuery(binder.query->TakeResult());
+  binder.RememberTriedQuery(binder.query->TakeResult());
   return false;
 }
 
@@ -64,10 +66,10 @@ CProcessQuery& GetStepwiseQuery(CBinder& binder) {
 
 }  // namespace
 
-int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+int32_t Srv_CreateBinder(tagSRVTAV* infobaseHandle, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
-                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
-  return RunForReading(tav, version, error, [&](CInfobase& infobase) {
+                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* changeVersion, char* error) {
+  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!binder || (pageCount != 0 && (!descriptions || !pages)))
       CException::Throw(TAV_FAILED, msg::kInvalidData);
     infobase.CheckEditionNotReplaced();
@@ -89,13 +91,13 @@ void Srv_DestroyBinder(tagSRVBINDER* binder) {
 }
 
 int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                        uint32_t* version, char* error) {
-  return Srv_ChangeQueryEx(binder, query, 0, proc, user, version, error);
+                        uint32_t* changeVersion, char* error) {
+  return Srv_ChangeQueryEx(binder, query, 0, proc, user, changeVersion, error);
 }
 
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
-                          void* user, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
+                          void* user, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase& infobase) {
     CheckNoQueryRuns();
     const auto open = Get(*binder).shared_from_this();
     infobase.CheckEditionNotReplaced();
@@ -107,9 +109,9 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
   });
 }
 
-int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
+int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* changeVersion,
                          char* error) {
-  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase&) {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
@@ -134,13 +136,13 @@ int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
 }
 
 int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                            uint32_t* version, char* error) {
-  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, version, error);
+                            uint32_t* changeVersion, char* error) {
+  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, changeVersion, error);
 }
 
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
-                              void* user, uint32_t* version, char* error) {
-  const int32_t result = RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
+                              void* user, uint32_t* changeVersion, char* error) {
+  const int32_t result = RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     // During the evaluation, other threads can use the engine and change what the query reads. So this is
@@ -153,21 +155,21 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
     open.query = std::make_unique<CProcessQuery>(open, proc, user, true);
   });
   if (result != TAV_OK) return result;
-  const int32_t updated = Srv_UpdateAsyncQuery(binder, query, version, error);
+  const int32_t updated = Srv_UpdateAsyncQuery(binder, query, changeVersion, error);
   if (updated != TAV_OK) Srv_EndAsyncQuery(binder, 1, nullptr, nullptr);
   return updated;
 }
 
-int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
+int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase&) {
     const auto open = Get(*binder).shared_from_this();
     CProcessQuery& running = GetStepwiseQuery(*open);
-    if (running.Update(ToString(query))) running.AskClient(TAV_QUERY_DONE, running.GetHitCount());
+    if (running.Update(ToString(query))) running.CallClient(TAV_QUERY_DONE, running.GetHitCount());
   });
 }
 
-int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
+int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase&) {
     const auto open = Get(*binder).shared_from_this();
     CProcessQuery& running = GetStepwiseQuery(*open);
     try {

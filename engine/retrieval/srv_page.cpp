@@ -37,7 +37,8 @@ namespace {
 // checked.
 bool AreConsecutive(const CPage& page, const Set& records) {
   const uint32_t count = records.GetCount();
-  if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
+  if (count == 1 || page.GetDescription().isSorted ||
+      !page.GetDescription().IncludesRecordKinds(retrieval::kAllRecords))
     return true;
   const retrieval::SetPtr all = GetEffectiveUniverseSet(page.GetBinder().searchedInfobase);
   const SearchResult first = all->FindTumbler(records.At(0)), last = all->FindTumbler(records.At(count - 1));
@@ -65,8 +66,8 @@ void SetOutput(Value* to, Given value) {
 }
 
 void OutputPosition(const CPage& page, const CTumbler& position, uint32_t* index, int32_t* flag) {
-  const SearchResult found = page.GetView().FindTumbler(position);
-  const bool isEmpty = page.GetView().GetCount() == 0;
+  const SearchResult found = page.GetVisibleRecords().FindTumbler(position);
+  const bool isEmpty = page.GetVisibleRecords().GetCount() == 0;
   SetOutput(index, isEmpty ? 0 : found.ordinal);
   SetOutput(flag, isEmpty ? 1 : found.order);
 }
@@ -87,20 +88,20 @@ void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, 
 size_t FindTocClause(const CPage& page) {
   const auto& clauses = page.GetDescription().includes;
   for (size_t i = clauses.size(); i-- > 0;)
-    if (clauses[i].Includes(retrieval::kToc | retrieval::kHitToc)) return i;
+    if (clauses[i].IncludesRecordKinds(retrieval::kToc | retrieval::kHitToc)) return i;
   if (clauses.empty()) CException::Throw(TAV_FAILED, msg::kInvalidData);
   return 0;
 }
 
 CTumbler GetHeading(const CPage& page, uint32_t index) {
-  return index == kRootIndex ? retrieval::kRoot : ReadAt(page.GetView(), index);
+  return index == kRootIndex ? retrieval::kRoot : ReadAt(page.GetVisibleRecords(), index);
 }
 
 void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   CBinder& binder = page.GetBinder();
   PageSets sets = page.GetSets();
   sets.includes[clause] = std::move(include);
-  page.CombineIncludes(sets, binder.GetHits().partition);
+  page.CombineIncludedRecords(sets, binder.GetHits().partition);
   binder.UpdatePage(page, std::move(sets));
 }
 
@@ -119,22 +120,22 @@ void EndUnusedEdit(CInfobase& infobase) {
 
 }  // namespace
 
-int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
+int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* changeVersion,
                     char* error) {
-  return RunForReading(GetInfobase(binder), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase&) {
     if (!page) CException::Throw(TAV_FAILED, msg::kInvalidData);
     *page = Get(*binder).AddPage(description ? description : "").get();
   });
 }
 
-int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
-  return Srv_ChangePageEx(page, description, nullptr, nullptr, version, error);
+int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* changeVersion, char* error) {
+  return Srv_ChangePageEx(page, description, nullptr, nullptr, changeVersion, error);
 }
 
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
-                         uint32_t* version, char* error) {
+                         uint32_t* changeVersion, char* error) {
   std::shared_ptr<CPage> changed;  // keeps the page if the client removes it in a callback
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!changed) changed = Get(*page).shared_from_this();
     try {
       changed->GetBinder().ChangePage(*changed, description ? description : "", proc, user);
@@ -145,14 +146,14 @@ int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc
   });
 }
 
-int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error,
+int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error,
                        [&](CInfobase&) { Get(*page).GetBinder().RemovePage(Get(*page)); });
 }
 
-int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
+int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* changeVersion,
                                char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!buffer || size == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     buffer[Get(*page).GetDescription().text.copy(buffer, size - 1)] = 0;
   });
@@ -161,9 +162,9 @@ int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, ui
 // ---- Converting positions.
 
 int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index, int32_t* flag,
-                         uint32_t* version, char* error) {
+                         uint32_t* changeVersion, char* error) {
   enum : uint32_t { kPartitions, kPartitionHits, kHits, kPartitionHitsInHits };
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     const CPage& shown = Get(*page);
     const CBinder& binder = shown.GetBinder();
     const CBasicSet& hits = binder.GetHitList(shown);
@@ -180,12 +181,12 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
   });
 }
 
-int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
+int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* changeVersion,
                         char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!location) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
-    const CTumbler position = ReadAt(shown.GetView(), index);
+    const CTumbler position = ReadAt(shown.GetVisibleRecords(), index);
     Locate(shown.GetBinder().GetHitList(shown), position, location->hit, location->hitFlag);
     Locate(*shown.GetSets().partitions, position, location->partition, location->partitionFlag);
     Locate(shown.GetBinder().GetPartitionHitList(shown), position, location->partitionHit,
@@ -193,15 +194,16 @@ int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* locati
   });
 }
 
-int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
-    SetOutput(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetView(), index)).id);
+int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* changeVersion,
+                        char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
+    SetOutput(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetVisibleRecords(), index)).id);
   });
 }
 
 int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
-                           uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+                           uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     uint32_t place = 0;
     int32_t order = 0;
     OutputPosition(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
@@ -214,20 +216,20 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
 }
 
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
-                      int32_t* flag, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+                      int32_t* flag, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!other) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    OutputPosition(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
+    OutputPosition(Get(*other), ReadAt(Get(*page).GetVisibleRecords(), index), otherIndex, flag);
   });
 }
 
-int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!count) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
     const CBinder& binder = shown.GetBinder();
     const bool hasSelection = binder.GetSelectedBranches().GetCount() != 0;
-    count->view = shown.GetView().GetCount();
+    count->view = shown.GetVisibleRecords().GetCount();
     count->hits = binder.GetHitList(shown).GetCount();
     count->partition = shown.GetSets().partitions->GetCount();
     count->partitionHits = binder.GetPartitionHitList(shown).GetCount();
@@ -238,17 +240,17 @@ int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, ch
   });
 }
 
-int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error,
+int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error,
                        [&](CInfobase&) { SetOutput(partition, Get(*page).GetBinder().GetHits().partition); });
 }
 
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first, uint32_t* count,
-                                  uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+                                  uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     const CPage& shown = Get(*page);
     const auto branch = shown.GetBinder().searchedInfobase.GetBranch(record ? *record : STAVID{});
-    const Set& view = shown.GetView().GetOrderedSet();
+    const Set& view = shown.GetVisibleRecords().GetOrderedSet();
     const uint32_t from = view.LowerBound(branch.from);
     const bool isBehind = from == view.GetCount();
     SetOutput(first, isBehind ? 0 : from);
@@ -257,8 +259,8 @@ int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint
 }
 
 int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
-                        uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+                        uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     if (!record || !proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CTumbler position;
     try {
@@ -270,7 +272,7 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
     // Collect all headings before the first callback. If another user saves while they are read, this
     // function starts again, and the client would receive some headings twice.
     std::vector<std::pair<storage::CBHeading, std::string>> parents;
-    infobase.Get<engine::Headings>().IterateParents(
+    infobase.Get<engine::Headings>().VisitParents(
         position, [&](const storage::CBHeading& heading, const std::string& text) {
           parents.emplace_back(heading, text);
           return 1;
@@ -284,7 +286,7 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
 // ---- Reading
 
 int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
-                            SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
+                            SrvRecordTextProc proc, void* user, uint32_t* changeVersion, char* error) {
   // Hold the lock until all records have been read, so that other threads have to wait. If another user saves
   // in the meantime, only the record that is being read at that moment is read again.
   const engine::ServerScope lock;
@@ -293,51 +295,51 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   const std::shared_ptr<CInfobase> infobase = GetInfobase(page)->shared_from_this();
   const std::shared_ptr<CBinder> binder = Get(*page).GetBinder().shared_from_this();
   const std::shared_ptr<CPage> shown = Get(*page).shared_from_this();
-  int32_t result = RunForReading(infobase.get(), version, error, [&](CInfobase&) {
+  int32_t result = RunForReading(infobase.get(), changeVersion, error, [&](CInfobase&) {
     if (count == 0) return;
-    CheckIndex(shown->GetView(), first);
-    count = LimitCount(shown->GetView(), first, count);
+    CheckIndex(shown->GetVisibleRecords(), first);
+    count = LimitCount(shown->GetVisibleRecords(), first, count);
   });
   for (uint32_t i = first; result == TAV_OK && count > 0 && !infobase->IsClosed(); --count, ++i) {
     CPage::Record record;
-    result =
-        RunForReading(infobase.get(), version, error, [&](CInfobase&) { record = shown->ReadRecord(i); });
+    result = RunForReading(infobase.get(), changeVersion, error,
+                           [&](CInfobase&) { record = shown->ReadRecord(i); });
     if (result != TAV_OK) break;
     if (!proc(user, &record.id, record.text.data(), static_cast<uint32_t>(record.text.size()))) break;
   }
   return result;
 }
 
-int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count, uint32_t* version,
-                           char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count,
+                           uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     const CPage& shown = Get(*page);
-    CheckIndex(shown.GetView(), first);
+    CheckIndex(shown.GetVisibleRecords(), first);
     if (engine::GetLogDrivers().empty()) return;
-    count = LimitCount(shown.GetView(), first, count);
+    count = LimitCount(shown.GetVisibleRecords(), first, count);
     for (uint32_t i = first; i < first + count; ++i)
-      infobase.LogRecord(kind, engine::GetRecord(infobase, ReadAt(shown.GetView(), i)).id,
+      infobase.LogRecord(kind, engine::GetRecord(infobase, ReadAt(shown.GetVisibleRecords(), i)).id,
                          shown.GetDescription().text);
   });
 }
 
 // ---- Tagging and locking.
 
-int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
+int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* changeVersion,
                             char* error) {
   if (first == 0 && count == 0) {
-    return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+    return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
       Get(*page).SetLockedRecords({});
       EndUnusedEdit(infobase);
     });
   }
   bool isOutdated = false;
-  const int32_t result = RunForChanging(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+  const int32_t result = RunForChanging(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
-    const uint32_t lockCount = LimitCount(shown.GetView(), first, count);
+    const uint32_t lockCount = LimitCount(shown.GetVisibleRecords(), first, count);
     if (lockCount == 0) return;
     Set records;
-    for (uint32_t i = 0; i < lockCount; ++i) records.Add(ReadAt(shown.GetView(), first + i));
+    for (uint32_t i = 0; i < lockCount; ++i) records.Add(ReadAt(shown.GetVisibleRecords(), first + i));
     for (engine::Binder* binder : infobase.GetBinders())
       for (const auto& other : static_cast<CBinder*>(binder)->GetPages())
         if (other.get() != &shown && Intersects(other->GetLockedRecords(), records))
@@ -355,45 +357,46 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   return result;
 }
 
-int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
+int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* changeVersion,
                       char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
-    CheckIndex(shown.GetView(), first);
+    CheckIndex(shown.GetVisibleRecords(), first);
     Set records;
-    for (uint32_t left = LimitCount(shown.GetView(), first, count); left > 0; --left, ++first)
-      records.Add(ReadAt(shown.GetView(), first));
+    for (uint32_t left = LimitCount(shown.GetVisibleRecords(), first, count); left > 0; --left, ++first)
+      records.Add(ReadAt(shown.GetVisibleRecords(), first));
     shown.SetTaggedRecords(tag ? Union(shown.GetTaggedRecords(), records)
                                : Difference(shown.GetTaggedRecords(), records));
   });
 }
 
-int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase& infobase) {
+int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     const auto binder = Get(*page).GetBinder().shared_from_this();
     const auto shown = Get(*page).shared_from_this();
     for (const auto& other : binder->GetPages())
-      if (other->GetDescription().Includes(retrieval::kTocTagged)) other->ClearChangedRecords();
+      if (other->GetDescription().IncludesRecordKinds(retrieval::kTocTagged)) other->ClearChangedRecords();
     if (binder->SelectBranch(GetHeading(*shown, index), tag != 0))
-      binder->NotifyClient(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
+      binder->NotifyClient(*shown, TAV_PAGE_CHANGED, 0, shown->GetVisibleRecords().GetCount());
     infobase.GetSetCache().Flush();
   });
 }
 
 // ---- The table of contents.
 
-int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* changeVersion,
+                        char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     CBinder& binder = shown.GetBinder();
     const size_t clause = FindTocClause(shown);
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
-    if (index != kRootIndex) binder.searchedInfobase.GetRangeEnd(heading);  // throws if it isn't a heading
+    if (index != kRootIndex) binder.searchedInfobase.GetBranchEnd(heading);  // throws if it isn't a heading
     const CBasicSet& hits = *binder.GetHits().records;
-    const bool isFiltered =
-        shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;
+    const bool isFiltered = shown.GetDescription().includes[clause].IncludesRecordKinds(retrieval::kHitToc) &&
+                            hits.GetCount() != 0;
     uint32_t added;
     ShowInclude(shown, clause,
                 ChildrenAdd(binder.searchedInfobase, headings, index == kRootIndex ? CTumbler() : heading,
@@ -401,8 +404,8 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
   });
 }
 
-int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* version, char* error) {
-  return RunForReading(GetInfobase(page), version, error, [&](CInfobase&) {
+int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* changeVersion, char* error) {
+  return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     const size_t clause = FindTocClause(shown);
     const AnySetPtr& headings = shown.GetSets().includes[clause];

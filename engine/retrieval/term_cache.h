@@ -23,21 +23,21 @@ class TermCache {
   ~TermCache() { Clear(); }
 
   template <class Read>
-  HitSetPtr Get(const std::string& key, Read&& load) {
+  HitSetPtr Get(const std::string& key, Read&& loadTerm) {
     if (const auto found = elementsByKey_.find(key); found != elementsByKey_.end() && found->second->set) {
       std::list<Element>& elements = GetSharedCache().elements;
       elements.splice(elements.begin(), elements, found->second);
       return found->second->set;
     }
-    HitSetPtr set = load();
+    HitSetPtr set = loadTerm();
     Add(key, set);
     return set;
   }
   // Remembers that a term was requested, although not all of its records were read.
   void RememberRequest(const std::string& key) {
-    if (!Contains(key)) Add(key, nullptr);
+    if (!ContainsTerm(key)) Add(key, nullptr);
   }
-  bool Contains(const std::string& key) const { return elementsByKey_.contains(key); }
+  bool ContainsTerm(const std::string& key) const { return elementsByKey_.contains(key); }
   void Clear() {
     while (!elementsByKey_.empty()) Remove(elementsByKey_.begin()->second);
   }
@@ -63,7 +63,7 @@ class TermCache {
     constexpr uint64_t kShareOfMemory = 16;
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;
   }
-  static uint64_t GetMemorySize(const HitSetPtr& set) {
+  static uint64_t GetSetMemorySize(const HitSetPtr& set) {
     constexpr uint64_t kElement = 500;
     return kElement +
            (set ? set->GetMemory() + set->Frequencies().GetMemory() + set->Offsets().GetMemory() : 0);
@@ -72,15 +72,15 @@ class TermCache {
     if (const auto existing = elementsByKey_.find(key); existing != elementsByKey_.end())
       Remove(existing->second);
     auto& [elements, used] = GetSharedCache();
-    elements.push_front({this, key, set, GetMemorySize(set)});
+    elements.push_front({this, key, set, GetSetMemorySize(set)});
     elementsByKey_[key] = elements.begin();
     used += elements.front().size;
     while (used > GetMemoryLimit() && elements.size() > 1) Remove(std::prev(elements.end()));
   }
-  static void Remove(std::list<Element>::iterator element) {
-    GetSharedCache().used -= element->size;
-    element->owner->elementsByKey_.erase(element->key);
-    GetSharedCache().elements.erase(element);
+  static void Remove(std::list<Element>::iterator cachedTerm) {
+    GetSharedCache().used -= cachedTerm->size;
+    cachedTerm->owner->elementsByKey_.erase(cachedTerm->key);
+    GetSharedCache().elements.erase(cachedTerm);
   }
 
   std::unordered_map<std::string, std::list<Element>::iterator> elementsByKey_;

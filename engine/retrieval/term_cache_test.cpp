@@ -17,11 +17,11 @@ TEST(TermCacheTest, AllInfobasesShareTheMemory) {
   first.Get("old", read);
   EXPECT_EQ(reads, 1);
   for (int i = 0; i < 20; ++i) second->Get("word" + std::to_string(i), read);
-  EXPECT_FALSE(first.Contains("old"));
-  EXPECT_TRUE(second->Contains("word19"));
+  EXPECT_FALSE(first.ContainsTerm("old"));
+  EXPECT_TRUE(second->ContainsTerm("word19"));
   first.Get("old", read);
   second.reset();
-  EXPECT_TRUE(first.Contains("old"));
+  EXPECT_TRUE(first.ContainsTerm("old"));
   storage::PageCache::RestoreMemoryLimit();
 }
 

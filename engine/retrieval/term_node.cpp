@@ -11,20 +11,20 @@ constexpr int kFoundSets = 1;  // kind of set; distinguishes these cache keys fr
 
 }  // namespace
 
-HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& key,
-                               const std::function<HitSetPtr()>& find) {
-  if (!evaluation.isCached) return find();
+HitSetPtr LeafNode::GetCachedOrFind(const Evaluation& evaluation, const std::string& key,
+                                    const std::function<HitSetPtr()>& findRecords) {
+  if (!evaluation.isCached) return findRecords();
   using Key = storage::SetKeyOf<kFoundSets, std::string>;
   storage::CSetCache& cache = evaluation.infobase.GetSetCache();
   if (const AnySetPtr cached = cache.Find(Key(key)))
     return std::static_pointer_cast<const storage::CSmartSet>(cached);
-  HitSetPtr found = find();
+  HitSetPtr found = findRecords();
   cache.Add(std::make_unique<Key>(key), found);
   return found;
 }
 
 HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
-  if (item.positionSource != PositionSource::kTexts) return LookUp(evaluation, item.id, GetHits());
+  if (item.positionSource != PositionSource::kTexts) return LookUpTerm(evaluation, item.id, GetHitData());
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
@@ -35,18 +35,19 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
       records = Intersection(records, *infobase.GetTerm(text, plain, {}));
     }
   } else if (AreWordsInTextField(item.definition)) {
-    records = Intersection(records, *LookUp(evaluation, text, {}));
+    records = Intersection(records, *LookUpTerm(evaluation, text, {}));
   }
   return MakeHitSet(storage::CSmartSet(std::move(records)));
 }
 
-HitSetPtr TermNode::AddPositions(const Evaluation& evaluation, HitSetPtr set,
-                                 const std::vector<HitSetPtr>& others) const {
+HitSetPtr TermNode::AddMissingPositions(const Evaluation& evaluation, HitSetPtr set,
+                                        const std::vector<HitSetPtr>& others) const {
   if (item.positionSource != PositionSource::kTexts) return set;
   std::vector<const storage::Set*> recordSets{set.get()};
   for (const HitSetPtr& other : others) recordSets.push_back(other.get());
   const STAVID field = AreWordsInTextField(item.definition) ? evaluation.infobase.GetTextField() : item.id;
-  return ReadPositions(evaluation, field, {{this}}, Intersection(std::move(recordSets)), GetHits())[0];
+  return ReadPositionsFromTexts(evaluation, field, {{this}}, Intersection(std::move(recordSets)),
+                                GetHitData())[0];
 }
 
 void TermNode::BuildHitTermList(CHitList& list) const {
@@ -58,13 +59,13 @@ std::string TermNode::GetParameter() const {
   return GetNameParameter();
 }
 
-HitSetPtr TermNode::UniteTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
-                               storage::HitData hitsToLoad,
-                               const std::function<ScanAction(const TermKey& key)>& chooseAction) const {
+HitSetPtr TermNode::UniteMatchingTerms(
+    const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey, storage::HitData hitsToLoad,
+    const std::function<ScanAction(const TermKey& key)>& chooseAction) const {
   common::ByteWriter key;
   Append(key, field, hitsToLoad);
-  WriteIdentity(key);
-  return FindCached(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
+  WriteOwnIdentity(key);
+  return GetCachedOrFind(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
     SearchedInfobase& infobase = evaluation.infobase;
     SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), hitsToLoad);
     infobase.ScanTerms(field, firstKey, [&](const SearchedInfobase::FoundTerm& term) {
@@ -73,7 +74,7 @@ HitSetPtr TermNode::UniteTerms(const Evaluation& evaluation, const STAVID& field
       if (next == ScanAction::kInclude) all.Add(term.GetSet(hitsToLoad));
       return next != ScanAction::kStop;
     });
-    return MakeHitSet(all.Finish());
+    return MakeHitSet(all.FinishUnion());
   });
 }
 

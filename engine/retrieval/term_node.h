@@ -14,13 +14,13 @@ class LeafNode : public CQueryTreeNode {
   size_t GetMaxChildren() const override { return 0; }
 
  protected:
-  bool CanLeaveScope() const override { return true; }
+  bool CanFindRecordsOutsideScope() const override { return true; }
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 
-  // Returns a set from the infobase's cache. If it isn't there, calls `find`, which may take long, and adds
-  // the result to the cache.
-  static HitSetPtr FindCached(const Evaluation& evaluation, const std::string& key,
-                              const std::function<HitSetPtr()>& find);
+  // Returns a set from the infobase's cache. If it isn't there, calls `findRecords`, which may take long, and
+  // adds the result to the cache.
+  static HitSetPtr GetCachedOrFind(const Evaluation& evaluation, const std::string& key,
+                                   const std::function<HitSetPtr()>& findRecords);
 };
 
 class TermNode : public LeafNode {
@@ -29,17 +29,17 @@ class TermNode : public LeafNode {
 
   std::string text;  // as written in the query
 
-  virtual bool Matches(const TermKey& key) const = 0;
+  virtual bool MatchesTerm(const TermKey& key) const = 0;
   // Returns the records in which the term occurs in a field. The result can include deleted records.
-  virtual HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
-                           storage::HitData hitsToLoad) const = 0;
+  virtual HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                               storage::HitData hitsToLoad) const = 0;
 
   void BuildHitTermList(CHitList& list) const override;
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override;
-  HitSetPtr AddPositions(const Evaluation& evaluation, HitSetPtr set,
-                         const std::vector<HitSetPtr>& others) const override;
+  HitSetPtr AddMissingPositions(const Evaluation& evaluation, HitSetPtr set,
+                                const std::vector<HitSetPtr>& others) const override;
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
   // Returns words that occur in the text of every record with this term. Returns nothing if none are known.
   virtual std::optional<std::vector<std::string>> GetWords() const { return {}; }
@@ -50,9 +50,9 @@ class TermNode : public LeafNode {
   // Combines the records of several terms of a field. Calls `chooseAction` for each term, starting at
   // `firstKey`, to find out whether to include its records.
   enum class ScanAction { kInclude, kSkip, kStop };
-  HitSetPtr UniteTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
-                       storage::HitData hitsToLoad,
-                       const std::function<ScanAction(const TermKey& key)>& chooseAction) const;
+  HitSetPtr UniteMatchingTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
+                               storage::HitData hitsToLoad,
+                               const std::function<ScanAction(const TermKey& key)>& chooseAction) const;
 };
 
 // Like TermKey, but owns its data.

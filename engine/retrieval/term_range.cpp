@@ -14,18 +14,18 @@ bool TermRange::IsAboveUpperBound(const TermKey& key) const {
   return upperBound_->isInclusive ? IsLess(bound, key) : !IsLess(key, bound);
 }
 
-bool TermRange::Matches(const TermKey& key) const {
+bool TermRange::MatchesTerm(const TermKey& key) const {
   return key.index() == GetKeyView(minValue_).index() && !IsBelowLowerBound(key) && !IsAboveUpperBound(key);
 }
 
-HitSetPtr TermRange::LookUp(const Evaluation& evaluation, const STAVID& field,
-                            storage::HitData hitsToLoad) const {
-  return UniteTerms(evaluation, field, GetKeyView(lowerBound_ ? lowerBound_->key : minValue_), hitsToLoad,
-                    [this](const TermKey& key) {
-                      return IsAboveUpperBound(key)   ? ScanAction::kStop
-                             : IsBelowLowerBound(key) ? ScanAction::kSkip
-                                                      : ScanAction::kInclude;
-                    });
+HitSetPtr TermRange::LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                                storage::HitData hitsToLoad) const {
+  return UniteMatchingTerms(evaluation, field, GetKeyView(lowerBound_ ? lowerBound_->key : minValue_),
+                            hitsToLoad, [this](const TermKey& key) {
+                              return IsAboveUpperBound(key)   ? ScanAction::kStop
+                                     : IsBelowLowerBound(key) ? ScanAction::kSkip
+                                                              : ScanAction::kInclude;
+                            });
 }
 
 bool TermRange::Merge(const TermRange& other) {
@@ -46,7 +46,7 @@ bool TermRange::Merge(const TermRange& other) {
   return true;
 }
 
-void TermRange::WriteIdentity(common::ByteWriter& out) const {
+void TermRange::WriteOwnIdentity(common::ByteWriter& out) const {
   Append(out, GetKeyView(minValue_));
   for (const auto* bound : {&lowerBound_, &upperBound_}) {
     out.WriteU8(!*bound ? 0 : (*bound)->isInclusive ? 1 : 2);

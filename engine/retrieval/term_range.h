@@ -24,12 +24,12 @@ class TermRange final : public TermNode {
   // Limits this range to values that are also in the other range. Returns false if the two can't be combined.
   bool Merge(const TermRange& other);
 
-  bool Matches(const TermKey& key) const override;
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
-                   storage::HitData hitsToLoad) const override;
+  bool MatchesTerm(const TermKey& key) const override;
+  HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                       storage::HitData hitsToLoad) const override;
 
  protected:
-  void WriteIdentity(common::ByteWriter& out) const override;
+  void WriteOwnIdentity(common::ByteWriter& out) const override;
   std::string GetOperandText() const override;
 
  private:

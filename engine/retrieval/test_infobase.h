@@ -102,7 +102,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
         return {from.position, next.position};
     return {from.position, storage::CTumbler::AfterAllRecords()};
   }
-  storage::CTumbler GetRangeEnd(const storage::CTumbler& heading) override {
+  storage::CTumbler GetBranchEnd(const storage::CTumbler& heading) override {
     for (uint32_t i = 0; i < headings_.size(); ++i)
       if (headings_[i].position == heading) return GetBranch({i + 1, 7}).to;
     return storage::CTumbler::AfterAllRecords();
@@ -116,16 +116,16 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     storage::Set found;
     storage::CTumbler behind;
     for (const Heading& next : headings_) {
-      if (!(heading < next.position) || (!heading.Empty() && !(next.position < GetRangeEnd(heading))))
+      if (!(heading < next.position) || (!heading.Empty() && !(next.position < GetBranchEnd(heading))))
         continue;
       if (!includeDescendants && next.position < behind) continue;
-      behind = GetRangeEnd(next.position);
+      behind = GetBranchEnd(next.position);
       if (!filter || filter->GetCount(next.position, behind) > 0) found.Add(next.position);
     }
     return found;
   }
-  storage::Set GetLevelSet(const STAVID& level) override { return FindHeadings(level, "", nullptr); }
-  storage::Set GetHeadingSet(const STAVID& level) override {
+  storage::Set GetHeadingsOfLevel(const STAVID& level) override { return FindHeadings(level, "", nullptr); }
+  storage::Set GetHeadingsDownToLevel(const STAVID& level) override {
     storage::Set found;
     for (const Heading& heading : headings_)
       if (GetDepthOfLevel(heading.level) <= GetDepthOfLevel(level)) found.Add(heading.position);
@@ -140,7 +140,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   }
   SetPtr GetUniverseSet() override { return FieldSetGet(kText); }
   SetPtr GetDeletedRecords() override { return std::make_shared<const storage::Set>(deletedRecords); }
-  SetPtr GetUnindexedSet() override { return std::make_shared<const storage::Set>(); }
+  SetPtr GetUnindexedRecords() override { return std::make_shared<const storage::Set>(); }
   SetPtr GetSecuritySet() override {
     return visibleRecords.Empty() ? nullptr : std::make_shared<const storage::Set>(visibleRecords);
   }
@@ -162,11 +162,11 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override {
     return GetTerm(field, key, {})->GetCount();
   }
-  HitSetPtr GetTermInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
-                             const storage::Set& records) override {
+  HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
+                                 const storage::Set& records) override {
     return std::make_shared<const storage::CSmartSet>(Intersect(*GetTerm(field, key, hitsToLoad), records));
   }
-  bool WasRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
+  bool WasTermRequestedBefore(const STAVID&, const TermKey&, storage::HitData) override { return false; }
   void ScanTerms(const STAVID& field, const TermKey& firstKey,
                  const std::function<bool(const FoundTerm&)>& visit) override {
     terms_.Scan(field, firstKey, visit);

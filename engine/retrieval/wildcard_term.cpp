@@ -9,30 +9,30 @@ common::Bytes BytesOf(std::string_view key) {
 
 }  // namespace
 
-bool WildcardTerm::Matches(const TermKey& key) const {
+bool WildcardTerm::MatchesTerm(const TermKey& key) const {
   const auto* word = std::get_if<std::string_view>(&key);
   int comparison;
   return word && language_.StrMatch(BytesOf(*word), pattern_, &comparison);
 }
 
-HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field,
-                               storage::HitData hitsToLoad) const {
+HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                                   storage::HitData hitsToLoad) const {
   if (MatchesEveryWord()) {
     // Every record with this field matches. Only a ranked query finds nothing, because there are no word
     // frequencies by which it could rank the records.
     if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }
-  return UniteTerms(evaluation, field, std::string_view(pattern_.minKey), hitsToLoad,
-                    [this](const TermKey& key) {
-                      int comparison;
-                      if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))
-                        return ScanAction::kInclude;
-                      return comparison > 0 ? ScanAction::kStop : ScanAction::kSkip;
-                    });
+  return UniteMatchingTerms(
+      evaluation, field, std::string_view(pattern_.minKey), hitsToLoad, [this](const TermKey& key) {
+        int comparison;
+        if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))
+          return ScanAction::kInclude;
+        return comparison > 0 ? ScanAction::kStop : ScanAction::kSkip;
+      });
 }
 
-void WildcardTerm::WriteIdentity(common::ByteWriter& out) const {
+void WildcardTerm::WriteOwnIdentity(common::ByteWriter& out) const {
   out.Append(std::string_view("*"));
   out.WriteU8(static_cast<uint8_t>(pattern_.isCaseSensitive));
   out.Append(pattern_.text);

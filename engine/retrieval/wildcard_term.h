@@ -12,12 +12,12 @@ class WildcardTerm final : public TermNode {
 
   bool MatchesEveryWord() const { return pattern_.text == "\3"; }  // whether the pattern is just "*"
 
-  bool Matches(const TermKey& key) const override;
-  HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field,
-                   storage::HitData hitsToLoad) const override;
+  bool MatchesTerm(const TermKey& key) const override;
+  HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
+                       storage::HitData hitsToLoad) const override;
 
  protected:
-  void WriteIdentity(common::ByteWriter& out) const override;
+  void WriteOwnIdentity(common::ByteWriter& out) const override;
 
  private:
   const engine::LanguageInfo& language_;

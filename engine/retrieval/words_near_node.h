@@ -12,12 +12,13 @@ class WordsNearNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::HitData hitsToKeep,
-                              const storage::FieldBoundaries* field) const override {
+  storage::CSmartSet FindProximityMatches(SearchedInfobase&, storage::SmartSets operands,
+                                          storage::HitData hitsToKeep,
+                                          const storage::FieldBoundaries* field) const override {
     return isOrdered_ ? FindWordsInOrder(operands, distance_, hitsToKeep, field)
                       : FindWordsInAnyOrder(operands, distance_, hitsToKeep, field);
   }
-  void WriteIdentity(common::ByteWriter& out) const override {
+  void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.WriteU32(distance_);
     out.WriteU8(isOrdered_);
   }

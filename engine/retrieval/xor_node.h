@@ -15,8 +15,8 @@ class XorNode final : public CQueryTreeNode {
     std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
     for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     storage::Set either = SymmetricDifference(*sets[0], *sets[1]);
-    if (!GetHits().HasAny()) return MakeHitSet(storage::CSmartSet(std::move(either)));
-    return MakeHitSet(Intersect(Union(GetPointers(sets), GetHits()), either));
+    if (!GetHitData().HasAny()) return MakeHitSet(storage::CSmartSet(std::move(either)));
+    return MakeHitSet(Intersect(Union(GetSetPointers(sets), GetHitData()), either));
   }
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
   Simplification Simplify(const CQueryTreeNode*) override {

@@ -17,12 +17,12 @@ void FieldValues::Append(std::string_view text, uint32_t wordNumber, uint32_t ch
   if (text_.size() < kWindow) return;
   ReportValues(false, wordNumber);
   // Drop text in which no further value can start, because the value would have ended already.
-  if (text_.size() > kMaxValueLength) DropText(text_.size() - kMaxValueLength);
+  if (text_.size() > kMaxValueLength) DropProcessedText(text_.size() - kMaxValueLength);
 }
 
-void FieldValues::Finish(uint32_t nextWord) {
-  ReportValues(true, nextWord);
-  DropText(text_.size());
+void FieldValues::FinishField(uint32_t nextWordNumber) {
+  ReportValues(true, nextWordNumber);
+  DropProcessedText(text_.size());
   isStart_ = true;
 }
 
@@ -35,7 +35,7 @@ void FieldValues::ReportValues(bool isComplete, uint32_t nextWord) {
     isStart_ = false;
     const size_t taken = isOwnType ? ReportModuleValue(all, nextWord) : ReportNextValue(all, nextWord);
     if (taken == 0) break;
-    DropText(taken);
+    DropProcessedText(taken);
   }
 }
 
@@ -104,10 +104,10 @@ const FieldValues::Piece& FieldValues::FindPiece(size_t position) const {
                        [](size_t offset, const Piece& piece) { return offset < piece.offset; }));
 }
 
-void FieldValues::DropText(size_t count) {
-  count = std::min(count, text_.size());
-  text_.erase(0, count);
-  offset_ += count;
+void FieldValues::DropProcessedText(size_t characterCount) {
+  characterCount = std::min(characterCount, text_.size());
+  text_.erase(0, characterCount);
+  offset_ += characterCount;
   if (text_.empty()) {
     pieces_.clear();
   } else {

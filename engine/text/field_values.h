@@ -24,7 +24,7 @@ class FieldValues {
   // doesn't end with a word.
   void Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber);
   // Reports all remaining values. Must be called at the end of a text. After that, another text can follow.
-  void Finish(uint32_t nextWord);
+  void FinishField(uint32_t nextWordNumber);
 
  private:
   // The position in the record from which a piece of text comes. `offset` counts from the beginning of the
@@ -39,7 +39,7 @@ class FieldValues {
   size_t ReportModuleValue(uint32_t flags, uint32_t nextWord);
   TextPosition GetTextPosition(size_t start, size_t length, uint32_t nextWord) const;
   const Piece& FindPiece(size_t position) const;
-  void DropText(size_t count);
+  void DropProcessedText(size_t characterCount);
 
   const LanguageInfo& language_;
   ParseInfo* const listener_;

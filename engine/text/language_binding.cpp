@@ -33,7 +33,7 @@ bool IsRegisteredFile(const std::string& file) {
 }
 
 std::optional<LanguageModule> FindForLocale(std::optional<uint32_t> locale) {
-  for (; locale; locale = common::DowngradeLocale(*locale, true)) {
+  for (; locale; locale = common::FindFallbackLocale(*locale, true)) {
     const std::string file = common::GetLocaleFileName(kModulePattern, *locale);
     if (file.empty()) continue;
     if (auto found = LanguageInfo::GetModuleInfoByName(file)) return found;
@@ -292,7 +292,7 @@ std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text)
       }
       for (const std::string& phrase : before) {
         found.push_back(phrase.empty() ? phrase : phrase + ' ');
-        found.back() += TruncateToIndexed({word, length}, kMaxIndexedWord);
+        found.back() += TruncateToIndexedLength({word, length}, kMaxIndexedWord);
       }
       return NL_OK;
     } catch (const std::bad_alloc&) {  // exceptions must not pass through the module
@@ -303,14 +303,14 @@ std::vector<std::string> LanguageInfo::GetPhraseSpellings(std::string_view text)
   if (ParseText(append, &phrases, text, NL_COMPLETE | NL_QUERY, &resume, &count) != NL_OK)
     throw std::bad_alloc();
   for (std::string& phrase : phrases.found) {
-    phrase.resize(TruncateToIndexed(phrase, kMaxIndexedPhrase).size());
+    phrase.resize(TruncateToIndexedLength(phrase, kMaxIndexedPhrase).size());
     if (phrase.ends_with(' ')) phrase.pop_back();
   }
   return std::move(phrases.found);
 }
 
-std::string_view LanguageInfo::TruncateToIndexed(std::string_view text, size_t limit) {
-  const std::string_view indexed = text.substr(0, limit);
+std::string_view LanguageInfo::TruncateToIndexedLength(std::string_view text, size_t maxLength) {
+  const std::string_view indexed = text.substr(0, maxLength);
   return indexed.find(NL_ANY_RUN) == indexed.npos ? indexed : text;
 }
 
@@ -370,55 +370,56 @@ void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t fla
   }
 }
 
-std::string LanguageInfo::RenderField(uint16_t type, const FIELDVALUE& value, uint32_t picture) const {
+std::string LanguageInfo::RenderField(uint16_t type, const FIELDVALUE& value, uint32_t formatIndex) const {
   char text[kTextSize] = "";
   switch (type) {
     case kTextType:
       return MakeTextFromKey(value.text, true);
     case kLongType:
-      NL_RenderLong(value.integer, picture, text, sizeof(text));
+      NL_RenderLong(value.integer, formatIndex, text, sizeof(text));
       break;
     case kDoubleType:
-      NL_RenderDouble(value.decimal, picture, text, sizeof(text));
+      NL_RenderDouble(value.decimal, formatIndex, text, sizeof(text));
       break;
     case kDateType:
-      NL_RenderDate(Middle(value.integer), Low(value.integer), High(value.integer), picture, text,
+      NL_RenderDate(Middle(value.integer), Low(value.integer), High(value.integer), formatIndex, text,
                     sizeof(text));
       break;
     case kTimeType:
-      NL_RenderTime(High(value.integer), Middle(value.integer), Low(value.integer), picture, text,
+      NL_RenderTime(High(value.integer), Middle(value.integer), Low(value.integer), formatIndex, text,
                     sizeof(text));
       break;
     default:
       if (NL_RenderUser)
-        NL_RenderUser(type, value.user.data(), static_cast<uint32_t>(value.user.size()), picture, text,
+        NL_RenderUser(type, value.user.data(), static_cast<uint32_t>(value.user.size()), formatIndex, text,
                       sizeof(text));
   }
   return text;
 }
 
-std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t picture, std::string* sample) const {
+std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t formatIndex,
+                                                std::string* sample) const {
   char text[kTextSize] = "";
   FIELDVALUE example;
   switch (type) {
     case kTextType:
       break;
     case kLongType:
-      NL_GetLongPictureString(picture, text, sizeof(text), &example.integer);
+      NL_GetLongPictureString(formatIndex, text, sizeof(text), &example.integer);
       break;
     case kDoubleType:
-      NL_GetDoublePictureString(picture, text, sizeof(text), &example.decimal);
+      NL_GetDoublePictureString(formatIndex, text, sizeof(text), &example.decimal);
       break;
     case kDateType: {
       const platform::SYSDATE today = platform::GetDate();
-      NL_GetDatePictureString(picture, text, sizeof(text));
+      NL_GetDatePictureString(formatIndex, text, sizeof(text));
       example.integer = PackDate(static_cast<int32_t>(today.year), static_cast<int32_t>(today.month),
                                  static_cast<int32_t>(today.day));
       break;
     }
     case kTimeType: {
       const platform::SYSTIME now = platform::GetTime();
-      NL_GetTimePictureString(picture, text, sizeof(text));
+      NL_GetTimePictureString(formatIndex, text, sizeof(text));
       example.integer = PackTime(static_cast<int32_t>(now.hour), static_cast<int32_t>(now.minute),
                                  static_cast<int32_t>(now.second));
       break;
@@ -427,12 +428,12 @@ std::string LanguageInfo::GetFieldPictureString(uint16_t type, uint32_t picture,
       if (NL_GetUserPictureString) {
         uint32_t length = 0;
         example.user.resize(kMaxUserValue);
-        NL_GetUserPictureString(type, picture, text, sizeof(text), example.user.data(), kMaxUserValue,
+        NL_GetUserPictureString(type, formatIndex, text, sizeof(text), example.user.data(), kMaxUserValue,
                                 &length);
         example.user.resize(std::min<size_t>(length, kMaxUserValue));
       }
   }
-  if (sample) *sample = *text ? RenderField(type, example, picture) : std::string();
+  if (sample) *sample = *text ? RenderField(type, example, formatIndex) : std::string();
   return text;
 }
 

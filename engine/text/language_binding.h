@@ -148,17 +148,17 @@ class LanguageInfo {
   std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
   // Returns the part of a text that the index stores. If this part contains NL_ANY_RUN, returns the whole
   // text, because it is unknown where a matching text reaches the limit.
-  static std::string_view TruncateToIndexed(std::string_view text, size_t limit);
+  static std::string_view TruncateToIndexedLength(std::string_view text, size_t maxLength);
 
   // Finds a value of a certain type in a text. `start` receives its distance from the beginning of the text,
   // or with NL_BACKWARD, which is only for words, from the end. `length` is 0 if there is no value.
   // `caseSensitive` affects only the sort key of a word.
   void ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value, uint32_t* start,
                   uint32_t* length, bool caseSensitive = true) const;
-  std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t picture) const;
+  std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t formatIndex) const;
   // Returns the display format with this number, such as "m/d/yy", or an empty string if there are no more.
   // `sample` receives an example in this format.
-  std::string GetFieldPictureString(uint16_t type, uint32_t picture, std::string* sample = nullptr) const;
+  std::string GetFieldPictureString(uint16_t type, uint32_t formatIndex, std::string* sample = nullptr) const;
 
   // ---- The module's own functions ----
   // clang-format off

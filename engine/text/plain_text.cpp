@@ -19,9 +19,9 @@ size_t PlainText::GetSourceOffset(size_t offset) const {
   return offset + static_cast<size_t>(std::ranges::upper_bound(hyphens_, offset) - hyphens_.begin());
 }
 
-TextRange PlainText::GetSourceRange(TextRange word) const {
-  const size_t start = GetSourceOffset(word.start);
-  return {start, GetSourceOffset(word.start + word.length - 1) + 1 - start};
+TextRange PlainText::GetSourceRange(TextRange wordRange) const {
+  const size_t start = GetSourceOffset(wordRange.start);
+  return {start, GetSourceOffset(wordRange.start + wordRange.length - 1) + 1 - start};
 }
 
 }  // namespace engine

@@ -40,7 +40,7 @@ class PlainText {
 
   // These functions return where characters are in the original text.
   size_t GetSourceOffset(size_t offset) const;
-  TextRange GetSourceRange(TextRange word) const;  // `word` must not be empty
+  TextRange GetSourceRange(TextRange wordRange) const;  // `wordRange` must not be empty
 
  private:
   void Replace();

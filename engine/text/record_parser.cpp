@@ -501,7 +501,7 @@ void ParseSif::Walk::EndField(const STAVID& id) {
 }
 
 void ParseSif::Walk::EndValue(OpenField& field) {
-  if (field.values) return field.values->Finish(word_);
+  if (field.values) return field.values->FinishField(word_);
   if (field.phrase.empty()) return;
   if (field.phrase.back() == ' ') field.phrase.pop_back();
   uint8_t key[kMaxKey];

@@ -77,10 +77,11 @@ class GeneralPage final : public PageWithFields {
     fields_ = {{kBrowser, "Browser", messages_.GetString(msg::kDefaultBrowser)}};
   }
   static std::vector<OptionRow> Rows() {
-    return {NumberRow(kMaxDocs, "MaxDocs", kDefaultMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
-            NumberRow(kMaxOutput, "MaxOutput", kDefaultMaxOutput, 0, 999999, 5).EnableWhen(kCheckSizes),
-            NumberRow(kMaxObject, "MaxObject", kDefaultMaxObject, 0, 999999, 5).EnableWhen(kCheckSizes),
-            NumberRow(kHistoryCount, "HistoryCount", 10, 0, 999)};
+    return {
+        NumberRow(kMaxDocs, "MaxDocs", kDefaultMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
+        NumberRow(kMaxOutput, "MaxOutput", kDefaultMaxOutput, 0, 999999, 5).EnableWhenChecked(kCheckSizes),
+        NumberRow(kMaxObject, "MaxObject", kDefaultMaxObject, 0, 999999, 5).EnableWhenChecked(kCheckSizes),
+        NumberRow(kHistoryCount, "HistoryCount", 10, 0, 999)};
   }
 
   void OnCommand(PageControls& page, int control) override {
@@ -135,13 +136,15 @@ class AutomationPage final : public PageWithFields {
     return {NumberRow(kInterval, "RequestInterval", kDefaultInterval, 0, 1000),
             CheckRow(kInlineImages, "InlineImages", true),
             CheckRow(kFollow, "FollowLinks"),
-            NumberRow(kLevels, "LevelsDeep", 0, 0, 1000).EnableWhen(kFollow),
-            CheckRow(kAnyHost, "AnyHost").EnableWhen(kFollow),
-            CheckRow(kImageLinks, "ImageLinks", true).EnableWhen(kFollow),
-            CheckRow(kNoParents, "XParentURLs").EnableWhen(kFollow),
-            CheckRow(kNoSiblings, "XSiblingURLs").EnableWhen(kFollow),
-            CheckRow(kBinaryLinks, "BinaryLinks").EnableWhen(kFollow),
-            FolderRow(kBinaryDir, kBrowse, "BinaryDir").EnableWhen(kFollow).EnableWhen(kBinaryLinks)};
+            NumberRow(kLevels, "LevelsDeep", 0, 0, 1000).EnableWhenChecked(kFollow),
+            CheckRow(kAnyHost, "AnyHost").EnableWhenChecked(kFollow),
+            CheckRow(kImageLinks, "ImageLinks", true).EnableWhenChecked(kFollow),
+            CheckRow(kNoParents, "XParentURLs").EnableWhenChecked(kFollow),
+            CheckRow(kNoSiblings, "XSiblingURLs").EnableWhenChecked(kFollow),
+            CheckRow(kBinaryLinks, "BinaryLinks").EnableWhenChecked(kFollow),
+            FolderRow(kBinaryDir, kBrowse, "BinaryDir")
+                .EnableWhenChecked(kFollow)
+                .EnableWhenChecked(kBinaryLinks)};
   }
 
   void OnCommand(PageControls&, int) override { isChanged_ = true; }

@@ -179,16 +179,16 @@ void OutputFile::Attach(uikit::IZRStream* stream) {
   result_ = 0;
 }
 
-void OutputFile::Patch(uint32_t position, std::string_view bytes) {
-  if (position >= flushed_ && position + bytes.size() <= GetPosition()) {
-    buffer_.replace(position - flushed_, bytes.size(), bytes);
+void OutputFile::OverwriteBytes(uint32_t offset, std::string_view bytes) {
+  if (offset >= flushed_ && offset + bytes.size() <= GetPosition()) {
+    buffer_.replace(offset - flushed_, bytes.size(), bytes);
     return;
   }
   if (Flush() != 0 || !stream_) return;
   const uint32_t end = stream_->Seek(0, uikit::kSeekCurrent);
-  if (flushed_ > INT32_MAX || end == uikit::kSeekFailed || position + bytes.size() > flushed_)
+  if (flushed_ > INT32_MAX || end == uikit::kSeekFailed || offset + bytes.size() > flushed_)
     return LogFailure();
-  stream_->Seek(static_cast<int32_t>(position - flushed_), uikit::kSeekCurrent);
+  stream_->Seek(static_cast<int32_t>(offset - flushed_), uikit::kSeekCurrent);
   WriteToStream(bytes);
   stream_->Seek(static_cast<int32_t>(end), uikit::kSeekStart);
 }
@@ -207,7 +207,7 @@ int32_t OutputFile::Close() {
   return result_;
 }
 
-void OutputFile::SetFailure(const std::string& path, int error) {
+void OutputFile::SetFileError(const std::string& path, int error) {
   if (result_) return;
   result_ = TFERR_FILE;
   messages_.FltLogMessage(msg::kWritingFailed, {path, messages_.FileErrorText(error)});

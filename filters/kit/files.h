@@ -86,14 +86,14 @@ class OutputFile {
   // Returns the number of bytes written so far.
   uint64_t GetPosition() const { return flushed_ + buffer_.size(); }
   // Overwrites bytes that have already been written, such as the counts in a header.
-  void Patch(uint32_t position, std::string_view bytes);
+  void OverwriteBytes(uint32_t offset, std::string_view bytes);
 
   int32_t Flush();
   // Writes the rest of the buffer. The output is incomplete until this has been called.
   int32_t Close();
   // Makes the output fail because of an error in a temporary file that it depends on. `error` is a
   // platform::FileError.
-  void SetFailure(const std::string& path, int error);
+  void SetFileError(const std::string& path, int error);
   // Returns 0 or TFERR_FILE.
   int32_t GetResult() const { return result_; }
 

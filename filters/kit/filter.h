@@ -90,7 +90,7 @@ class CFromFilter : public CFilter {
     return TFERR_NOT_HANDLED;
   }
 
-  void SetWriteCode(const CodeSink& next) { next_ = next; }
+  void SetWriteCode(const CodeSink& sink) { next_ = sink; }
   const CodeSink& Next() const { return next_; }
 
   // These functions send a code to the writer and return its result.

@@ -81,8 +81,8 @@ TEST_F(FilterTest, OverwritesEarlierOutput) {
   OutputFile out(&tool_);
   out.Open("file");
   out << "????" << std::string(70000, '.') << "??";
-  out.Patch(70004, "z");
-  out.Patch(1, "ab");
+  out.OverwriteBytes(70004, "z");
+  out.OverwriteBytes(1, "ab");
   out << '!';
   EXPECT_EQ(out.Close(), 0);
   EXPECT_EQ(Get("file"), "?ab?" + std::string(70000, '.') + "z?!");
@@ -183,8 +183,9 @@ TEST(MessagesTest, PlaceholderDeterminesTypeOfArgument) {
 
 std::vector<OptionPage> SomePage(const tagFLTOPTDATA&) {
   return {
-      {.rows = {CheckRow(1, "A").EnableUnless(2), CheckRow(2, "B").EnableUnless(1), InvertedCheckRow(3, "C"),
-                YesNoRow(4, "D").InSection("S"), NumberRow(5, "N", 40, 1, 9, 1, 20).EnableWhen(3),
+      {.rows = {CheckRow(1, "A").EnableUnlessChecked(2), CheckRow(2, "B").EnableUnlessChecked(1),
+                InvertedCheckRow(3, "C"), YesNoRow(4, "D").InSection("S"),
+                NumberRow(5, "N", 40, 1, 9, 1, 20).EnableWhenChecked(3),
                 RadioRow("R", "1", {{6, "1"}, {7, "2"}}).EnableWhenOption("Hidden"),
                 ChoiceRow(8, "L", "x", {{"x", "Ex"}, {"y", "Why"}}), FolderRow(9, 10, "P"),
                 TreeRow(11, "T", {{.children = {{"T1"}, {.value = "T2", .isCheckedByDefault = true}}}})}}};
@@ -193,7 +194,7 @@ std::vector<OptionPage> SomePage(const tagFLTOPTDATA&) {
 TEST_F(FilterTest, ClosingUnchangedPageKeepsOptions) {
   for (const char* options :
        {"{Options: } ", "{Options: A=5; B=1; N=9999; R=7; L=z; Other=1; [S] D=yes; [T] T1=2; } "}) {
-    EXPECT_EQ(FakePage(&tool_, SomePage, options).Accept(), options);
+    EXPECT_EQ(FakePage(&tool_, SomePage, options).ClickOk(), options);
   }
 }
 
@@ -208,7 +209,7 @@ TEST_F(FilterTest, RowsConnectControlsWithOptions) {
   page.Type(5, "3");
   page.Select(8, 1);
   page[11].boxes[1] = false;
-  EXPECT_EQ(page.Accept(), "{Options: A=1; B=0; C=1; N=60; R=2; L=y; P=/a;;b; [S] D=Yes; [T] T2=0; } ");
+  EXPECT_EQ(page.ClickOk(), "{Options: A=1; B=0; C=1; N=60; R=2; L=y; P=/a;;b; [S] D=Yes; [T] T2=0; } ");
 }
 
 }  // namespace

@@ -36,8 +36,8 @@ std::string WithPlaces(const tagFLTSESSION* session, std::string message) {
 
 }  // namespace
 
-const char* Messages::GetString(uint32_t id) const {
-  const char* text = tool_->resources->FindString(id);
+const char* Messages::GetString(uint32_t textId) const {
+  const char* text = tool_->resources->FindString(textId);
   return text ? text : "";
 }
 

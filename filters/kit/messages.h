@@ -30,17 +30,17 @@ class Messages {
 
   tagTOOLSESSION* Tool() const { return tool_; }
   // Returns the string with this number, or an empty string if there is none.
-  const char* GetString(uint32_t id) const;
+  const char* GetString(uint32_t textId) const;
   // Returns the error message for a negative result, or "General error" if there is no specific message.
   const char* ResultText(int32_t result) const;
   // Returns the error message for a platform::FileError.
   std::string FileErrorText(int error) const;
 
-  void FltLogMessage(uint32_t number, Inserts inserts = {}) const {
-    LogText(nullptr, GetString(number), inserts);
+  void FltLogMessage(uint32_t messageId, Inserts inserts = {}) const {
+    LogText(nullptr, GetString(messageId), inserts);
   }
-  void FltLogMessage(uint32_t number, const tagFLTPOSINFO* position, Inserts inserts = {}) const {
-    LogText(position, GetString(number), inserts);
+  void FltLogMessage(uint32_t messageId, const tagFLTPOSINFO* position, Inserts inserts = {}) const {
+    LogText(position, GetString(messageId), inserts);
   }
   void LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts = {}) const;
   // Tells the log which file the following messages are about.

@@ -35,12 +35,13 @@ std::string_view WithoutBrackets(std::string_view text) {
 }  // namespace
 
 // If a letter isn't superscript, it isn't a note mark, because it may be the end of the word before it.
-bool IsNoteMark(std::string_view text, bool isSuperscript, char previousCharacter) {
-  text = WithoutBrackets(text);
-  if (text.empty()) return false;
-  if (IsNumber(text)) return isSuperscript || platform::IsLetter(previousCharacter);
-  if (IsSign(text)) return isSuperscript || platform::IsAlphanumeric(previousCharacter);
-  return isSuperscript && ((text.size() == 1 && platform::IsLetter(text[0])) || IsRomanNumber(text));
+bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousCharacter) {
+  linkText = WithoutBrackets(linkText);
+  if (linkText.empty()) return false;
+  if (IsNumber(linkText)) return isSuperscript || platform::IsLetter(previousCharacter);
+  if (IsSign(linkText)) return isSuperscript || platform::IsAlphanumeric(previousCharacter);
+  return isSuperscript &&
+         ((linkText.size() == 1 && platform::IsLetter(linkText[0])) || IsRomanNumber(linkText));
 }
 
 }  // namespace flt

@@ -8,6 +8,6 @@ namespace flt {
 // superscript number, letter or symbol. Numbers and symbols that aren't superscript are note marks, too, if
 // they directly follow a word. `previousCharacter` is the character before the text, or 0. Formats that
 // number their notes automatically leave out such marks.
-bool IsNoteMark(std::string_view text, bool isSuperscript, char previousCharacter);
+bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousCharacter);
 
 }  // namespace flt

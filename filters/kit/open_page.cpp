@@ -34,12 +34,12 @@ OpenPage::OpenPage(const OptionPage& page, uint32_t flags, PageControls& control
     if (platform::EqualNoCase(row.option, kPassPhraseOption) && !(flags & FLTOPT_RETURNS_STRING)) {
       controls.Show(row.control, false);
     } else if (row.kind == OptionRow::kTree) {
-      ShowTree(row);
+      ShowOptionTree(row);
     } else if (row.kind != OptionRow::kPlain) {
-      ShowRow(row);
+      ShowOptionRow(row);
     }
   }
-  EnableRows();
+  UpdateEnabledRows();
   if (page.procedure) page.procedure->OnOpen(controls);
 }
 
@@ -47,7 +47,7 @@ std::optional<std::string> OpenPage::ReadStoredValue(const OptionRow& row, const
   return page_.reader ? page_.reader->Read(row.section, option) : std::nullopt;
 }
 
-void OpenPage::ShowRow(const OptionRow& row) {
+void OpenPage::ShowOptionRow(const OptionRow& row) {
   const std::optional<std::string> stored = ReadStoredValue(row, row.option);
   const bool takesEmpty =
       row.kind == OptionRow::kText || row.kind == OptionRow::kPath || FindItem(row, "") >= 0;
@@ -55,7 +55,7 @@ void OpenPage::ShowRow(const OptionRow& row) {
   shownOptions_.push_back({&row, row.option, 0, stored, GetValue(row, 0)});
 }
 
-void OpenPage::ShowTree(const OptionRow& row) {
+void OpenPage::ShowOptionTree(const OptionRow& row) {
   std::vector<RowItem> tree = row.items;
   std::vector<RowItem*> boxes;
   CollectBoxes(tree, &boxes);
@@ -113,7 +113,7 @@ std::string OpenPage::GetValue(const OptionRow& row, size_t boxIndex) {
   }
 }
 
-void OpenPage::EnableRows() {
+void OpenPage::UpdateEnabledRows() {
   const auto holds = [&](const OptionRow::Condition& condition) {
     return condition.isOn == (condition.control ? controls_.IsChecked(condition.control)
                                                 : FltOptGetInt(page_.reader, condition.option, 0) != 0);
@@ -148,7 +148,7 @@ void OpenPage::OnCommand(int control) {
                                               : controls_.ChooseFile("", row.fileTypes, start);
     if (chosen) controls_.SetText(row.control, *chosen);
   }
-  EnableRows();
+  UpdateEnabledRows();
   if (page_.procedure) page_.procedure->OnCommand(controls_, control);
 }
 

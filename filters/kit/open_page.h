@@ -31,11 +31,11 @@ class OpenPage {
   };
 
   std::optional<std::string> ReadStoredValue(const OptionRow& row, const std::string& option) const;
-  void ShowRow(const OptionRow& row);
-  void ShowTree(const OptionRow& row);
+  void ShowOptionRow(const OptionRow& row);
+  void ShowOptionTree(const OptionRow& row);
   void SetValue(const OptionRow& row, const std::string& value);
   std::string GetValue(const OptionRow& row, size_t boxIndex);
-  void EnableRows();
+  void UpdateEnabledRows();
 
   const OptionPage& page_;
   PageControls& controls_;

@@ -83,9 +83,9 @@ bool HoldsPath(std::string_view option) {
 
 }  // namespace
 
-const OptionSection* OptionBlock::Find(std::string_view section) const {
+const OptionSection* OptionBlock::Find(std::string_view sectionName) const {
   const auto found = std::ranges::find_if(
-      sections, [&](const auto& one) { return platform::EqualNoCase(one.name, section); });
+      sections, [&](const auto& one) { return platform::EqualNoCase(one.name, sectionName); });
   return found == sections.end() ? nullptr : &*found;
 }
 

@@ -28,7 +28,7 @@ struct OptionBlock {
   std::vector<OptionSection> sections{1};  // the first section contains the options before any "[section]"
   bool operator==(const OptionBlock&) const = default;
 
-  const OptionSection* Find(std::string_view section) const;
+  const OptionSection* Find(std::string_view sectionName) const;
 };
 
 std::vector<OptionBlock> ParseOptionString(std::string_view text);

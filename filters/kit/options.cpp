@@ -31,7 +31,7 @@ class KeySource final : public tagFLTOPTREAD {
   }
   std::optional<OptionEntries> ReadSection(std::string_view section) const override {
     const uikit::Key key = SectionKey(key_, section);
-    return key.Exists() ? std::optional(key.Values()) : std::nullopt;
+    return key.Exists() ? std::optional(key.GetValues()) : std::nullopt;
   }
 
  private:

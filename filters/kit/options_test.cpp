@@ -103,7 +103,7 @@ TEST_F(OptionsTest, DoesNotStorePassPhrases) {
   const auto writer = MakeKeyOptionWriter(key_);
   EXPECT_EQ(writer->WriteEntry("passphrase", "secret"), 0);
   EXPECT_EQ(writer->WriteInt("A", 1), 0);
-  EXPECT_THAT(key_.Values(), ElementsAre(OptionEntry{"A", "1"}));
+  EXPECT_THAT(key_.GetValues(), ElementsAre(OptionEntry{"A", "1"}));
   EXPECT_EQ(StripPassPhrases("{Options:A=1;PASSPHRASE=a;;b}"), "{Options: A=1; } ");
   EXPECT_EQ(StripPassPhrases("{Options:A=1}"), "{Options:A=1}");
 }

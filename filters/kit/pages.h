@@ -60,8 +60,8 @@ struct OptionRow {
 
   // These functions return a changed copy of the row. The controls of a row are enabled only while all its
   // conditions are met.
-  OptionRow EnableWhen(int checkBox) const { return WithCondition({checkBox, "", true}); }
-  OptionRow EnableUnless(int checkBox) const { return WithCondition({checkBox, "", false}); }
+  OptionRow EnableWhenChecked(int checkBox) const { return WithCondition({checkBox, "", true}); }
+  OptionRow EnableUnlessChecked(int checkBox) const { return WithCondition({checkBox, "", false}); }
   OptionRow EnableWhenOption(std::string name) const { return WithCondition({0, std::move(name), true}); }
   OptionRow WithCondition(Condition condition) const;
   OptionRow InSection(std::string name) const;

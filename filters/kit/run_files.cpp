@@ -12,18 +12,18 @@ namespace fs = std::filesystem;
 
 // A file that has been included before may be included again. For example, an intermediate file may refer to
 // pictures that were included when the intermediate file was created.
-bool ReferencedFiles::MayInclude(const std::string& document, const std::string& path) {
-  if (!platform::IsHiddenFrom(document, path)) return true;
+bool ReferencedFiles::MayIncludeFile(const std::string& document, const std::string& filePath) {
+  if (!platform::IsFileHiddenFromDocument(document, filePath)) return true;
   std::error_code error;
-  const std::string full = fs::canonical(path, error);
+  const std::string full = fs::canonical(filePath, error);
   if (included_.contains(full)) return true;
   hidden_.insert(full);
   return false;
 }
 
-void ReferencedFiles::AddIncluded(const std::string& document, const std::string& path) {
+void ReferencedFiles::AddIncludedFile(const std::string& document, const std::string& filePath) {
   std::error_code error;
-  const fs::path full = fs::canonical(path, error);
+  const fs::path full = fs::canonical(filePath, error);
   if (!fs::is_regular_file(full, error) || !included_.insert(full).second) return;
   const fs::path home =
       fs::canonical(fs::absolute(platform::ToNativePath(document), error).parent_path(), error);
@@ -36,7 +36,7 @@ void ReferencedFiles::AddIncluded(const std::string& document, const std::string
   if (found.count++ == 0) found.first = full;
 }
 
-void ReferencedFiles::LogReport(const Messages& messages) {
+void ReferencedFiles::LogIncludedFiles(const Messages& messages) {
   const auto report = [&](uint32_t message, const std::vector<std::string>& names) {
     std::string list;
     for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;

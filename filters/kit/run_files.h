@@ -31,12 +31,12 @@ class ReferencedFiles {
   // Returns whether a document may include a file that it refers to directly or indirectly. Hidden files are
   // not allowed (see platform::IsHiddenFrom). `document` is the file with which the reader started. Call this
   // before you read the file.
-  bool MayInclude(const std::string& document, const std::string& path);
+  bool MayIncludeFile(const std::string& document, const std::string& filePath);
   // Call this after a file has been included.
-  void AddIncluded(const std::string& document, const std::string& path);
+  void AddIncludedFile(const std::string& document, const std::string& filePath);
   // Call this at the end of a run. Logs which files were included from other folders, and which were left
   // out.
-  void LogReport(const Messages& messages);
+  void LogIncludedFiles(const Messages& messages);
 
  private:
   struct Group {

@@ -84,7 +84,7 @@ class CLogMessage {
   virtual void ResetCounts() = 0;
   virtual uint32_t GetHighestClass() const = 0;
   // Messages of a higher type are not displayed. Valid values are 1 to 9; others are ignored.
-  virtual void SetHighestClass(uint32_t highest) = 0;
+  virtual void SetHighestClass(uint32_t highestClass) = 0;
   // Sets the code that is written before each message if the log is an infobase.
   virtual void SetPreMessageTfCode(TFCODE code) = 0;
 

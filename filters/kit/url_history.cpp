@@ -27,7 +27,7 @@ std::string WithoutPassword(std::string url) {
 }
 
 std::vector<std::string> ReadUrlHistory(const uikit::Key& filter) {
-  OptionEntries entries = filter.GetSubkey(kHistory).Values();
+  OptionEntries entries = filter.GetSubkey(kHistory).GetValues();
   std::ranges::stable_sort(entries, {},
                            [](const OptionEntry& entry) { return ParseLeadingNumber(entry.name); });
   std::vector<std::string> urls;

@@ -35,8 +35,8 @@ std::vector<flt::OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
   const flt::OptionRow onlyStyles = CheckRow(kOnlyStyles, "Stylesheet");
   return {{.dialog = 129,
            .help = 8196,
-           .rows = {hasBoth ? onlyStyles : onlyStyles.EnableUnless(kIgnoreStyles),
-                    CheckRow(kIgnoreStyles, "NoStyleDefinitions").EnableUnless(kOnlyStyles),
+           .rows = {hasBoth ? onlyStyles : onlyStyles.EnableUnlessChecked(kIgnoreStyles),
+                    CheckRow(kIgnoreStyles, "NoStyleDefinitions").EnableUnlessChecked(kOnlyStyles),
                     CheckRow(kPictures, "Picture"), CheckRow(kObjects, "OLE"),
                     CheckRow(kNoEmptyRecords, "NoEmptyRecord")}}};
 }

@@ -139,7 +139,7 @@ TEST_F(ProductTest, RecognizesFilesAndShowsOptionPage) {
   page.Click(kOnlyStyles);
   page.Click(kIgnoreStyles);
   EXPECT_FALSE(page[kOnlyStyles].enabled);
-  EXPECT_EQ(page.Accept(), "{Options: Stylesheet=0; NoStyleDefinitions=1; } ");
+  EXPECT_EQ(page.ClickOk(), "{Options: Stylesheet=0; NoStyleDefinitions=1; } ");
   EXPECT_TRUE(
       flt::FakePage(&tool_, pages, "{Options:Stylesheet=1;NoStyleDefinitions=1}")[kOnlyStyles].enabled);
 }

@@ -468,7 +468,7 @@ TEST_F(ReaderTest, EmbeddedObjects) {
        {object(bare, "r"), placed + " 'r'"},
        {object("damaged", "r"), "'r'"},
        {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + ToHex(HalfBlackMetafile()) + "}"), placed}});
-  const std::optional<ole::Tree> stored = ole::ReadCompoundFile(files_.at(0).second);
+  const std::optional<ole::StorageTree> stored = ole::ReadCompoundFile(files_.at(0).second);
   EXPECT_EQ(ole::GetNativeData(stored.value()), "data");
   EXPECT_EQ(ole::FindPresentation(*stored).value().bytes, HalfBlackMetafile());
 

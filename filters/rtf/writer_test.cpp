@@ -273,10 +273,10 @@ TEST_F(WriterTest, EmbeddedObjects) {
   const std::string stream = BeginEmbeddedObject("Paint", "native") + MetafilePicture();
   const std::string result = R"(}{\result{\pict\wmetafile8\picw5080\pich2540\picwgoal2880\pichgoal1440 )" +
                              ToHex(HalfBlackMetafile()) + "}}}";
-  const std::string storage = *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1(stream)));
+  const std::string storage = *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1Object(stream)));
   EXPECT_THAT(Place(true, storage, {.version = 0x200}),
               testing::AllOf(StartsWith(R"({\object\objemb{\*\objdata 0105000002000000)"),
-                             HasSubstr(ToHex(AddSize("native"))), testing::EndsWith(result)));
+                             HasSubstr(ToHex(PrependSize("native"))), testing::EndsWith(result)));
   const std::string link = BeginLinkedObject("Paint", "C:\\a") + NoPicture();
   EXPECT_EQ(Place(true, link, {.flags = FLTOBJECT_LINKED, .version = 0x100}),
             R"({\object\objlink{\*\objdata )" + ToHex(link) + R"(}{\result}})");

@@ -24,25 +24,28 @@ class FormatsTest : public ReaderBench {
 };
 
 TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
-  const std::string strong = Sprm(0x4A30, kStrong);
+  const std::string strong = MakeModifier(0x4A30, kStrong);
   const Case kCases[] = {
-      {kWord97, Sprm(0x0835, 0x81) + Sprm(0x0836, 0x81), "bold=255 italic=0", kQuote},
-      {kWord97, strong + Sprm(0x0835, 0x81), "bold=0"},
-      {kWord97, Sprm(0x2A3E, 3) + Sprm(0x2A53, 1), "underline=2 strikeout=255"},
-      {kWord97, Sprm(0x4A43, 24) + Sprm(0x2A48, 1), "size=180 offset=-120"},
-      {kWord97, Sprm(0x2A48, 2), "size=320 offset=80", kHeading2},
-      {kWord97, Sprm(0xCA4A, Words({-30})) + Sprm(0x4845, 6), "size=80 offset=-60"},
-      {kWord97, Sprm(0x4A4D, 50) + Sprm(0x4A4F, 1), "font='Symbol' family=1 charSet=3 size=300"},
-      {kWord97, Sprm(0x2A42, 9) + Sprm(0x2A0C, 7), "color=0x800000 backColor=0xFFFF"},
-      {kWord97, Sprm(0x2A42, 17) + Sprm(0x4866, 8 << 10 | 6), "color=0x1000000 backColor=0x7F7FFF"},
+      {kWord97, MakeModifier(0x0835, 0x81) + MakeModifier(0x0836, 0x81), "bold=255 italic=0", kQuote},
+      {kWord97, strong + MakeModifier(0x0835, 0x81), "bold=0"},
+      {kWord97, MakeModifier(0x2A3E, 3) + MakeModifier(0x2A53, 1), "underline=2 strikeout=255"},
+      {kWord97, MakeModifier(0x4A43, 24) + MakeModifier(0x2A48, 1), "size=180 offset=-120"},
+      {kWord97, MakeModifier(0x2A48, 2), "size=320 offset=80", kHeading2},
+      {kWord97, MakeModifier(0xCA4A, PackWords({-30})) + MakeModifier(0x4845, 6), "size=80 offset=-60"},
+      {kWord97, MakeModifier(0x4A4D, 50) + MakeModifier(0x4A4F, 1),
+       "font='Symbol' family=1 charSet=3 size=300"},
+      {kWord97, MakeModifier(0x2A42, 9) + MakeModifier(0x2A0C, 7), "color=0x800000 backColor=0xFFFF"},
+      {kWord97, MakeModifier(0x2A42, 17) + MakeModifier(0x4866, 8 << 10 | 6),
+       "color=0x1000000 backColor=0x7F7FFF"},
       {kWord97,
-       Sprm(0x2A42, 6) + Sprm(0x6870, 0x66FF) + Sprm(0xCA71, Longs({255 << 24, 0xE0FFE0}) + Words({0})),
+       MakeModifier(0x2A42, 6) + MakeModifier(0x6870, 0x66FF) +
+           MakeModifier(0xCA71, PackLongs({255 << 24, 0xE0FFE0}) + PackWords({0})),
        "color=0x66FF backColor=0xE0FFE0"},
-      {kWord6, Bytes({85, 0x81, 94, 3, 99, 25, 0, 104, 2}), "bold=0 underline=1 size=240 offset=125",
+      {kWord6, PackBytes({85, 0x81, 94, 3, 99, 25, 0, 104, 2}), "bold=0 underline=1 size=240 offset=125",
        kHeading1},
-      {kWord6, Bytes({98, 6, 77, 1, 7, 93, 9, 0}),
+      {kWord6, PackBytes({98, 6, 77, 1, 7, 93, 9, 0}),
        "font='Times New Roman' family=1 charSet=1 color=0xFF backColor=0xFFFF"},
-      {kWord2, Words({2, 0x1D, 0, 28, 0x2200, 0xFA}),
+      {kWord2, PackWords({2, 0x1D, 0, 28, 0x2200, 0xFA}),
        "italic=255 underline=1 size=280 color=0xFF0000 offset=60"},
   };
   ShowCodes({TF_CHARFORMAT});
@@ -50,40 +53,50 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
     const Builder document{
         .version = version,
         .text = {{u"x\r", modifiers, "", style}},
-        .styles = {{kHeading2, {"Large", 2, 1, 0, "", version == kWord97 ? Sprm(0x4A43, 40) : ""}}}};
+        .styles = {{kHeading2, {"Large", 2, 1, 0, "", version == kWord97 ? MakeModifier(0x4A43, 40) : ""}}}};
     EXPECT_THAT(Codes(document), HasSubstr("CHARFORMAT({" + format + "}) 'x'"));
   }
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
 TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
-  const std::string tabs = Sprm(0xC60D, Bytes({0, 3}) + Words({900, 300, 600}) + Bytes({0x0A, 4, 1}));
+  const std::string tabs =
+      MakeModifier(0xC60D, PackBytes({0, 3}) + PackWords({900, 300, 600}) + PackBytes({0x0A, 4, 1}));
   const Case kCases[] = {
-      {kWord97, Sprm(0x2403, 2) + Sprm(0x6412, 1 << 16 | 360) + Sprm(0xA413, 120) + Sprm(0x2406, 1),
+      {kWord97,
+       MakeModifier(0x2403, 2) + MakeModifier(0x6412, 1 << 16 | 360) + MakeModifier(0xA413, 120) +
+           MakeModifier(0x2406, 1),
        "alignment=2 lineSpacing=32769 spaceBefore=120 keepWithNext=1"},
-      {kWord97, Sprm(0x6412, -480 & 0xFFFF), "lineHeight=480 lineSpacing=1"},
-      {kWord97, Sprm(0x6412, 480) + Sprm(0x6412, 1 << 16 | 480), "lineHeight=0 lineSpacing=2"},
-      {kWord97, Sprm(0x8411, -360), "firstIndent=-360 tabs=[{position=720}]", kQuote},
-      {kWord97, Sprm(0x4610, -900), "leftIndent=0", kQuote},
-      {kWord97, tabs + Words({0xC615}) + Bytes({255, 1}) + Words({590, 20}) + Bytes({0}) + Sprm(0x840E, 5),
+      {kWord97, MakeModifier(0x6412, -480 & 0xFFFF), "lineHeight=480 lineSpacing=1"},
+      {kWord97, MakeModifier(0x6412, 480) + MakeModifier(0x6412, 1 << 16 | 480),
+       "lineHeight=0 lineSpacing=2"},
+      {kWord97, MakeModifier(0x8411, -360), "firstIndent=-360 tabs=[{position=720}]", kQuote},
+      {kWord97, MakeModifier(0x4610, -900), "leftIndent=0", kQuote},
+      {kWord97,
+       tabs + PackWords({0xC615}) + PackBytes({255, 1}) + PackWords({590, 20}) + PackBytes({0}) +
+           MakeModifier(0x840E, 5),
        "rightIndent=5 tabs=[{position=300} {position=900 kind=34}]"},
-      {kWord97, Sprm(0x6424, Bytes({4, 3, 6, 34})) + Sprm(0x6426, Bytes({4, 3, 6, 34})) + Sprm(0x6425, -1),
+      {kWord97,
+       MakeModifier(0x6424, PackBytes({4, 3, 6, 34})) + MakeModifier(0x6426, PackBytes({4, 3, 6, 34})) +
+           MakeModifier(0x6425, -1),
        "leftBorder={} topBorder={space=40 width=30 color=0xFF} bottomBorder={space=40 width=60 color=0xFF}"},
-      {kWord97, Sprm(0xC650, Longs({0x123456}) + Bytes({4, 1, 2, 0})),
+      {kWord97, MakeModifier(0xC650, PackLongs({0x123456}) + PackBytes({4, 1, 2, 0})),
        "bottomBorder={space=40 width=10 color=0x123456}"},
-      {kWord97, Sprm(0x442D, 0) + Sprm(0x840F, -200), "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
-      {kWord97, Sprm(0x6646, 0), "alignment=1"},
-      {kWord6, Bytes({47, 0, 0, 17}) + Words({-200}), "leftIndent=0 shade={pattern=1 color=0x1000000}"},
-      {kWord6, Bytes({20}) + Words({-480, 0}), "lineHeight=480 lineSpacing=1"},
-      {kWord6, Bytes({20}) + Words({480, 1}), "lineSpacing=2"},
-      {kWord6, Bytes({47, 7 << 5, 0}), "shade={pattern=1 color=0xFFFF}"},
-      {kWord6, Bytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
-      {kWord2, Bytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
+      {kWord97, MakeModifier(0x442D, 0) + MakeModifier(0x840F, -200),
+       "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
+      {kWord97, MakeModifier(0x6646, 0), "alignment=1"},
+      {kWord6, PackBytes({47, 0, 0, 17}) + PackWords({-200}),
+       "leftIndent=0 shade={pattern=1 color=0x1000000}"},
+      {kWord6, PackBytes({20}) + PackWords({-480, 0}), "lineHeight=480 lineSpacing=1"},
+      {kWord6, PackBytes({20}) + PackWords({480, 1}), "lineSpacing=2"},
+      {kWord6, PackBytes({47, 7 << 5, 0}), "shade={pattern=1 color=0xFFFF}"},
+      {kWord6, PackBytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
+      {kWord2, PackBytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
        "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
   };
   ShowCodes({TF_PARAFORMAT});
   // The list of modifiers in the stream "Data" refers to itself.
-  const std::string data = Words({9}) + Sprm(0x2403, 1) + Sprm(0x6646, 0);
+  const std::string data = PackWords({9}) + MakeModifier(0x2403, 1) + MakeModifier(0x6646, 0);
   for (const auto& [version, modifiers, format, style] : kCases) {
     EXPECT_THAT(Codes({.version = version, .text = {{u"x\r", "", modifiers, style}}, .data = data}),
                 HasSubstr("PARAFORMAT({" + format + "}) 'x'"));
@@ -97,11 +110,13 @@ TEST_F(FormatsTest, ParagraphsWithTheSameBordersShareABox) {
   ShowCodes({TF_PARAFORMAT});
   for (const Version version : {kWord6, kWord97}) {
     const bool isNew = version == kWord97;
-    std::string box = isNew ? Sprm(0xA413, 40) + Sprm(0xA414, 50) : Bytes({21, 40, 0, 22, 50, 0});
+    std::string box =
+        isNew ? MakeModifier(0xA413, 40) + MakeModifier(0xA414, 50) : PackBytes({21, 40, 0, 22, 50, 0});
     for (const uint16_t side : {0, 1, 2, 3})
-      box += isNew ? Sprm(0x6424 + side, Bytes({6, 1, 0, 0})) : Bytes({38 + side, 0x09, 0});
-    const std::string between = isNew ? Sprm(0x6428, Bytes({12, 1, 0, 0})) : Bytes({42, 0x0A, 0}),
-                      moved = isNew ? Sprm(0x840F, 9) : Bytes({17, 9, 0}),
+      box += isNew ? MakeModifier(0x6424 + side, PackBytes({6, 1, 0, 0})) : PackBytes({38 + side, 0x09, 0});
+    const std::string between =
+                          isNew ? MakeModifier(0x6428, PackBytes({12, 1, 0, 0})) : PackBytes({42, 0x0A, 0}),
+                      moved = isNew ? MakeModifier(0x840F, 9) : PackBytes({17, 9, 0}),
                       line = "{width=15 color=0x1000000}";
     const auto format = [&](const std::string& spaces, const std::string& top, const std::string& bottom) {
       return "PARAFORMAT({" + spaces + " leftBorder=" + line + " topBorder=" + top + " rightBorder=" + line +
@@ -118,7 +133,7 @@ TEST_F(FormatsTest, ParagraphsWithTheSameBordersShareABox) {
 }
 
 TEST_F(FormatsTest, OmitsSpaceBetweenParagraphsOfTheSameStyle) {
-  const std::string item = Sprm(0xA413, 90) + Sprm(0xA414, 60) + Sprm(0x246D, 1);
+  const std::string item = MakeModifier(0xA413, 90) + MakeModifier(0xA414, 60) + MakeModifier(0x246D, 1);
   ShowCodes({TF_PARAFORMAT});
   HideCodes({TF_PARA_STYLE});
   EXPECT_EQ(
@@ -129,38 +144,41 @@ TEST_F(FormatsTest, OmitsSpaceBetweenParagraphsOfTheSameStyle) {
 
 TEST_F(FormatsTest, CharacterStylesContainOnlyTheirOwnFormats) {
   ShowCodes({TF_DEFINE_CHAR_STYLE});
-  const std::string strong = Sprm(0x4A30, kStrong);
+  const std::string strong = MakeModifier(0x4A30, kStrong);
   EXPECT_EQ(
-      Of({{u"a\rb", strong}, {u"c\r", Sprm(0x4A30, 99)}}),
+      Of({{u"a\rb", strong}, {u"c\r", MakeModifier(0x4A30, 99)}}),
       "DEFINE_CHAR_STYLE('Strong', {char={bold=255}}) CHAR_STYLE('Strong') 'a' END_CHAR_STYLE('Strong') "
       "RECORD_NEW CHAR_STYLE('Strong') 'b' END_CHAR_STYLE('Strong') 'c'");
 }
 
 TEST_F(FormatsTest, IgnoresCharacterStyleAsBaseOfParagraphStyle) {
   ShowCodes({TF_DEFINE_PARA_STYLE});
-  EXPECT_EQ(Codes({.text = {{u"a\r"}},
-                   .styles = {{0, {"Normal", 0, 1, 0xFFF, "", Sprm(0x4A43, 30)}},
-                              {kStrong, {"Mark", 0xFFE, 2, 10, "", Sprm(0x4A43, 16) + Sprm(0x4845, 6)}},
-                              {kQuote, {"Note", 0xFFE, 1, kStrong}}}}),
-            "DEFINE_PARA_STYLE('Note', {char={font='Times New Roman' family=1 charSet=1 size=300} "
-            "para={lineSpacing=1}}) 'a'");
+  EXPECT_EQ(
+      Codes({.text = {{u"a\r"}},
+             .styles = {{0, {"Normal", 0, 1, 0xFFF, "", MakeModifier(0x4A43, 30)}},
+                        {kStrong,
+                         {"Mark", 0xFFE, 2, 10, "", MakeModifier(0x4A43, 16) + MakeModifier(0x4845, 6)}},
+                        {kQuote, {"Note", 0xFFE, 1, kStrong}}}}),
+      "DEFINE_PARA_STYLE('Note', {char={font='Times New Roman' family=1 charSet=1 size=300} "
+      "para={lineSpacing=1}}) 'a'");
 }
 
 TEST_F(FormatsTest, LogsUnknownModifiersOnce) {
-  const std::string later = Sprm(0x6870, 0xFF) + Sprm(0x6816, 1), unknown = Sprm(0x29F0, 1);
-  Of({{u"a", later + unknown}, {u"b\r", unknown, Sprm(0x2461, 1)}});
+  const std::string later = MakeModifier(0x6870, 0xFF) + MakeModifier(0x6816, 1),
+                    unknown = MakeModifier(0x29F0, 1);
+  Of({{u"a", later + unknown}, {u"b\r", unknown, MakeModifier(0x2461, 1)}});
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("'29F0'")));
-  Of({{u"a", Bytes({210})}, {u"b\r", Bytes({97, 9, 4, 210})}}, kWord6);
+  Of({{u"a", PackBytes({210})}, {u"b\r", PackBytes({97, 9, 4, 210})}}, kWord6);
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("#210")));
 }
 
 TEST_F(FormatsTest, ReplacesUnsupportedCharactersWithSimilarOnes) {
   EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u4E2D\U00010332\u010D"},
-                {u"\xD2", Sprm(0xEA08, 0x10001)},
-                {u"\xE9", Sprm(0xEA08, 1)},
-                {u" ", Sprm(0x0855, 1)},
-                {u"(", Sprm(0x6A09, Words({1, 0xF061}))},
-                {u"ab\xE9\u0161\u0119\u03C9\r", Sprm(0x083B, 1)}}),
+                {u"\xD2", MakeModifier(0xEA08, 0x10001)},
+                {u"\xE9", MakeModifier(0xEA08, 1)},
+                {u" ", MakeModifier(0x0855, 1)},
+                {u"(", MakeModifier(0x6A09, PackWords({1, 0xF061}))},
+                {u"ab\xE9\u0161\u0119\u03C9\r", MakeModifier(0x083B, 1)}}),
             "'c\\x92\\xB7??c\\x93\\xE9 aAB\\xC9\\x8AE\\xD9'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
 }
@@ -176,11 +194,11 @@ TEST_F(FormatsTest, WritesOtherScriptsInSeparateFonts) {
 TEST_F(FormatsTest, DecodesOlderTextByCharacterSetOfFont) {
   ShowCodes({TF_CHARFORMAT});
   std::string fonts;
-  for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
-  const auto in = [](int font) { return Bytes({93, font, 0}); };
+  for (const int charSet : {0, 238, 204}) fonts += PackBytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
+  const auto in = [](int font) { return PackBytes({93, font, 0}); };
   EXPECT_EQ(Codes({.version = kWord6,
-                   .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2) + Bytes({91, 1})}},
-                   .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
+                   .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2) + PackBytes({91, 1})}},
+                   .tables = {{15, PackWords({2 + std::ssize(fonts)}) + fonts}}}),
             "CHARFORMAT({font='F' family=1 charSet=1}) '\\xF8' CHARFORMAT({font='F' family=1}) 'r\\xE9' "
             "CHARFORMAT({font='F' family=1 charSet=204}) '\\xD8'");
 }
@@ -188,12 +206,12 @@ TEST_F(FormatsTest, DecodesOlderTextByCharacterSetOfFont) {
 // The infobase may already have a style with the same name and another font.
 TEST_F(FormatsTest, SetsFontForOtherScriptsEvenIfStyleSetsIt) {
   ShowCodes({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
-  const std::string fonts = Bytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
+  const std::string fonts = PackBytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
   EXPECT_EQ(
       Codes({.version = kWord6,
              .text = {{u"\xDF\r", "", "", kQuote}},
              .styles = {{kQuote, {"\xDF"}}},
-             .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
+             .tables = {{15, PackWords({2 + std::ssize(fonts)}) + fonts}}}),
       "DEFINE_PARA_STYLE('? 6158', {char={font='F' family=1 size=200} para={lineSpacing=1}}) PARA_STYLE('? "
       "6158') CHARFORMAT({font='F' family=1 charSet=204}) '\\xDF'");
 }
@@ -229,24 +247,27 @@ TEST_F(FormatsTest, NeverTurnsHyperlinksIntoProgramLinks) {
 }
 
 TEST_F(FormatsTest, ConvertsTableInTextBoxInCellToLines) {
-  const std::string cell = InTable(kWord97);
-  EXPECT_THAT(Codes({.text = {{u"\x08\a", "", cell}, RowEnd(kWord97, {0, 9}), {u"\r"}},
-                     .textBoxes = {{{u"x\ay\a", "", cell}, RowEnd(kWord97, {0, 4, 8}), {u"\r"}}}}),
+  const std::string cell = MakeInTableModifier(kWord97);
+  EXPECT_THAT(Codes({.text = {{u"\x08\a", "", cell}, MakeRowEnd(kWord97, {0, 9}), {u"\r"}},
+                     .textBoxes = {{{u"x\ay\a", "", cell}, MakeRowEnd(kWord97, {0, 4, 8}), {u"\r"}}}}),
               HasSubstr(" 'x' END_PARA 'y' END_PARA END_PARA END_TABLE"));
 }
 
 TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
-  const std::string cell = InTable(kWord97), thin = Bytes({4, 1, 1, 0}), thick = Bytes({16, 1, 1, 0});
+  const std::string cell = MakeInTableModifier(kWord97), thin = PackBytes({4, 1, 1, 0}),
+                    thick = PackBytes({16, 1, 1, 0});
   const auto lines = [&](const std::string& right) {
-    return Sprm(0xD605, thin + thin + thin + right + thin + thin);
+    return MakeModifier(0xD605, thin + thin + thin + right + thin + thin);
   };
   ShowCodes({TF_CELLFORMAT});
   const std::string line = "Border={width=10}";
   EXPECT_EQ(Of({{u"a\ab\a", "", cell},
-                RowEnd(kWord97, {0, 1000, 2000}, {}, lines(thin) + Sprm(0x5400, 1) + Sprm(0x3404, 1)),
+                MakeRowEnd(kWord97, {0, 1000, 2000}, {},
+                           lines(thin) + MakeModifier(0x5400, 1) + MakeModifier(0x3404, 1)),
                 {u"c\ahidden\ad\a", "", cell},
-                RowEnd(kWord97, {0, 1000, 1500, 2000}, {0x101, 2},
-                       lines(thick) + Sprm(0x9407, -300) + Sprm(0xD620, Bytes({0, 1, 1}) + Longs({-1})))}),
+                MakeRowEnd(kWord97, {0, 1000, 1500, 2000}, {0x101, 2},
+                           lines(thick) + MakeModifier(0x9407, -300) +
+                               MakeModifier(0xD620, PackBytes({0, 1, 1}) + PackLongs({-1})))}),
             "BEGIN_TABLE({columns=[1000 500 500] alignment=2 padding=10 leftIndent=0 left" + line + " top" +
                 line + " right" + line + " bottom" + line + " row" + line + " column" + line +
                 "}, 0x1000) "
@@ -256,13 +277,14 @@ TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
 }
 
 TEST_F(FormatsTest, MergedCellsCoverEmptyCellsBelow) {
-  const std::string cell = InTable(kWord97);
-  const auto row = [](int first) { return RowEnd(kWord97, {0, 100, 200}, {first}); };
+  const std::string cell = MakeInTableModifier(kWord97);
+  const auto row = [](int first) { return MakeRowEnd(kWord97, {0, 100, 200}, {first}); };
   ShowCodes({TF_CELLFORMAT});
   EXPECT_THAT(Of({{u"a\ab\a", "", cell},
-                  RowEnd(kWord97, {0, 100, 200}, {0x60},
-                         Sprm(0xD612, Longs({0, 0xCCCCCC}) + Words({0})) +
-                             Sprm(0xD620, Bytes({0, 1, 1, 4, 1, 0, 0})) + Sprm(0xD61A, Longs({0x123456}))),
+                  MakeRowEnd(kWord97, {0, 100, 200}, {0x60},
+                             MakeModifier(0xD612, PackLongs({0, 0xCCCCCC}) + PackWords({0})) +
+                                 MakeModifier(0xD620, PackBytes({0, 1, 1, 4, 1, 0, 0})) +
+                                 MakeModifier(0xD61A, PackLongs({0x123456}))),
                   {u"\ac\a", "", cell},
                   row(0x20),
                   {u"text\ad\a", "", cell},
@@ -276,17 +298,20 @@ TEST_F(FormatsTest, MergedCellsCoverEmptyCellsBelow) {
 
 TEST_F(FormatsTest, ReadsGapFromCellPaddingOfLibreOffice) {
   const auto padding = [](int side, int twips) {
-    return Sprm(0xD634, Bytes({0, 1, side, 3}) + Words({twips}));
+    return MakeModifier(0xD634, PackBytes({0, 1, side, 3}) + PackWords({twips}));
   };
   const std::string both = padding(1, 0) + padding(2, 108) + padding(8, 90);
-  for (const auto& [modifiers, gap] : {std::pair{both, "gap=108"}, {Sprm(0x9602, 70) + both, "gap=70"}})
-    EXPECT_THAT(Of({{u"a\a", "", InTable(kWord97)}, RowEnd(kWord97, {0, 100}, {}, modifiers)}),
-                HasSubstr(gap));
+  for (const auto& [modifiers, gap] :
+       {std::pair{both, "gap=108"}, {MakeModifier(0x9602, 70) + both, "gap=70"}})
+    EXPECT_THAT(
+        Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}, {}, modifiers)}),
+        HasSubstr(gap));
 }
 
 TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
-  const std::string cell = InTable(kWord97), inner = cell + Sprm(0x244B, 1);
-  const Span end{u"\r", "", inner + Sprm(0x244C, 1)}, empty{u"\r", "", inner + Sprm(0x2403, 1)};
+  const std::string cell = MakeInTableModifier(kWord97), inner = cell + MakeModifier(0x244B, 1);
+  const Span end{u"\r", "", inner + MakeModifier(0x244C, 1)},
+      empty{u"\r", "", inner + MakeModifier(0x2403, 1)};
   ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(
       Of({{u"a\r", "", inner},
@@ -296,22 +321,22 @@ TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
           {u"c\r", "", inner},
           end,
           {u"d\a", "", cell},
-          RowEnd(kWord97, {0, 100})}),
+          MakeRowEnd(kWord97, {0, 100})}),
       testing::EndsWith("PARAFORMAT({}) 'a' TAB 'b' END_PARA PARAFORMAT({alignment=1}) PARAFORMAT({}) "
                         "TAB 'c' END_PARA PARAFORMAT({}) 'd' END_TABLE"));
 }
 
 TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
-  EXPECT_THAT(Of({{u"a\a", "", InTable(kWord97)}, RowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
+  EXPECT_THAT(Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
               testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
 }
 
 TEST_F(FormatsTest, LimitsNumberOfCells) {
   const auto row = [&](int cells) {
-    Spans text(cells, {u"x\a", "", InTable(kWord97)});
+    Spans text(cells, {u"x\a", "", MakeInTableModifier(kWord97)});
     std::vector<int> edges;
     for (int i = 0; i <= cells; ++i) edges.push_back(100 * i);
-    text.push_back(RowEnd(kWord97, edges));
+    text.push_back(MakeRowEnd(kWord97, edges));
     return Of(text);
   };
   EXPECT_THAT(row(34), testing::AllOf(HasSubstr(" 100 300]"), HasSubstr("COLBRK 'x x x' END_TABLE")));
@@ -321,7 +346,8 @@ TEST_F(FormatsTest, LimitsNumberOfCells) {
 
 TEST_F(FormatsTest, JoinsCellEdgesThatAreCloseTogether) {
   const auto row = [](const std::vector<int>& edges) {
-    return Spans{{std::u16string(edges.size() - 1, u'\a'), "", InTable(kWord97)}, RowEnd(kWord97, edges)};
+    return Spans{{std::u16string(edges.size() - 1, u'\a'), "", MakeInTableModifier(kWord97)},
+                 MakeRowEnd(kWord97, edges)};
   };
   const auto codes = [&](const std::vector<std::vector<int>>& rows) {
     Spans text;
@@ -351,9 +377,10 @@ TEST_F(FormatsTest, JoinsCellEdgesThatAreCloseTogether) {
 }
 
 TEST_F(FormatsTest, SplitsOlderTablesWhereRowsChange) {
-  const std::string cell = InTable(kWord6), lines = Bytes({187}) + Words({0, 0, 0, 0, 0x49, 0});
-  const Span narrow = RowEnd(kWord6, {0, 500, 900}, {}, lines),
-             wide = RowEnd(kWord6, {0, 500, 1200}, {1, 2}, lines);
+  const std::string cell = MakeInTableModifier(kWord6),
+                    lines = PackBytes({187}) + PackWords({0, 0, 0, 0, 0x49, 0});
+  const Span narrow = MakeRowEnd(kWord6, {0, 500, 900}, {}, lines),
+             wide = MakeRowEnd(kWord6, {0, 500, 1200}, {1, 2}, lines);
   const std::string none = "Border={}", line = "Border={width=15}";
   EXPECT_EQ(
       Of({{u"a\ab\a", "", cell}, narrow, {u"c\ad\a", "", cell}, narrow, {u"e\ahidden\a", "", cell}, wide},
@@ -374,42 +401,45 @@ std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 
   for (size_t i = 0; i < text.size(); ++i)
     if (text[i] < 9) places += static_cast<char>(i + 1);
   places.resize(9);
-  return Longs({1}) + Bytes({format, flags}) + places + Bytes({1}) + Longs({0, 0}) +
-         Bytes({std::ssize(chp), std::ssize(pap), 0, 0}) + pap + chp + Words({std::ssize(text)}) + Wide(text);
+  return PackLongs({1}) + PackBytes({format, flags}) + places + PackBytes({1}) + PackLongs({0, 0}) +
+         PackBytes({std::ssize(chp), std::ssize(pap), 0, 0}) + pap + chp + PackWords({std::ssize(text)}) +
+         MakeWideText(text);
 }
 
 TEST_F(FormatsTest, NumbersListsLikeWord) {
   using namespace std::literals;
-  std::string lists = Words({2}) + Longs({7, 0, 0, 0, 0, 0, 0}) + Longs({8, 0, 0, 0, 0, 0, 1 << 16});
+  std::string lists =
+      PackWords({2}) + PackLongs({7, 0, 0, 0, 0, 0, 0}) + PackLongs({8, 0, 0, 0, 0, 0, 1 << 16});
   lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(22, u"\0.\1.\2"sv, 4);
   lists += ListLevel(0, u"-\3"sv, 8);
   for (int level = 4; level < 9; ++level) lists += ListLevel(0, u"");
-  lists += ListLevel(23, u"\uF0B7", 0, Sprm(0x4A4F, 1));
-  const std::string overrides = Longs({3, 7, 0, 0, 0, 8, 0, 0, 0, 7, 0, 0, 1, 0, 0, 0, 5, 0x10});
+  lists += ListLevel(23, u"\uF0B7", 0, MakeModifier(0x4A4F, 1));
+  const std::string overrides = PackLongs({3, 7, 0, 0, 0, 8, 0, 0, 0, 7, 0, 0, 1, 0, 0, 0, 5, 0x10});
   const auto item = [](int ilfo, int ilvl, const std::string& chp = {}) {
-    return Span{u"\r", chp, Sprm(0x460B, ilfo) + Sprm(0x260A, ilvl)};
+    return Span{u"\r", chp, MakeModifier(0x460B, ilfo) + MakeModifier(0x260A, ilvl)};
   };
   HideCodes({TF_RECORD_NEW, TF_END_PARA, TF_PARA_STYLE});
-  Builder document{.text = {item(1, 0),
-                            item(1, 1),
-                            item(1, 1, Deleted(kWord97)),
-                            item(1, 1),
-                            item(1, 2),
-                            item(2, 0),
-                            item(1, 0),
-                            item(1, 2),
-                            item(1, 1),
-                            item(3, 0),
-                            item(3, 0),
-                            item(4, 0),
-                            {u"\r", "", "", kQuote},
-                            {u"\r", "", Sprm(0x460B, 0), kQuote},
-                            {u"\r", "", Sprm(0x260A, 0), kQuote},
-                            item(1, 3),
-                            item(1, 0),
-                            item(1, 3)},
-                   .styles = {{kQuote, {"Numbered", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x260A, 1)}}},
-                   .tables = {{73, lists}, {74, overrides}}};
+  Builder document{
+      .text = {item(1, 0),
+               item(1, 1),
+               item(1, 1, MakeDeletedModifier(kWord97)),
+               item(1, 1),
+               item(1, 2),
+               item(2, 0),
+               item(1, 0),
+               item(1, 2),
+               item(1, 1),
+               item(3, 0),
+               item(3, 0),
+               item(4, 0),
+               {u"\r", "", "", kQuote},
+               {u"\r", "", MakeModifier(0x460B, 0), kQuote},
+               {u"\r", "", MakeModifier(0x260A, 0), kQuote},
+               item(1, 3),
+               item(1, 0),
+               item(1, 3)},
+      .styles = {{kQuote, {"Numbered", 0xFFE, 1, 0, MakeModifier(0x460B, 1) + MakeModifier(0x260A, 1)}}},
+      .tables = {{73, lists}, {74, overrides}}};
   EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.01 \\xB7 II. 2.1.01 II.b V. VI. VI.a VII. -1 VIII. -2 '");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
   ShowCodes({TF_CHARFORMAT});
@@ -418,34 +448,34 @@ TEST_F(FormatsTest, NumbersListsLikeWord) {
 
 TEST_F(FormatsTest, SupportsAllScriptsInListNumbers) {
   using namespace std::literals;
-  const std::string list = Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) +
-                           ListLevel(0, u"\u0413\u043B. \0"sv, 0, Sprm(0x0835, 1));
+  const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
+                           ListLevel(0, u"\u0413\u043B. \0"sv, 0, MakeModifier(0x0835, 1));
   ShowCodes({TF_CHARFORMAT});
-  EXPECT_THAT(Codes({.text = {{u"a\r", Sprm(0x083B, 1), Sprm(0x460B, 1)}},
-                     .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}}),
+  EXPECT_THAT(Codes({.text = {{u"a\r", MakeModifier(0x083B, 1), MakeModifier(0x460B, 1)}},
+                     .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}}),
               HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
                         "CHARFORMAT({}) 'A'"));
 }
 
 TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
-  const std::string list =
-      Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) + ListLevel(23, u"-", 0, "", Sprm(0x840F, 1440));
-  const Span inList{u"\r", "", Sprm(0x460B, 1), kQuote};
-  Builder document{.text = {inList, {u"\r", "", inList.pap + Sprm(0x840F, 99), kQuote}},
-                   .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}};
+  const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
+                           ListLevel(23, u"-", 0, "", MakeModifier(0x840F, 1440));
+  const Span inList{u"\r", "", MakeModifier(0x460B, 1), kQuote};
+  Builder document{.text = {inList, {u"\r", "", inList.pap + MakeModifier(0x840F, 99), kQuote}},
+                   .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}};
   ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
-  document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x840F, 300)}}};
+  document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, MakeModifier(0x460B, 1) + MakeModifier(0x840F, 300)}}};
   EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
 }
 
 std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t flags = 0, int64_t start = 1) {
-  return Bytes({format, before, after, flags, 0, 0}) + Words({-1, 0, start, 360, 0});
+  return PackBytes({format, before, after, flags, 0, 0}) + PackWords({-1, 0, start, 360, 0});
 }
 
 TEST_F(FormatsTest, AddsTextsAroundOldStyleNumbers) {
   const auto own = [](int64_t level, const std::string& descriptor, const std::string& texts) {
-    return Bytes({13, level, 12, 20 + std::ssize(texts)}) + descriptor + "flag" + texts;
+    return PackBytes({13, level, 12, 20 + std::ssize(texts)}) + descriptor + "flag" + texts;
   };
   const Span numbered{u"x\r", "", own(10, Descriptor(3, 1, 1, 0, 2), "()")}, plain{u"-\r"};
   HideCodes({TF_RECORD_NEW, TF_APPLY_LEVEL});
@@ -460,10 +490,10 @@ TEST_F(FormatsTest, AddsTextsAroundOldStyleNumbers) {
 
   std::string outline = Descriptor(1, 0, 1) + Descriptor(4, 1, 1) + Descriptor(0, 0, 0, 4);
   outline.resize(148);
-  const auto level = [](int64_t number) { return Span{u" \r", "", Bytes({13, number})}; };
+  const auto level = [](int64_t number) { return Span{u" \r", "", PackBytes({13, number})}; };
   EXPECT_EQ(Codes({.version = kWord6,
                    .text = {level(1), level(2), level(2), level(3), level(1)},
-                   .section = Bytes({133, 151}) + outline + ".[]"}),
+                   .section = PackBytes({133, 151}) + outline + ".[]"}),
             "'I. [a] [b] 1.[2]1 II. '");
   EXPECT_EQ(Codes({.version = kWord6,
                    .text = {{u" \r", "", "", kHeading1},
@@ -478,12 +508,12 @@ TEST_F(FormatsTest, AddsTextsAroundOldStyleNumbers) {
   EXPECT_EQ(Codes({.version = kWord6,
                    .text = {{u"x\r", "", own(10, Descriptor(0, 1, 1), "\xC8)")}},
                    .information = {"", "", "", "", "", "", "\xC8"},
-                   .tables = {{15, Words({10}) + Bytes({7, 0x10, 0, 0, 238, 0, 'F', 0})}}}),
+                   .tables = {{15, PackWords({10}) + PackBytes({7, 0x10, 0, 0, 238, 0, 'F', 0})}}}),
             "AUTHOR(-, 3) 'C' END_RESOURCE 'C1)x'");
 
-  const Span later{
-      u"x\r", "",
-      Sprm(0x460B, 2047) + Sprm(0x260A, 11) + Sprm(0xC63E, Descriptor(0, 1, 1) + "flag" + Wide(u"()"))};
+  const Span later{u"x\r", "",
+                   MakeModifier(0x460B, 2047) + MakeModifier(0x260A, 11) +
+                       MakeModifier(0xC63E, Descriptor(0, 1, 1) + "flag" + MakeWideText(u"()"))};
   EXPECT_EQ(Of({later, later}), "'(1)x(2)x'");
 }
 

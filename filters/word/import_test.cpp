@@ -64,12 +64,13 @@ TEST_F(ImportTest, ImportsDocumentsFromLibreOffice) {
 }
 
 TEST_F(ImportTest, BuildsInfobaseFromManyFilesDespiteErrors) {
-  const std::string cell = InTable(kWord97);
+  const std::string cell = MakeInTableModifier(kWord97);
   WriteTestFile("broken.doc",
-                Builder{.text = {{u"begun\x02\a", "", cell}, RowEnd(kWord97, {0, 900}), {u"\r"}},
+                Builder{.text = {{u"begun\x02\a", "", cell}, MakeRowEnd(kWord97, {0, 900}), {u"\r"}},
                         .footnotes = {{{u"\x13PAGE\r"}}}}
-                    .Build());
-  WriteTestFile("old.doc", Builder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.Build());
+                    .BuildFile());
+  WriteTestFile("old.doc",
+                Builder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.BuildFile());
   std::filesystem::permissions("old.doc", std::filesystem::perms::owner_read);
   const tagFLTFILENODE old{.file = "old.doc", .tool = "Word27"},
       garden{.file = FIXTURES "garden.doc", .tool = "Word97", .next = &old},

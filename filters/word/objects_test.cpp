@@ -17,10 +17,10 @@ using testing::IsEmpty;
 
 // Returns a stored picture with a size of 1440 by 720 twips, which is scaled to half its width.
 std::string Picture(int64_t kind, const std::string& data) {
-  std::string header = Longs({68 + std::ssize(data)}) + Words({68, kind, 1765, 1765});
+  std::string header = PackLongs({68 + std::ssize(data)}) + PackWords({68, kind, 1765, 1765});
   // For device-dependent bitmaps, the header also contains the format: here, two by two pixels.
   header.resize(14);
-  header += Words({0, 2, 2, 2, 0x101, 0, 0, 1440, 720, 500, 1000});
+  header += PackWords({0, 2, 2, 2, 0x101, 0, 0, 1440, 720, 500, 1000});
   header.resize(68);
   return header + data;
 }
@@ -28,9 +28,9 @@ std::string Picture(int64_t kind, const std::string& data) {
 std::string Drawn(int64_t instance, const std::string& data) {
   const std::string picture = std::string(instance & 1 ? 32 : 16, 'u') + data;
   const std::string entry =
-      std::string(36, 0) + Words({instance << 4, 0xF01A}) + Longs({std::ssize(picture)}) + picture;
-  return Picture(
-      100, Words({15, 0xF004}) + Longs({4, 0}) + Words({2, 0xF007}) + Longs({std::ssize(entry)}) + entry);
+      std::string(36, 0) + PackWords({instance << 4, 0xF01A}) + PackLongs({std::ssize(picture)}) + picture;
+  return Picture(100, PackWords({15, 0xF004}) + PackLongs({4, 0}) + PackWords({2, 0xF007}) +
+                          PackLongs({std::ssize(entry)}) + entry);
 }
 
 std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
@@ -41,8 +41,8 @@ std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
              metafile.size());
     metafile = packed.substr(0, length);
   }
-  return Longs({size, 0, 0, 0, 0, 0, 0, std::ssize(metafile)}) + Bytes({isCompressed ? 0 : 0xFE, 0xFE}) +
-         metafile;
+  return PackLongs({size, 0, 0, 0, 0, 0, 0, std::ssize(metafile)}) +
+         PackBytes({isCompressed ? 0 : 0xFE, 0xFE}) + metafile;
 }
 
 class ObjectsTest : public ReaderBench {
@@ -77,9 +77,9 @@ class ObjectsTest : public ReaderBench {
   }
   static std::string At(Version version, int64_t place = 0) {
     const int64_t location = place ? place : version == kWord97 ? 0 : Builder::kDataStart;
-    return version == kWord97  ? Sprm(0x6A03, location)
-           : version == kWord6 ? Bytes({68, 4}) + Longs({location})
-                               : std::string(14, 0) + Longs({location});
+    return version == kWord97  ? MakeModifier(0x6A03, location)
+           : version == kWord6 ? PackBytes({68, 4}) + PackLongs({location})
+                               : std::string(14, 0) + PackLongs({location});
   }
   static Builder WithPicture(Version version, const std::string& picture) {
     return {.version = version, .text = {{u"\x01", At(version)}, {u"\r"}}, .data = picture};
@@ -95,7 +95,7 @@ TEST_F(ObjectsTest, SendsPicturesInTheRightFileFormat) {
   const std::string wmf = HalfBlackMetafile(), dib = ole::test::RedBitmap();
   const std::string device =
       *platform::MakeBitmapFile({.width = 2, .height = 2}, std::string("\x80\0\x40\0", 4));
-  const std::string bmp = "BM" + Longs({14 + std::ssize(dib), 0, 54}) + dib;
+  const std::string bmp = "BM" + PackLongs({14 + std::ssize(dib), 0, 54}) + dib;
   const struct {
     Version version;
     std::string picture, kind, bytes;
@@ -132,29 +132,31 @@ TEST_F(ObjectsTest, SendsPicturesInTheRightFileFormat) {
 
 // Returns a record of the drawing layer. For tables of properties, `instance` is the number of properties.
 std::string Record(int64_t type, const std::string& data, int64_t instance = 0) {
-  return Words({instance << 4 | 15, type}) + Longs({std::ssize(data)}) + data;
+  return PackWords({instance << 4 | 15, type}) + PackLongs({std::ssize(data)}) + data;
 }
 
 std::string Property(int64_t number, int64_t value) {
-  return Words({number}) + Longs({value});
+  return PackWords({number}) + PackLongs({value});
 }
 
 TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
-  const std::string box = Record(0xF009, Longs({0, 0, 1000, 1000})), png = std::string(16, 'u') + "-png";
+  const std::string box = Record(0xF009, PackLongs({0, 0, 1000, 1000})), png = std::string(16, 'u') + "-png";
   const auto shape = [](int64_t number, int64_t picture, const std::string& more = {}) {
-    return Record(0xF004,
-                  Record(0xF00A, Longs({number, 0})) + Record(0xF00B, Property(0x4104, picture), 1) + more);
+    return Record(
+        0xF004, Record(0xF00A, PackLongs({number, 0})) + Record(0xF00B, Property(0x4104, picture), 1) + more);
   };
   const std::string entry = std::string(36, 0) + Record(0xF01A, png, 0x6E0);
-  const std::string lettering = Record(0xF122, Words({0xC0C0}) + Longs({8}) + Wide(u"A\rB") + Words({0}), 1),
+  const std::string lettering = Record(
+                        0xF122, PackWords({0xC0C0}) + PackLongs({8}) + MakeWideText(u"A\rB") + PackWords({0}),
+                        1),
                     cut = Record(0xF122, Property(0x102, 1 << 15), 1);  // crops half of the picture
   const std::string group = Record(
-      0xF003, shape(2, 0, box + lettering) + shape(9, 1, cut + Record(0xF00F, Longs({0, 0, 250, 1000}))));
+      0xF003, shape(2, 0, box + lettering) + shape(9, 1, cut + Record(0xF00F, PackLongs({0, 0, 250, 1000}))));
   Builder document{.text = {{u"a\x08z\x08\r"}},
                    .textBoxes = {{{u"box\r\r"}}},
-                   .tables = {{40, Longs({1, 3, 5, 1, 0, 0, 300, 200}) + Words({0, 0, 0}) +
-                                       Longs({2, 0, 0, 300, 200}) + Words({0, 0, 0})},
-                              {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + Bytes({0}) +
+                   .tables = {{40, PackLongs({1, 3, 5, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0}) +
+                                       PackLongs({2, 0, 0, 300, 200}) + PackWords({0, 0, 0})},
+                              {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + PackBytes({0}) +
                                        Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
   EXPECT_EQ(Import(document), "azboxPicture png 300x200A BPicture png 150x200");
   EXPECT_EQ(bytes_, "png");
@@ -166,7 +168,7 @@ TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {
   const std::string standIn = Record(0xF004, Record(0xF122, Property(0x53F, 0x10001), 1));
   Builder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
                    .textBoxes = {{{u"box\r\r"}}},
-                   .tables = {{40, Longs({9, 10, 1, 0, 0, 300, 200}) + Words({0, 0, 0})}},
+                   .tables = {{40, PackLongs({9, 10, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0})}},
                    .data = Picture(100, standIn)};
   EXPECT_EQ(Import(document), "box");
   EXPECT_THAT(TakeLog(), IsEmpty());
@@ -176,8 +178,9 @@ TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {
 }
 
 TEST_F(ObjectsTest, ImportsDecorativeTextAsText) {
-  const std::string shape =
-      Record(0xF004, Record(0xF00B, Words({0xC0C0}) + Longs({10}) + Wide(u"Ros\u0416") + Words({0}), 1));
+  const std::string shape = Record(
+      0xF004,
+      Record(0xF00B, PackWords({0xC0C0}) + PackLongs({10}) + MakeWideText(u"Ros\u0416") + PackWords({0}), 1));
   EXPECT_EQ(Import(WithPicture(kWord97, Picture(100, shape))), "Ros\xC6");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
@@ -185,14 +188,17 @@ TEST_F(ObjectsTest, ImportsDecorativeTextAsText) {
 TEST_F(ObjectsTest, ShowsSelectionsInFormFields) {
   enum : int64_t { kTick = 1, kChoice = 2, kUntouched = 25 };
   const auto text = [](std::u16string_view letters) {
-    return Words({std::ssize(letters)}) + Wide(letters) + Words({0});
+    return PackWords({std::ssize(letters)}) + MakeWideText(letters) + PackWords({0});
   };
   const auto import = [&](const char16_t* keyword, int64_t kind, int64_t result, int64_t byDefault) {
-    std::string data = Longs({-1}) + Words({kind | result << 2, 0, 20}) + text(u"Name") + Words({byDefault});
+    std::string data =
+        PackLongs({-1}) + PackWords({kind | result << 2, 0, 20}) + text(u"Name") + PackWords({byDefault});
     for (int i = 0; i < 5; ++i) data += text(u"Help");
-    if (kind == kChoice) data += Words({-1, 2, 0, 3}) + Wide(u"red") + Words({2}) + Wide(u"\u0416\u00E9");
+    if (kind == kChoice)
+      data +=
+          PackWords({-1, 2, 0, 3}) + MakeWideText(u"red") + PackWords({2}) + MakeWideText(u"\u0416\u00E9");
     const std::u16string begin = std::u16string(u"a\x13 ") + keyword + u" ";
-    return Import({.text = {{begin}, {u"\x01", At(kWord97) + Sprm(0x0806, 1)}, {u"\x14\x15z\r"}},
+    return Import({.text = {{begin}, {u"\x01", At(kWord97) + MakeModifier(0x0806, 1)}, {u"\x14\x15z\r"}},
                    .data = Picture(0, data)});
   };
   const char16_t *tick = u"FORMCHECKBOX", *choice = u"FORMDROPDOWN";
@@ -228,20 +234,21 @@ TEST_F(ObjectsTest, WriterCanRejectPictures) {
 
 TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
   for (const Version version : {kWord6, kWord97}) {
-    const std::string object = At(version, 77) + (version == kWord97 ? Sprm(0x080A, 1) : Bytes({75, 1}));
+    const std::string object =
+        At(version, 77) + (version == kWord97 ? MakeModifier(0x080A, 1) : PackBytes({75, 1}));
     Builder document{
         .version = version,
         .text = {{u"\x13 EMBED Equation"}, {u"\x14", object}, {u"\x01", At(version)}, {u"\x15\r"}},
         .data = Picture(8, HalfBlackMetafile()),
         .objects = {{.name = u"_77"}}};
-    ole::Tree& storage = document.objects[0];
+    ole::StorageTree& storage = document.objects[0];
     storage.SetStream("Contents", "x + y");
     objectAnswer_ = 0;
     EXPECT_EQ(Import(document), "Object 720x720");
-    const ole::Tree written = ole::ReadCompoundFile(bytes_).value();
+    const ole::StorageTree written = ole::ReadCompoundFile(bytes_).value();
     EXPECT_EQ(*written.FindStream("Contents"), "x + y");
     EXPECT_EQ(ole::FindPresentation(written).value().bytes, HalfBlackMetafile());
-    const std::string emf = Longs({1, 88, 0, 0, 9, 9, 0, 0, 2540, 1270}) + " EMF" + std::string(44, 0);
+    const std::string emf = PackLongs({1, 88, 0, 0, 9, 9, 0, 0, 2540, 1270}) + " EMF" + std::string(44, 0);
     document.data = Picture(8, emf);
     EXPECT_EQ(Import(document), "Object 720x720");
     EXPECT_EQ(ole::FindPresentation(ole::ReadCompoundFile(bytes_).value()).value().bytes, emf);
@@ -252,8 +259,8 @@ TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
     // Without a metafile, the object can only be imported as a picture.
     document.data = Picture(98, "II*");
     EXPECT_EQ(Import(document), "Picture tif 720x720");
-    storage.SetStream("\3META", Words({8, 100, 100, 0}) + HalfBlackMetafile());
-    storage.SetStream("\3PIC", Longs({76, 0, 0, 0, 0, 300, 200, 0, 0, 0, 0, 2000, 0}));
+    storage.SetStream("\3META", PackWords({8, 100, 100, 0}) + HalfBlackMetafile());
+    storage.SetStream("\3PIC", PackLongs({76, 0, 0, 0, 0, 300, 200, 0, 0, 0, 0, 2000, 0}));
     storage.SetStream("\3ObjInfo", "\x40");
     EXPECT_EQ(Import(document), "Icon 600x200");
     objectAnswer_ = TFERR_NOT_HANDLED;

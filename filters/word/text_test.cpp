@@ -52,7 +52,7 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
 
 TEST_P(TextTest, JoinsDropCapWithItsWord) {
   if (version_ == kWord2) return;
-  const std::string dropCap = version_ == kWord97 ? Sprm(0x442C, 0x19) : Bytes({46, 0x19, 0});
+  const std::string dropCap = version_ == kWord97 ? MakeModifier(0x442C, 0x19) : PackBytes({46, 0x19, 0});
   EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}, {u"D\r", "", dropCap}, {u"ies\r"}}}),
             "'a' RECORD_NEW 'Dies'");
 }
@@ -116,7 +116,7 @@ TEST_P(TextTest, RecognizesHeadingStylesByName) {
 
 TEST_P(TextTest, TreatsParagraphsWithOutlineLevelAsHeadings) {
   if (version_ != kWord97) return;
-  const auto level = [](int64_t lvl) { return Sprm(0x2640, lvl); };
+  const auto level = [](int64_t lvl) { return MakeModifier(0x2640, lvl); };
   const std::pair<Span, std::string> kCases[] = {
       {{u"a\r", "", "", 20}, "APPLY_LEVEL('Part') 'a'"},
       {{u"a\r", "", "", 21}, "APPLY_LEVEL('Part') PARA_STYLE('Annex') 'a'"},
@@ -139,7 +139,7 @@ TEST_P(TextTest, TreatsParagraphsWithOutlineLevelAsHeadings) {
 TEST_P(TextTest, NotesBecomePopups) {
   const Builder document{
       .version = version_,
-      .text = {{u"a\x02\x02" OWN_MARK u"*", Bold(version_)}, {u"b\x02\x05\r"}},
+      .text = {{u"a\x02\x02" OWN_MARK u"*", MakeBoldModifier(version_)}, {u"b\x02\x05\r"}},
       .footnotes = {{{u"\x02 one\rtwo\r"}}, {{u"H\r", "", "", kHeading1}}, {{u"own\r"}}, {{u"x\r"}}},
       .comments = {{{u"\x05why\r"}}}};
   EXPECT_EQ(
@@ -173,7 +173,7 @@ TEST_P(TextTest, OmitsBlankHeaders) {
 
 TEST_P(TextTest, TextBoxesDoNotSplitWords) {
   if (version_ == kWord2) return;
-  const std::string cell = InTable(version_);
+  const std::string cell = MakeInTableModifier(version_);
   const std::pair<Spans, std::string> kCases[] = {
       {{{u"a\x08z\r\x08"
          u"b\r"}},
@@ -187,7 +187,7 @@ TEST_P(TextTest, TextBoxesDoNotSplitWords) {
         Codes({.version = version_, .text = text, .textBoxes = {{{u"one\r\r"}}, {{u"two\r\r"}}, {{u"\r"}}}}),
         codes);
   EXPECT_THAT(Codes({.version = version_,
-                     .text = {{u"a\x08z\ab\a", "", cell}, RowEnd(version_, {0, 100, 200})},
+                     .text = {{u"a\x08z\ab\a", "", cell}, MakeRowEnd(version_, {0, 100, 200})},
                      .textBoxes = {{{u"one\r\r"}}, {{u"\r"}}}}),
               HasSubstr("'az' END_PARA 'one' COLBRK 'b'"));
 }
@@ -212,11 +212,11 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
 }
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {
-  const std::string deleted = Deleted(version_);
+  const std::string deleted = MakeDeletedModifier(version_);
   const Builder document{.version = version_,
                          .text = {{u"a"},
                                   {u"b\x02\rc", deleted},
-                                  {u"d\r", Inserted(version_)},
+                                  {u"d\r", MakeInsertedModifier(version_)},
                                   {u"\r", deleted, "", kHeading2},
                                   {u"H\r", "", "", kHeading1}},
                          .footnotes = {{{u"n\r"}}}};
@@ -231,16 +231,16 @@ TEST_P(TextTest, OmitsOrMarksDeletedText) {
 TEST_P(TextTest, EndsParagraphBeforeTable) {
   EXPECT_THAT(Codes({.version = version_,
                      .text = {{u"a"},
-                              {u"\r", Deleted(version_)},
-                              {u"b\a", "", InTable(version_)},
-                              RowEnd(version_, {0, 1000})}}),
+                              {u"\r", MakeDeletedModifier(version_)},
+                              {u"b\a", "", MakeInTableModifier(version_)},
+                              MakeRowEnd(version_, {0, 1000})}}),
               HasSubstr("'a' END_PARA BEGIN_TABLE"));
 }
 
 TEST_P(TextTest, TreatsCellsWithoutRowAsOrdinaryText) {
-  const std::string cell = InTable(version_);
+  const std::string cell = MakeInTableModifier(version_);
   const Spans loose = {{u"a\ab\r", "", cell}}, heading = {{u"H\r", "", "", kHeading1}, {u"c\r"}},
-              table = {{u"d\a", "", cell}, RowEnd(version_, {0, 1000})};
+              table = {{u"d\a", "", cell}, MakeRowEnd(version_, {0, 1000})};
   const std::string looseCodes = "'a' RECORD_NEW 'b' RECORD_NEW " + Level(1) + " 'H' RECORD_NEW 'c'";
   Spans text = loose;
   text.insert(text.end(), heading.begin(), heading.end());
@@ -252,13 +252,13 @@ TEST_P(TextTest, TreatsCellsWithoutRowAsOrdinaryText) {
 }
 
 TEST_P(TextTest, KeepsTableLayoutWithNotesHeadingsAndDeletions) {
-  const std::string cell = InTable(version_), deleted = Deleted(version_);
-  Span deletedEnd = RowEnd(version_, {0, 1000, 2000});
+  const std::string cell = MakeInTableModifier(version_), deleted = MakeDeletedModifier(version_);
+  Span deletedEnd = MakeRowEnd(version_, {0, 1000, 2000});
   deletedEnd.chp = deleted;
   const std::string codes = Codes({.version = version_,
                                    .text = {{u"a\x02\a", "", cell, kHeading1},
                                             {u"b\rc\a", "", cell},
-                                            RowEnd(version_, {0, 1000, 2000}),
+                                            MakeRowEnd(version_, {0, 1000, 2000}),
                                             {u"d\ae\a", deleted, cell},
                                             deletedEnd,
                                             {u"after\r"}},
@@ -269,7 +269,7 @@ TEST_P(TextTest, KeepsTableLayoutWithNotesHeadingsAndDeletions) {
 }
 
 TEST_P(TextTest, StopsOnlyAfterNegativeAnswer) {
-  const Spans text = {{u"a", Bold(version_), "", kQuote}, {u"b\r", "", "", kQuote}};
+  const Spans text = {{u"a", MakeBoldModifier(version_), "", kQuote}, {u"b\r", "", "", kQuote}};
   ShowCodes({TF_PARAFORMAT, TF_CHARFORMAT});
   EXPECT_EQ(Of(text), "PARA_STYLE('Quote') PARAFORMAT({}) CHARFORMAT({bold=255}) 'a' CHARFORMAT({}) 'b'");
 
@@ -317,7 +317,7 @@ TEST_P(TextTest, NamesFileThatCannotBeRead) {
   }
   for (const Version other : kVersions) {
     const std::string file =
-        WriteTestFile("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.Build());
+        WriteTestFile("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.BuildFile());
     const bool isOwn = (other == kWord97) == (version_ == kWord97);
     EXPECT_EQ(FindEntryPoint<FLTISMYFILEPROC>(version_, "FromFltIsMyFile_")(&tool_, nullptr, file.c_str()),
               isOwn);
@@ -327,16 +327,16 @@ TEST_P(TextTest, NamesFileThatCannotBeRead) {
 
 // Returns a document that contains every kind of content.
 Builder RichDocument(Version version) {
-  const std::string cell = InTable(version);
+  const std::string cell = MakeInTableModifier(version);
   return {.version = version,
           .text = {{BOOKMARK u"Title\r", "", "", kHeading1},
                    {u"Some \x13 REF One \x14linked\x15 text\x02 and"},
-                   {u" bold\x05\r\r", Bold(version)},
-                   {u"gone\r", Deleted(version)},
+                   {u" bold\x05\r\r", MakeBoldModifier(version)},
+                   {u"gone\r", MakeDeletedModifier(version)},
                    {u"\fa\x02\ab\rc\a", "", cell},
-                   RowEnd(version, {0, 500, 900}, {1, 2}),
+                   MakeRowEnd(version, {0, 500, 900}, {1, 2}),
                    {u"d\ae\a", "", cell},
-                   RowEnd(version, {0, 700, 900}),
+                   MakeRowEnd(version, {0, 700, 900}),
                    {u"\x08quoted" SECTION u"\x13SYMBOL 65\x15last\r", "", "", kQuote}},
           .footnotes = {{{u"\x02one\r"}}, {{u"\x02\x13PAGE\x14two\x15\r"}}},
           .comments = {{{u"why\r"}}},
@@ -348,7 +348,7 @@ Builder RichDocument(Version version) {
 }
 
 TEST_P(TextTest, LogsDamageAndBalancesCodes) {
-  const std::string file = RichDocument(version_).Build();
+  const std::string file = RichDocument(version_).BuildFile();
   std::mt19937 random(version_);
   for (int round = 0; round < 600; ++round) {
     SCOPED_TRACE(round);

@@ -273,7 +273,7 @@ TEST_F(Reader6Test, ImportsEmbeddedAndLinkedPictures) {
 }
 
 TEST_F(Reader6Test, RecognizesWordPerfect6Files) {
-  ole::Tree tree;
+  ole::StorageTree tree;
   tree.SetStream("Other", MakeDocument6("g"));
   const std::string foreign = *ole::WriteCompoundFile(tree);
   tree.SetStream("PerfectOffice_MAIN", MakeDocument6("g"));

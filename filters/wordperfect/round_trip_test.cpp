@@ -120,7 +120,7 @@ class Appearance {
     Text& text = texts_.back();
     const flt::CFltChar format = MakeFullCharacterFormat(&text.characters);
     // Each program reduces the size of scripts differently, so their size isn't compared.
-    const std::string look = "{" + to_string(GetAttributes(format)) + " " +
+    const std::string look = "{" + to_string(GetAttributeBits(format)) + " " +
                              to_string(ToPlainColor(format.textColor)) + " " +
                              to_string(format.offset && detail_ == kAsJudged ? 0 : format.fontSize) + "}";
     if (std::exchange(text.look, look) != look) shown_ += look;

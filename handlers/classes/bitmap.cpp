@@ -36,7 +36,7 @@ class BitmapClass final : public ObjectClass, public Paster {
  public:
   constexpr BitmapClass() : ObjectClass({"Bitmap", "BMP", "BMP DIB", "Microsoft Windows Bitmap"}) {}
 
-  Content Import(tagTAV*, const std::string& path, CObjStatus& status) const override {
+  Content ImportFile(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
     if (const auto packed = platform::ExtractPackedBitmap(file)) return ContentOf(*packed);
     if (file.starts_with("BM")) Obj_Error(msg::kNoBitmapFile, {path});
@@ -50,22 +50,24 @@ class BitmapClass final : public ObjectClass, public Paster {
     return platform::MakeBitmapFile(Packed(object, kAllBytes)).value();
   }
 
-  TwipSize Measure(const StoredObject& object) const override {
+  TwipSize MeasureObject(const StoredObject& object) const override {
     return SizeOf(platform::ReadBitmapHeader(Packed(object, kLinkSize)).value());
   }
 
-  Image Decode(const StoredObject& object, ZSIZE) const override {
+  Image DecodeImage(const StoredObject& object, ZSIZE) const override {
     return Image::FromRaster(platform::DecodeBitmap(Packed(object, kAllBytes)).value());
   }
 
-  void Copy(const tagOBJECT& object) const override { GetPainting().CopyBitmap(Decode(object.stored, {})); }
+  void Copy(const tagOBJECT& object) const override {
+    GetPainting().CopyBitmap(DecodeImage(object.stored, {}));
+  }
 
   bool CanPaste(uint32_t format) const override {
     return (format == 0 || format == desk::CF_BITMAP || format == desk::CF_DIB) &&
            GetPainting().ClipboardHasBitmap();
   }
 
-  Content Paste(tagTAV*) const override {
+  Content PasteContent(tagTAV*) const override {
     const platform::Raster raster = GetPainting().PasteBitmap();
     if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
     if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kImportFailed);

@@ -20,7 +20,7 @@ using namespace hgx;
 std::string ReadImageOf(const std::string& textPath, const std::string& imageName) {
   for (const std::string& folder : {platform::GetDir(textPath), std::string()})
     if (const std::string path = platform::FindForeignPath(folder, imageName);
-        !path.empty() && !platform::IsHiddenFrom(textPath, path))
+        !path.empty() && !platform::IsFileHiddenFromDocument(textPath, path))
       return ReadFile(path);
   Obj_Error(msg::kCannotOpen, {imageName});
 }
@@ -52,7 +52,7 @@ class HypergraphicClass final : public ObjectClass {
  public:
   constexpr HypergraphicClass() : ObjectClass({kHypergraphicHandler, "HGX", "HGX", "Brixa HyperGraphic"}) {}
 
-  Content Import(tagTAV* infobase, const std::string& path, CObjStatus&) const override {
+  Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus&) const override {
     std::string file = ReadFile(path);
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
     if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
@@ -71,10 +71,10 @@ class HypergraphicClass final : public ObjectClass {
 
   // The handler's own format consists of two files in the same folder: a text file with the links, and the
   // image.
-  void Export(const StoredObject& object, std::string_view type, const std::string& path,
-              CObjStatus& status) const override {
+  void ExportFile(const StoredObject& object, std::string_view type, const std::string& path,
+                  CObjStatus& status) const override {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
-      return ObjectClass::Export(object, type, path, status);
+      return ObjectClass::ExportFile(object, type, path, status);
     const std::string image = ReadImage(object, kAllBytes);
     const std::string imageName = ImageName(path, GetImageType(image, msg::kUnknownStoredType), image);
     const StoredLinks read = ReadLinks(GetVersion(object), object);
@@ -89,10 +89,10 @@ class HypergraphicClass final : public ObjectClass {
   // The positions of links depend on the image's true size, so an object whose image can't be measured fails
   // to load. In the older format, positions are stored in pixels of the image. These are displayed as screen
   // pixels, even if a TIFF file states another resolution.
-  TwipSize Measure(const StoredObject& object) const override {
+  TwipSize MeasureObject(const StoredObject& object) const override {
     const PICTINFO info = MeasureImage(object);
     if (GetVersion(object) == kCurrentVersion || info.unitsPerInch == kPixelsPerInch) return info.Size();
-    const Image image = Decode(object, {});
+    const Image image = DecodeImage(object, {});
     if (!image.pixels) return info.Size();
     return {int64_t{image.width} * kTwipsPerPixel, int64_t{image.height} * kTwipsPerPixel};
   }

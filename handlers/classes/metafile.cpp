@@ -63,7 +63,7 @@ class MetafileClass final : public ObjectClass, public Paster {
  public:
   constexpr MetafileClass() : ObjectClass({"Metafile", "WMF", "WMF", "Microsoft Windows Metafile"}) {}
 
-  Content Import(tagTAV* infobase, const std::string& path, CObjStatus& status) const override {
+  Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
     auto content = ContentOf(infobase, file);
     if (!content) content = ContentOf(infobase, ims_ConvertToType(file, names.type, status, path));
@@ -79,12 +79,12 @@ class MetafileClass final : public ObjectClass, public Paster {
     return bytes.erase(0, kLinkFlagSize);
   }
 
-  TwipSize Measure(const StoredObject& object) const override {
+  TwipSize MeasureObject(const StoredObject& object) const override {
     const auto stated = HasLinkFlags(object.infobase) ? std::nullopt : object.ReadSizeProperty();
     return stated ? *stated : SizeOf(Placeable(object, kLinkSize));
   }
 
-  Image Decode(const StoredObject& object, ZSIZE) const override {
+  Image DecodeImage(const StoredObject& object, ZSIZE) const override {
     Image image{Placeable(object, kAllBytes)};
     if (!IsMetafile(image.metafile)) Obj_Error(msg::kDamagedMetafile);
     return image;
@@ -94,7 +94,7 @@ class MetafileClass final : public ObjectClass, public Paster {
     return (format == 0 || format == desk::CF_METAFILEPICT) && GetPainting().ClipboardHasMetafile();
   }
 
-  Content Paste(tagTAV* infobase) const override {
+  Content PasteContent(tagTAV* infobase) const override {
     if (!CanPaste(0)) Obj_Error(msg::kNoMetafileToPaste);
     auto content = ContentOf(infobase, GetPainting().PasteMetafile());
     if (!content) Obj_Error(msg::kCannotReadClipboard);

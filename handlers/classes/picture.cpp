@@ -9,7 +9,9 @@ class PictureClass final : public ObjectClass {
  public:
   constexpr PictureClass() : ObjectClass({"Picture"}) {}
 
-  Content Import(tagTAV*, const std::string& path, CObjStatus&) const override { return {ReadFile(path)}; }
+  Content ImportFile(tagTAV*, const std::string& path, CObjStatus&) const override {
+    return {ReadFile(path)};
+  }
   std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
     return object.Read(minBytes);
   }

@@ -78,7 +78,7 @@ std::string FindExportType(std::string_view typeName) {
   const std::string name = platform::ToUpper(typeName);
   if (name == "WP2") return "WPG";
   const uikit::Key filters = FiltersKey(kExport);
-  for (const std::string& type : filters.Subkeys()) {
+  for (const std::string& type : filters.GetSubkeyNames()) {
     const std::string extensions = platform::ToUpper(filters.GetSubkey(type).Read("Extensions").value_or(""));
     if ((" " + extensions + " ").find(" " + name + " ") != std::string::npos) return platform::ToUpper(type);
   }
@@ -104,7 +104,7 @@ std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture)
 
 std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
                               const std::string& path) {
-  status.SetSteps(3);
+  status.SetStepCount(3);
   const std::optional<PICTINFO> picture = Import(GetImageType(file), {file});
   if (!picture) Obj_Error(path.empty() ? msg::kImportFailed : msg::kCannotConvert, {path});
   status.NextStep();

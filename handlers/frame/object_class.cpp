@@ -17,13 +17,13 @@ bool HasType(std::string_view file, const std::string& type) {
 
 }  // namespace
 
-void ObjectClass::Export(const StoredObject& object, std::string_view type, const std::string& path,
-                         CObjStatus& status) const {
+void ObjectClass::ExportFile(const StoredObject& object, std::string_view imageType, const std::string& path,
+                             CObjStatus& status) const {
   const std::string file = ReadImageFile(object);
-  const bool asItIs =
-      type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
+  const bool asItIs = imageType.empty() ||
+                      (platform::EqualNoCase(imageType, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
-  const std::string target = FindExportType(type);
+  const std::string target = FindExportType(imageType);
   // No filter can create enhanced metafiles. If the caller requests "EMF" for a picture that isn't one, the
   // result is a plain metafile, because programs that can read enhanced metafiles can also read plain ones.
   if (HasType(file, target))
@@ -32,7 +32,7 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
     WriteFile(path, ims_ConvertToType(file, target == "EMF" ? "WMF" : target, status), status);
 }
 
-TwipSize ObjectClass::Measure(const StoredObject& object) const {
+TwipSize ObjectClass::MeasureObject(const StoredObject& object) const {
   if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;
   // If the picture can't be measured, the user will see the reason when it is first painted.
@@ -52,13 +52,13 @@ PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   return std::move(*info);
 }
 
-Image ObjectClass::Decode(const StoredObject& object, ZSIZE minSize) const {
+Image ObjectClass::DecodeImage(const StoredObject& object, ZSIZE minSize) const {
   const std::string file = ReadImageFile(object);
   return ims_ImportPicture(GetImageType(file, msg::kUnknownStoredType), file, minSize).picture;
 }
 
 void ObjectClass::Copy(const tagOBJECT& object) const {
-  PICTINFO info{Decode(object.stored, {})};
+  PICTINFO info{DecodeImage(object.stored, {})};
   info.SetSize(object.displaySize);
   GetPainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);
 }
@@ -80,7 +80,7 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
   object->client = client;
   object->stored = stored;
   stored.CheckSize();
-  const TwipSize size = GetObjectClass().Measure(stored);
+  const TwipSize size = GetObjectClass().MeasureObject(stored);
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
   object->naturalSize = object->displaySize = {static_cast<int64_t>(size.width * scale),
                                                static_cast<int64_t>(size.height * scale)};

@@ -37,21 +37,22 @@ class ObjectClass {
   const Names names;
 
   // Returns the data to store for this file.
-  virtual Content Import(tagTAV* infobase, const std::string& path, CObjStatus& status) const = 0;
+  virtual Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus& status) const = 0;
   // Returns the object's picture as an image file, or at least the first `minBytes` bytes of that file.
   virtual std::string ReadImageFile(const StoredObject& object, size_t minBytes = kAllBytes) const = 0;
 
   // --- By default, these functions use `ReadImageFile` and the graphics filters ---
 
-  // Writes the object's picture to a file of this type. If `type` is empty, the image file is not converted.
-  virtual void Export(const StoredObject& object, std::string_view type, const std::string& path,
-                      CObjStatus& status) const;
+  // Writes the object's picture to a file of this type. If `imageType` is empty, the image file is not
+  // converted.
+  virtual void ExportFile(const StoredObject& object, std::string_view imageType, const std::string& path,
+                          CObjStatus& status) const;
   // Returns the natural size of the picture, or kUnknownSize if the picture can't be read. Reads only the
   // beginning of the data if that is enough.
-  virtual TwipSize Measure(const StoredObject& object) const;
+  virtual TwipSize MeasureObject(const StoredObject& object) const;
   // Returns the decoded picture. If `minSize` is not empty, the result may be smaller than the original, but
   // not smaller than `minSize`. This makes decoding photos faster.
-  virtual Image Decode(const StoredObject& object, ZSIZE minSize) const;
+  virtual Image DecodeImage(const StoredObject& object, ZSIZE minSize) const;
   // Copies the object to the clipboard as a metafile with the object's display size.
   virtual void Copy(const tagOBJECT& object) const;
 
@@ -76,7 +77,7 @@ class Paster {
  public:
   // If `format` is 0, reports whether the clipboard contains any format that this class supports.
   virtual bool CanPaste(uint32_t format) const = 0;
-  virtual Content Paste(tagTAV* infobase) const = 0;
+  virtual Content PasteContent(tagTAV* infobase) const = 0;
   // Returns the number of the message that contains the names of new objects, such as "Bitmap %d".
   virtual uint32_t GetNamePatternId() const = 0;
 

@@ -19,7 +19,7 @@ class CObjStatus {
   CObjStatus& operator=(const CObjStatus&) = delete;
 
   bool HasListener() const { return procedure_ != nullptr; }
-  void SetSteps(int32_t steps) { steps_ = steps; }
+  void SetStepCount(int32_t steps) { steps_ = steps; }
 
   // These functions throw if the user cancels.
   void Post(int32_t percentOfStep) {

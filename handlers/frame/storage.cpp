@@ -105,7 +105,7 @@ std::optional<TwipSize> StoredObject::ReadSizeProperty() const {
   char value[4] = {};
   if (Tav_ReadPropertyA(infobase, &id, kOfObject, kSizeProperty, value, sizeof value, nullptr) != TAV_OK)
     return std::nullopt;
-  platform::Cursor in({value, sizeof value});
+  platform::LittleEndianReader in({value, sizeof value});
   const TwipSize size{in.ReadU16(), in.ReadU16()};
   return size.width && size.height ? std::optional(size) : std::nullopt;
 }
@@ -167,9 +167,9 @@ void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& stat
 }
 
 std::optional<std::string> GetLinkedPath(std::string_view objectHead) {
-  platform::Cursor in(objectHead);
+  platform::LittleEndianReader in(objectHead);
   if (in.ReadU16() != 0) return std::nullopt;
-  if (in.HasOverrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
+  if (in.HasReadPastEnd()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
   const std::string_view path = in.ReadBytes(kLinkSize - kLinkFlagSize);
   if (path.find('\0') == path.npos) Obj_Error(msg::kNoLinkedPath);
   return std::string(path.substr(0, path.find('\0')));

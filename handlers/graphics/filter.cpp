@@ -58,7 +58,7 @@ int16_t Gflt_GetFilterInfo(uint32_t version, const char* configuration, FilterPr
 }
 
 int16_t Gflt_Measure(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {
-  return Succeeds([&] { return graphics::Measure(preferences->type, file->input, info); });
+  return Succeeds([&] { return graphics::MeasureGraphic(preferences->type, file->input, info); });
 }
 
 int16_t Gflt_Import(const FileRecord* file, PICTINFO* info, const FilterPreferences* preferences) {

@@ -8,7 +8,7 @@
 namespace handlers::graphics {
 
 // These functions return false or nullopt if they fail.
-bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info);
+bool MeasureGraphic(std::string_view type, std::string_view bytes, PICTINFO* info);
 bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO* info);
 std::optional<std::string> Write(std::string_view type, const PICTINFO& info);
 

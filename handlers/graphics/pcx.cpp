@@ -35,7 +35,7 @@ struct Header {
 };
 
 std::optional<Header> ReadHeader(std::string_view file) {
-  platform::Cursor in(file);
+  platform::LittleEndianReader in(file);
   Header header{.version = in.Skip(1).ReadU8(), .isCoded = in.ReadU8() == 1};
   header.depth = in.ReadU8();
   const int32_t left = in.ReadU16(), top = in.ReadU16();
@@ -46,7 +46,7 @@ std::optional<Header> ReadHeader(std::string_view file) {
   const int bits = header.depth * header.planes;
   const bool isKnown = header.depth == 8 ? header.planes == 1 || header.planes == 3 || header.planes == 4
                                          : std::has_single_bit(header.depth) && bits >= 1 && bits <= 4;
-  if (in.HasOverrun() || !isKnown || !IsValidSize(header.size) ||
+  if (in.HasReadPastEnd() || !isKnown || !IsValidSize(header.size) ||
       header.rowSize < (size_t{1} * header.size.width * header.depth + 7) / 8)
     return std::nullopt;
   return header;
@@ -55,7 +55,7 @@ std::optional<Header> ReadHeader(std::string_view file) {
 std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
   std::vector<uint32_t> palette;
   const auto read = [&](std::string_view colors) {
-    for (platform::Cursor in(colors); !in.Remaining().empty();)
+    for (platform::LittleEndianReader in(colors); !in.GetRemainingBytes().empty();)
       palette.push_back(kOpaque | uint32_t{in.ReadU8()} << 16 | uint32_t{in.ReadU8()} << 8 | in.ReadU8());
   };
   constexpr size_t kLargeSize = 3 * 256;
@@ -63,7 +63,7 @@ std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
   if (header.depth == 8) {
     const std::string_view end = file.substr(file.size() - std::min(file.size(), kLargeSize + 1));
     if (end.size() > kLargeSize && end[0] == kLargePaletteMark) read(end.substr(1));
-    for (uint32_t grey = 0; palette.size() < 256; ++grey) palette.push_back(kOpaque | grey * 0x010101);
+    for (uint32_t gray = 0; palette.size() < 256; ++gray) palette.push_back(kOpaque | gray * 0x010101);
   } else if (header.version == kWithoutPalette) {
     for (const uint32_t color : kUsualColors) palette.push_back(kOpaque | color);
   } else {
@@ -89,7 +89,7 @@ class Bytes {
           value_ = in_.ReadU8();
         }
       }
-      if (in_.HasOverrun()) return false;
+      if (in_.HasReadPastEnd()) return false;
       byte = value_;
       count_ -= count_ > 0;
     }
@@ -97,7 +97,7 @@ class Bytes {
   }
 
  private:
-  platform::Cursor in_;
+  platform::LittleEndianReader in_;
   const bool isCoded_;
   int count_ = 0;
   uint8_t value_ = 0;

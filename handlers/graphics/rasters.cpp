@@ -6,8 +6,8 @@ namespace handlers::graphics {
 namespace {
 
 std::optional<ZSIZE> MeasureBitmap(std::string_view head) {
-  const auto header =
-      platform::ReadBitmapHeader(platform::Cursor(head).Skip(platform::kBitmapFileHeaderSize).Remaining());
+  const auto header = platform::ReadBitmapHeader(
+      platform::LittleEndianReader(head).Skip(platform::kBitmapFileHeaderSize).GetRemainingBytes());
   return header ? std::optional(ZSIZE{header->width, header->height}) : std::nullopt;
 }
 

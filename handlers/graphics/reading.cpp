@@ -83,10 +83,10 @@ TiffPage ReadTiffPage(std::string_view bytes) {
   enum Kind { kShort = 3, kLong = 4 };
   enum Unit { kInch = 2, kCentimetre = 3 };
   const auto number = [&](uint64_t at, size_t width) {
-    std::string field(platform::Cursor(bytes).Skip(at).ReadBytes(width));
+    std::string field(platform::LittleEndianReader(bytes).Skip(at).ReadBytes(width));
     if (bytes.starts_with("MM")) std::ranges::reverse(field);
     field.resize(4);
-    return uint64_t{platform::Cursor(field).ReadU32()};
+    return uint64_t{platform::LittleEndianReader(field).ReadU32()};
   };
   const auto fraction = [&](uint64_t at) {
     return 1.0 * number(at, 4) / std::max<uint64_t>(number(at + 4, 4), 1);
@@ -188,7 +188,7 @@ bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view
 
 }  // namespace
 
-bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info) {
+bool MeasureGraphic(std::string_view type, std::string_view bytes, PICTINFO* info) {
   if (type == "WMF") return MeasureMetafile(bytes, info);
   if (type == "WPG") return MeasureDrawing(bytes, info);
   if (const RasterFormat* format = FindRasterFormat(type)) return MeasureRaster(*format, bytes, info);

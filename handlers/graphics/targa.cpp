@@ -31,7 +31,7 @@ bool IsColorDepth(uint8_t depth) {
   return depth == 15 || depth == 16 || depth == 24 || depth == 32;
 }
 
-std::optional<Header> ReadHeader(platform::Cursor& in) {
+std::optional<Header> ReadHeader(platform::LittleEndianReader& in) {
   Header header{.noteSize = in.ReadU8()};
   header.hasMap = in.ReadU8() == 1;
   const uint8_t kind = in.ReadU8();
@@ -50,13 +50,13 @@ std::optional<Header> ReadHeader(platform::Cursor& in) {
   const bool isKnown = header.kind == kMapped ? header.hasMap && header.depth == 8
                                               : (header.kind == kColored && IsColorDepth(header.depth)) ||
                                                     (header.kind == kGrey && header.depth == 8);
-  if (in.HasOverrun() || !isKnown || (header.hasMap && !IsColorDepth(header.mapDepth)) ||
+  if (in.HasReadPastEnd() || !isKnown || (header.hasMap && !IsColorDepth(header.mapDepth)) ||
       !IsValidSize(header.size))
     return std::nullopt;
   return header;
 }
 
-uint32_t ReadColor(platform::Cursor& in, uint8_t depth) {
+uint32_t ReadColor(platform::LittleEndianReader& in, uint8_t depth) {
   if (depth <= 16) {
     const uint32_t bits = in.ReadU16();
     const auto part = [&](int shift) { return ((bits >> shift & 31) * 255 + 15) / 31; };
@@ -67,13 +67,13 @@ uint32_t ReadColor(platform::Cursor& in, uint8_t depth) {
 }
 
 std::optional<ZSIZE> Measure(std::string_view head) {
-  platform::Cursor in(head);
+  platform::LittleEndianReader in(head);
   const auto header = ReadHeader(in);
   return header ? std::optional(header->size) : std::nullopt;
 }
 
 std::optional<platform::Raster> Read(std::string_view file) {
-  platform::Cursor in(file);
+  platform::LittleEndianReader in(file);
   const auto header = ReadHeader(in);
   auto raster = MakeEmptyRaster(Measure(file));
   if (!raster) return std::nullopt;
@@ -101,7 +101,7 @@ std::optional<platform::Raster> Read(std::string_view file) {
     } else if (!repeats) {
       pixel = readPixel();
     }
-    if (in.HasOverrun()) break;
+    if (in.HasReadPastEnd()) break;
     const size_t x = header->fromRight ? width - 1 - i % width : i % width;
     const size_t y = header->fromTop ? i / width : raster->height - 1 - i / width;
     raster->pixels[y * width + x] = pixel;

@@ -28,7 +28,7 @@ int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
 }
 
 int32_t Obj_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t x, int32_t y, int32_t) {
-  return Guarded([&] { static_cast<ShownHypergraphic*>(object)->Edit(window, {x, y}); });
+  return Guarded([&] { static_cast<ShownHypergraphic*>(object)->EditLinks(window, {x, y}); });
 }
 
 void Hgx_GetVersion(tagTAV* infobase, const tagTAVID* id, uint32_t* version) {
@@ -77,7 +77,7 @@ int32_t Hgx_FixResourceName(tagTAV* infobase, tagHGXLINK* record) {
     const Link link{
         .typeName = given.typeName,
         .data = given.data ? std::string(static_cast<const char*>(given.data), given.dataLength) : ""};
-    const LinkKind* kind = FindKind(link.Type());
+    const LinkKind* kind = FindLinkKind(link.Type());
     if (*record->resourceName || !kind || !kind->itemClass) return;
     const auto target = link.Target();
     const auto name = target ? FindItemName(infobase, *target) : std::nullopt;

@@ -28,7 +28,7 @@ ShownHypergraphic::~ShownHypergraphic() {
 
 void ShownHypergraphic::OnLoaded() {
   links_ = ReadLinks(GetVersion(stored), stored).links;
-  for (Link& link : links_) MakeRelative(naturalSize, &link);
+  for (Link& link : links_) MakeLinkRelative(naturalSize, &link);
 }
 
 void ShownHypergraphic::OnSized() {
@@ -42,7 +42,7 @@ bool ShownHypergraphic::CanBeEdited() const {
   return isWriteable && (Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE);
 }
 
-void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
+void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
   if (!CanBeEdited()) return;
 
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {

@@ -18,7 +18,7 @@ class ShownHypergraphic final : public tagOBJECT {
   bool CanBeEdited() const;
   // Opens the link editor over the picture, whose top left corner is at `corner` in the container. Does
   // nothing if the user may not change the infobase.
-  void Edit(ZWND container, ZPOINT corner);
+  void EditLinks(ZWND container, ZPOINT corner);
   // `point` is relative to the picture's top left corner. Returns true if the message has been handled
   // because there is a link at this point.
   bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);

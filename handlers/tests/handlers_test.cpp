@@ -87,12 +87,12 @@ class Handlers : public desk::test::DeskTest {
     const int32_t code =
         CALL(handler, Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), progress, user);
     EXPECT_EQ(Tav_GetObjectIDA(tav_, kHandlerObjectsClass, name.c_str(), &id_) == TAV_OK, code == 0) << path;
-    return code ? Library(handler).ErrorText() : "";
+    return code ? Library(handler).GetLastErrorText() : "";
   }
   std::string Export(const char* handler, const char* type, const std::string& path,
                      ObjProgressProc progress = nullptr) {
     return CALL(handler, Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), progress, nullptr)
-               ? Library(handler).ErrorText()
+               ? Library(handler).GetLastErrorText()
                : "";
   }
   void Store(const std::string& bytes) {
@@ -264,7 +264,7 @@ TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
       "\xFF\xE1\0\x22"
       "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
   std::ofstream("turned.jpg") << photo.substr(0, 2) << note << photo.substr(2);
-  const ZDC job = desk::Print_Begin({.file = "a.pdf"}, "");
+  const ZDC job = desk::Print_BeginDocument({.file = "a.pdf"}, "");
   desk::Print_StartPage(job);
   for (const char* file : {"photo.jpg", "turned.jpg"}) {
     Import("Picture", file);
@@ -272,7 +272,7 @@ TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
     CALL("Picture", Obj_SetSize)(object, 1200, 600);
     EXPECT_EQ(CALL("Picture", Obj_Paint)(object, job, 0, 0, nullptr, job), 0);
   }
-  ASSERT_TRUE(desk::Print_Finish(job));
+  ASSERT_TRUE(desk::Print_FinishDocument(job));
   EXPECT_EQ(Shell("pdfimages -list a.pdf | awk 'NR > 2 {print $4, $5, $9}'"),
             "400 200 jpeg\n200 400 image\n");
   Shell("pdfimages -all a.pdf a && cmp photo.jpg a-000.jpg");
@@ -391,7 +391,7 @@ TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
   for (uint32_t i = 0; i < kMegabytes; ++i) Tav_WriteObject(stream, zeros.data(), zeros.size());
   Tav_CloseObject(stream);
   EXPECT_EQ(Load("Bitmap"), nullptr);
-  EXPECT_THAT(Library("Bitmap").ErrorText(), HasSubstr("too large"));
+  EXPECT_THAT(Library("Bitmap").GetLastErrorText(), HasSubstr("too large"));
   EXPECT_EQ(Export("Picture", nullptr, "out"), "");
   EXPECT_EQ(std::filesystem::file_size("out"), bitmap.size() + kMegabytes * zeros.size());
 }

@@ -24,7 +24,9 @@ std::optional<int> NumberIn(std::string_view text) {
 }
 
 size_t LineEndSize(Head head, size_t at) {
-  return head.Has(at, "\r\n") || head.Has(at, "\n\r") ? 2 : head.IsOneOf(at, {'\r', '\n'}) ? 1 : 0;
+  return head.HasTextAt(at, "\r\n") || head.HasTextAt(at, "\n\r") ? 2
+         : head.IsByteOneOf(at, {'\r', '\n'})                     ? 1
+                                                                  : 0;
 }
 
 // Always returns `count` words, some of which may be empty. A word that is longer than `longest` is split.
@@ -61,7 +63,7 @@ size_t EscapeSize(Head rest) {
   const auto through = [&](std::string_view ends, size_t from) {
     return std::min(rest.bytes.find_first_of(ends, from), rest.Size()) + 1;
   };
-  if (isAmong("E(ABJKLORUYZ")) return rest.IsOneOf(3, {';', ':'}) ? 4 : 3;
+  if (isAmong("E(ABJKLORUYZ")) return rest.IsByteOneOf(3, {';', ':'}) ? 4 : 3;
   if (isAmong("@HIMNT")) return through(":", 3);
   if (isAmong(")")) return through({&kEscape, 1}, 3) - 1;
   if (isAmong("PQS")) return std::min(rest.bytes.find_first_not_of("0123456789", 3), rest.Size());
@@ -85,12 +87,12 @@ bool EndsParameters(int byte) {
 
 }  // namespace
 
-bool Head::HasAnyCase(size_t at, std::string_view text) const {
-  return platform::EqualNoCase(GetTail(at).substr(0, text.size()), text);
+bool Head::HasTextInAnyCaseAt(size_t offset, std::string_view text) const {
+  return platform::EqualNoCase(GetTail(offset).substr(0, text.size()), text);
 }
 
-bool Head::IsOneOf(size_t at, std::initializer_list<int> values) const {
-  return std::ranges::count(values, (*this)[at]) > 0;
+bool Head::IsByteOneOf(size_t offset, std::initializer_list<int> values) const {
+  return std::ranges::count(values, (*this)[offset]) > 0;
 }
 
 bool imsIsCGM(Head head) {
@@ -104,13 +106,13 @@ bool imsIsCGM(Head head) {
     }
     return true;
   }
-  return head.HasAnyCase(head.bytes.find_first_not_of(' '), "BEGMF") ||
-         (head.Has(0, "0 ") && head.IsOneOf(2, {'~', kEscape, 0x9C}));
+  return head.HasTextInAnyCaseAt(head.bytes.find_first_not_of(' '), "BEGMF") ||
+         (head.HasTextAt(0, "0 ") && head.IsByteOneOf(2, {'~', kEscape, 0x9C}));
 }
 
 bool imsIsDXF(Head head) {
   constexpr size_t kLongestLine = 133;
-  if (head.Has(0, "AutoCAD Binary DXF")) return true;
+  if (head.HasTextAt(0, "AutoCAD Binary DXF")) return true;
   const size_t first = head.bytes.find_first_of("\r\n");
   if (first > kLongestLine || NumberIn(head.bytes.substr(0, first)) != 0) return false;
   const std::string_view second = head.GetTail(first + LineEndSize(head, first));
@@ -123,8 +125,8 @@ bool imsIsHGL(Head head) {
     return std::min(head.bytes.find(byte, from), head.Size());
   };
   for (size_t at = head[0] == 0x11 ? 2 : 0;;) {
-    while (head.IsOneOf(at, {kEndOfText, '\n', '\r', 0x1A, ' ', ',', ';'})) ++at;
-    if (at + 3 > head.Size() || head.Has(at, "@@")) return true;
+    while (head.IsByteOneOf(at, {kEndOfText, '\n', '\r', 0x1A, ' ', ',', ';'})) ++at;
+    if (at + 3 > head.Size() || head.HasTextAt(at, "@@")) return true;
     if (head[at] == kEscape) {
       at += EscapeSize({head.GetTail(at)});
       continue;
@@ -140,7 +142,8 @@ bool imsIsHGL(Head head) {
       at = next(';', at);
     } else {
       if (mnemonic == "IN" || mnemonic == "DF" || mnemonic == "DT") terminator = kEndOfText;
-      if (mnemonic == "DT" && head[at] != ';' && !head.IsOneOf(at++, {0, kEscape, '\r', 0x05, '\n', 0x10}))
+      if (mnemonic == "DT" && head[at] != ';' &&
+          !head.IsByteOneOf(at++, {0, kEscape, '\r', 0x05, '\n', 0x10}))
         terminator = head.bytes[at - 1];
       while (at < head.Size() && !EndsParameters(head[at])) ++at;
     }
@@ -180,7 +183,7 @@ bool imsIsPIF(Head head) {
     if (!isOf(4) || head[at + 3] != kEnd) return false;
     at += 4;
   }
-  return head.Has(at, "\x02\x02\x02\x7E");
+  return head.HasTextAt(at, "\x02\x02\x02\x7E");
 }
 
 bool imsIsXBM(Head head) {

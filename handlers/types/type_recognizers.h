@@ -11,12 +11,12 @@ struct Head {
   // Returns -1 if the position is beyond the end.
   int operator[](size_t at) const { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : -1; }
   size_t Size() const { return bytes.size(); }
-  std::string_view GetTail(size_t at) const {
-    return at < bytes.size() ? bytes.substr(at) : std::string_view();
+  std::string_view GetTail(size_t offset) const {
+    return offset < bytes.size() ? bytes.substr(offset) : std::string_view();
   }
-  bool Has(size_t at, std::string_view text) const { return GetTail(at).starts_with(text); }
-  bool HasAnyCase(size_t at, std::string_view text) const;
-  bool IsOneOf(size_t at, std::initializer_list<int> values) const;
+  bool HasTextAt(size_t offset, std::string_view text) const { return GetTail(offset).starts_with(text); }
+  bool HasTextInAnyCaseAt(size_t offset, std::string_view text) const;
+  bool IsByteOneOf(size_t offset, std::initializer_list<int> values) const;
 
   std::string_view bytes;
 };

@@ -41,7 +41,7 @@ const std::vector<AssociationEdit>& AssociationEdits::GetEdits(const std::string
 }
 
 bool AssociationEdits::Set(const std::string& word, const AssociationEdit& edit) {
-  return file_.Change(0644, [&](const std::string& text) {
+  return file_.ChangeText(0644, [&](const std::string& text) {
     Words words = Parse(text);
     std::vector<AssociationEdit>& edits = words[MakeLexiconKey(word)];
     std::erase_if(edits, [key = MakeLexiconKey(edit.text)](const auto& old) {

@@ -37,7 +37,7 @@ class AssociationEdits {
   static Words Parse(std::string_view text);
   static std::string Write(const Words& words);
 
-  platform::SharedText file_;
+  platform::SharedTextFile file_;
   Words words_;  // the keys are from `MakeLexiconKey`
 };
 

@@ -107,7 +107,7 @@ int32_t Dictionary::Start(const std::string& userWordsPath) {
       if (file < 0) return NL_DICTIONARY_NOT_READY;
       close(file);
     }
-    userFile_ = platform::SharedText(userWordsPath);
+    userFile_ = platform::SharedTextFile(userWordsPath);
   }
   if (startCount_++ > 0) return NL_OK;
 
@@ -256,7 +256,7 @@ int32_t Dictionary::ChangeUserWords(const std::function<std::string(const std::s
   if (startCount_ == 0 || path.empty()) return NL_DICTIONARY_NOT_READY;
   struct stat status;
   const mode_t mode = stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0644;
-  return userFile_.Change(mode, change) ? NL_OK : NL_DICTIONARY_NOT_READY;
+  return userFile_.ChangeText(mode, change) ? NL_OK : NL_DICTIONARY_NOT_READY;
 }
 
 int32_t Dictionary::AddWord(const std::string& word) {

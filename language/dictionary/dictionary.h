@@ -81,7 +81,7 @@ class Dictionary {
   Lexicon stems_;
   Lexicon synonyms_;
   AssociationEdits edits_;
-  platform::SharedText userFile_;
+  platform::SharedTextFile userFile_;
   std::set<std::string> userWords_;  // words that have been added to `speller_`
 };
 

@@ -133,8 +133,8 @@ void NL_ReleaseDefaultGoWordsTable() {}
 
 void NL_ConvertStringToSortKey(const char* text, uint32_t length, int32_t withCase, uint8_t* key,
                                uint32_t keySize, uint32_t* keyLength) {
-  *keyLength =
-      static_cast<uint32_t>(GetLanguage().collation.MakeKey({text, length}, withCase != 0, {key, keySize}));
+  *keyLength = static_cast<uint32_t>(
+      GetLanguage().collation.MakeSortKey({text, length}, withCase != 0, {key, keySize}));
 }
 uint32_t NL_ConvertSortKeyToString(const uint8_t* key, uint32_t keyLength, int32_t withCase, char* text,
                                    uint32_t textSize) {

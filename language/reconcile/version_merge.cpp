@@ -136,29 +136,29 @@ class MergedText {
 
 }  // namespace
 
-VersionMerger::VersionMerger(RECONCILECALLBACK& table, uint32_t options) {
+VersionMerger::VersionMerger(RECONCILECALLBACK& callbacks, uint32_t options) {
   for (size_t i : kCreationOrder) {
     const Version& version = kVersions[i];
     if (!(options & version.option)) continue;
-    if (table.Reconcile_GetFieldID(&table, version.field, &fields_[i]) == 0) continue;
+    if (callbacks.Reconcile_GetFieldID(&callbacks, version.field, &fields_[i]) == 0) continue;
     const tagTAVCHARA format = GetFormat(version);
-    Check(table, table.Reconcile_CreateField(&table, version.field, &fields_[i], &format));
+    Check(callbacks, callbacks.Reconcile_CreateField(&callbacks, version.field, &fields_[i], &format));
   }
 }
 
 // A record can have only one heading, which is displayed in the table of contents. It is taken from the last
 // version that has one. The heading of the hidden version is only used if no other version has one.
-void VersionMerger::Write(RECONCILECALLBACK& table) const {
+void VersionMerger::Write(RECONCILECALLBACK& callbacks) const {
   std::array<std::optional<VersionText>, std::size(kVersions)> texts;
   size_t last = 0;
   std::optional<size_t> heading;
   for (size_t i = 0; i < fields_.size(); ++i) {
     if (IsNone(fields_[i])) continue;
     last = i;
-    texts[i].emplace(table, kVersions[i].number);
+    texts[i].emplace(callbacks, kVersions[i].number);
     if (texts[i]->HasHeading() && !(heading && kVersions[i].isHidden)) heading = i;
   }
-  MergedText merged(table);
+  MergedText merged(callbacks);
   for (size_t i = 0; i < fields_.size(); ++i) {
     if (!texts[i]) continue;
     const auto field = reinterpret_cast<uintptr_t>(&fields_[i]);
@@ -167,7 +167,7 @@ void VersionMerger::Write(RECONCILECALLBACK& table) const {
     if (i < last) merged.Write(TXR_END_PARA);
     merged.Write(TXR_FIELD, 0, field);
   }
-  Check(table, merged.Close());
+  Check(callbacks, merged.Close());
 }
 
 }  // namespace language

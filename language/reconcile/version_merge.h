@@ -15,9 +15,9 @@ class VersionMerger {
  public:
   // Finds or creates the fields for the versions that `options` selects. This function and Write throw
   // common::CException after an error.
-  VersionMerger(RECONCILECALLBACK& table, uint32_t options);
+  VersionMerger(RECONCILECALLBACK& callbacks, uint32_t options);
 
-  void Write(RECONCILECALLBACK& table) const;
+  void Write(RECONCILECALLBACK& callbacks) const;
 
  private:
   std::array<STAVID, 3> fields_{};  // in the order of the versions; zero if a version isn't needed

@@ -14,17 +14,18 @@ void SrvPageEvent(void* context, tagSRVPAGE* handle, uint32_t event, uint32_t fi
 
 }  // namespace
 
-int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+int32_t Srv_CreateBinder(tagSRVTAV* infobaseHandle, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
-                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
+                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* changeVersion, char* error) {
   return RunApiCall(error, [&] {
-    CInfobaseHndl& own = Get(tav);
+    CInfobaseHndl& own = Get(infobaseHandle);
     auto made = std::make_unique<CBinderHndl>(own, proc, user);
     CBinderHndl& context = *made;
     for (uint32_t i = 0; i < pageCount; ++i) context.pages.push_back(std::make_unique<CPageHndl>(context));
     return OpenHandle(std::move(made), own.binders, binder, [&](tagSRVBINDER** handle) {
-      const int32_t result = own.srv.Srv_CreateBinder(own.handle, query, pageCount, descriptions,
-                                                      SrvPageEvent, &context, pages, handle, version, error);
+      const int32_t result =
+          own.srv.Srv_CreateBinder(own.handle, query, pageCount, descriptions, SrvPageEvent, &context, pages,
+                                   handle, changeVersion, error);
       for (uint32_t i = 0; result == TAV_OK && i < pageCount; ++i) {
         context.pages[i]->handle = pages[i];
         pages[i] = context.pages[i].get();
@@ -40,39 +41,42 @@ void Srv_DestroyBinder(tagSRVBINDER* binder) {
   RemoveHandle(own.infobase.binders, own);
 }
 
-int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
+int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* changeVersion,
                     char* error) {
   return RunApiCall(error, [&] {
     CBinderHndl& own = Get(binder);
     return OpenHandle(std::make_unique<CPageHndl>(own), own.pages, page, [&](tagSRVPAGE** handle) {
-      return own.srv.Srv_AddPage(own.handle, description, handle, version, error);
+      return own.srv.Srv_AddPage(own.handle, description, handle, changeVersion, error);
     });
   });
 }
 
-int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
+int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* changeVersion, char* error) {
   CPageHndl& own = Get(page);
-  const int32_t result = own.srv.Srv_RemovePage(own.handle, version, error);
+  const int32_t result = own.srv.Srv_RemovePage(own.handle, changeVersion, error);
   if (result == TAV_OK) RemoveHandle(own.binder.pages, own);
   return result;
 }
 
 // Engines without this function don't support flags.
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
-                          void* user, uint32_t* version, char* error) {
-  if (!Get(binder).srv.Srv_ChangeQueryEx) return Srv_ChangeQuery(binder, query, proc, user, version, error);
-  return ForwardToEngine(&SrvTable::Srv_ChangeQueryEx, binder, query, flags, proc, user, version, error);
+                          void* user, uint32_t* changeVersion, char* error) {
+  if (!Get(binder).srv.Srv_ChangeQueryEx)
+    return Srv_ChangeQuery(binder, query, proc, user, changeVersion, error);
+  return ForwardToEngine(&SrvTable::Srv_ChangeQueryEx, binder, query, flags, proc, user, changeVersion,
+                         error);
 }
 
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
-                              void* user, uint32_t* version, char* error) {
+                              void* user, uint32_t* changeVersion, char* error) {
   if (!Get(binder).srv.Srv_BeginAsyncQueryEx)
-    return Srv_BeginAsyncQuery(binder, query, proc, user, version, error);
-  return ForwardToEngine(&SrvTable::Srv_BeginAsyncQueryEx, binder, query, flags, proc, user, version, error);
+    return Srv_BeginAsyncQuery(binder, query, proc, user, changeVersion, error);
+  return ForwardToEngine(&SrvTable::Srv_BeginAsyncQueryEx, binder, query, flags, proc, user, changeVersion,
+                         error);
 }
 
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
-                      int32_t* flag, uint32_t* version, char* error) {
+                      int32_t* flag, uint32_t* changeVersion, char* error) {
   return ForwardToEngine(&SrvTable::Srv_MapRecord, page, index, GetEngineHandle(other), otherIndex, flag,
-                         version, error);
+                         changeVersion, error);
 }

@@ -69,7 +69,7 @@ int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* e
 
 int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
                            const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
-                           tagSRVTAV** tav, uint32_t* version, char* error) {
+                           tagSRVTAV** infobaseHandle, uint32_t* changeVersion, char* error) {
   return RunApiCall(error, [&]() -> int32_t {
     if (master && Get(master).engine.id != CEngine::kCurrentEngineId) {
       common::CException::Throw(TAV_NOT_POSSIBLE, msg::kNoShadowOfOldInfobase);
@@ -78,26 +78,27 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
     if (!engine) return TAV_NOT_FOUND;
     CSessionHndl& own = Get(session);
     tagSRVSESSION* engineSession = own.GetSession(*engine);
-    return OpenHandle(
-        std::make_unique<CInfobaseHndl>(own, *engine), own.infobases, tav, [&](tagSRVTAV** handle) {
-          return engine->GetEntryPoints().Srv_CreateInfobase(engineSession, locator, GetEngineHandle(master),
-                                                             options, client, rights, handle, version, error);
-        });
+    return OpenHandle(std::make_unique<CInfobaseHndl>(own, *engine), own.infobases, infobaseHandle,
+                      [&](tagSRVTAV** handle) {
+                        return engine->GetEntryPoints().Srv_CreateInfobase(
+                            engineSession, locator, GetEngineHandle(master), options, client, rights, handle,
+                            changeVersion, error);
+                      });
   });
 }
 
 int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
-                         void* client, SrvLocateProc locate, void* user, uint32_t* rights, tagSRVTAV** tav,
-                         uint32_t* version, char* error) {
+                         void* client, SrvLocateProc locate, void* user, uint32_t* rights,
+                         tagSRVTAV** infobaseHandle, uint32_t* changeVersion, char* error) {
   const tagRMOPT rightsOptions = {3, session};
-  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, tav, &rightsOptions,
-                            version, error);
+  return Srv_OpenInfobaseEx(session, locator, options, client, locate, user, rights, infobaseHandle,
+                            &rightsOptions, changeVersion, error);
 }
 
 // Masters are located by `LookupMasterInfobase`, so the client's function for this purpose is ignored.
 int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
-                           void* client, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** tav,
-                           const tagRMOPT* rightsOptions, uint32_t* version, char* error) {
+                           void* client, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** infobaseHandle,
+                           const tagRMOPT* rightsOptions, uint32_t* changeVersion, char* error) {
   return RunApiCall(error, [&] {
     CSessionHndl& own = Get(session);
     const std::string file = Resolve(session, locator);
@@ -110,20 +111,20 @@ int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const ta
     tagSRVSESSION* engineSession = own.GetSession(engine);
     const SrvTable& srv = engine.GetEntryPoints();
     return OpenHandle(
-        std::make_unique<CInfobaseHndl>(own, engine), own.infobases, tav, [&](tagSRVTAV** handle) {
+        std::make_unique<CInfobaseHndl>(own, engine), own.infobases, infobaseHandle, [&](tagSRVTAV** handle) {
           if (!srv.Srv_OpenInfobaseEx) {
             return srv.Srv_OpenInfobase(engineSession, file.c_str(), openOptions, client,
-                                        LookupMasterInfobase, session, rights, handle, version, error);
+                                        LookupMasterInfobase, session, rights, handle, changeVersion, error);
           }
           return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), openOptions, client,
-                                        LookupMasterInfobase, session, rights, handle, rightsOptions, version,
-                                        error);
+                                        LookupMasterInfobase, session, rights, handle, rightsOptions,
+                                        changeVersion, error);
         });
   });
 }
 
-void Srv_CloseInfobase(tagSRVTAV* tav) {
-  CInfobaseHndl& infobase = Get(tav);
+void Srv_CloseInfobase(tagSRVTAV* infobaseHandle) {
+  CInfobaseHndl& infobase = Get(infobaseHandle);
   char error[SRV_ERROR_SIZE];
   while (!infobase.records.empty()) {
     Srv_CloseRecord(infobase.records.back().get(), nullptr, nullptr, 0, error);
@@ -134,10 +135,10 @@ void Srv_CloseInfobase(tagSRVTAV* tav) {
   RemoveHandle(infobase.session.infobases, infobase);
 }
 
-int32_t Srv_Validate(tagSRVTAV* tav) {
+int32_t Srv_Validate(tagSRVTAV* infobaseHandle) {
   for (const auto& session : CSystem::Get().sessions) {
     for (const auto& infobase : session->infobases) {
-      if (infobase.get() == tav) return 1;
+      if (infobase.get() == infobaseHandle) return 1;
     }
   }
   return 0;

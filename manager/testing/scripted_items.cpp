@@ -83,12 +83,13 @@ void Iterate(const std::vector<std::string>& names, const std::string& start, ui
 
 // ---- Named items ----
 
-int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const tagTAVSTYLE* style,
-                     const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
-                     uint32_t* depth, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_AddLevel", tav, version, error, [&] {
-    const size_t position = *before ? DepthOf(tav, FindItem(tav, SRV_LEVEL, before)) - 1 : 0;
-    *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, position);
+int32_t Srv_AddLevel(tagSRVTAV* infobaseHandle, const char* name, const char* before,
+                     const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
+                     const tagTAVID*, tagTAVID* id, uint32_t* depth, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddLevel", infobaseHandle, changeVersion, error, [&] {
+    const size_t position =
+        *before ? DepthOf(infobaseHandle, FindItem(infobaseHandle, SRV_LEVEL, before)) - 1 : 0;
+    *id = AddItem(infobaseHandle, SRV_LEVEL, {name, {}, *format, *para, *style}, position);
     *depth = static_cast<uint32_t>(position) + 1;
   });
 }
@@ -101,24 +102,29 @@ static void CopyLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* nam
   *para = level.para;
   *format = level.format;
 }
-int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth, tagTAVSTYLE* style,
-                          tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadLevelName", tav, version, error, [&] {
-    CopyLevel(tav, FindItem(tav, SRV_LEVEL, name), id, nullptr, depth, style, para, format);
+int32_t Srv_ReadLevelName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id, uint32_t* depth,
+                          tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format, uint32_t* changeVersion,
+                          char* error) {
+  return RunOnInfobase("Srv_ReadLevelName", infobaseHandle, changeVersion, error, [&] {
+    CopyLevel(infobaseHandle, FindItem(infobaseHandle, SRV_LEVEL, name), id, nullptr, depth, style, para,
+              format);
   });
 }
-int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID* id, tagTAVSTYLE* style,
-                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadLevelDepth", tav, version, error, [&] {
-    const auto& levels = tav->current.items[SRV_LEVEL];
+int32_t Srv_ReadLevelDepth(tagSRVTAV* infobaseHandle, uint32_t depth, char* name, tagTAVID* id,
+                           tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format, uint32_t* changeVersion,
+                           char* error) {
+  return RunOnInfobase("Srv_ReadLevelDepth", infobaseHandle, changeVersion, error, [&] {
+    const auto& levels = infobaseHandle->current.items[SRV_LEVEL];
     if (depth == 0 || depth > levels.size()) throw Failure{TAV_FAILED, "Level depth is invalid."};
-    CopyLevel(tav, levels[depth - 1], id, name, nullptr, style, para, format);
+    CopyLevel(infobaseHandle, levels[depth - 1], id, name, nullptr, style, para, format);
   });
 }
-int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* depth, tagTAVSTYLE* style,
-                      tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadLevel", tav, version, error, [&] {
-    CopyLevel(tav, FindItem(tav, SRV_LEVEL, id), nullptr, name, depth, style, para, format);
+int32_t Srv_ReadLevel(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, uint32_t* depth,
+                      tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format, uint32_t* changeVersion,
+                      char* error) {
+  return RunOnInfobase("Srv_ReadLevel", infobaseHandle, changeVersion, error, [&] {
+    CopyLevel(infobaseHandle, FindItem(infobaseHandle, SRV_LEVEL, id), nullptr, name, depth, style, para,
+              format);
   });
 }
 static void WritePara(Item& item, const tagTAVSTYLE* style, const tagTAVPARA* para,
@@ -127,16 +133,17 @@ static void WritePara(Item& item, const tagTAVSTYLE* style, const tagTAVPARA* pa
   item.para = *para;
   item.format = *format;
 }
-int32_t Srv_WriteLevel(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style, const tagTAVPARA* para,
-                       const tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_WriteLevel", tav, version, error,
-                       [&] { WritePara(FindItem(tav, SRV_LEVEL, id), style, para, format); });
+int32_t Srv_WriteLevel(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVSTYLE* style,
+                       const tagTAVPARA* para, const tagTAVCHARA* format, uint32_t* changeVersion,
+                       char* error) {
+  return RunOnInfobase("Srv_WriteLevel", infobaseHandle, changeVersion, error,
+                       [&] { WritePara(FindItem(infobaseHandle, SRV_LEVEL, id), style, para, format); });
 }
-int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
+int32_t Srv_AddField(tagSRVTAV* infobaseHandle, const char* name, uint32_t type, uint32_t indexOptions,
                      const tagTAVCHARA* format, uint32_t flags, const tagTAVID*, tagTAVID* id,
-                     uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_AddField", tav, version, error, [&] {
-    *id = AddItem(tav, SRV_FIELD, {name, {}, *format, {}, {}, type, indexOptions, flags}, kAtEnd);
+                     uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddField", infobaseHandle, changeVersion, error, [&] {
+    *id = AddItem(infobaseHandle, SRV_FIELD, {name, {}, *format, {}, {}, type, indexOptions, flags}, kAtEnd);
   });
 }
 static void CopyField(const Item& field, uint32_t* type, uint32_t* indexOptions, tagTAVCHARA* format,
@@ -146,130 +153,136 @@ static void CopyField(const Item& field, uint32_t* type, uint32_t* indexOptions,
   *format = field.format;
   *flags = field.flags;
 }
-int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* type,
-                          uint32_t* indexOptions, tagTAVCHARA* format, uint32_t* flags, uint32_t* version,
-                          char* error) {
-  return RunOnInfobase("Srv_ReadFieldName", tav, version, error, [&] {
-    const Item& field = FindItem(tav, SRV_FIELD, name);
+int32_t Srv_ReadFieldName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id, uint32_t* type,
+                          uint32_t* indexOptions, tagTAVCHARA* format, uint32_t* flags,
+                          uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadFieldName", infobaseHandle, changeVersion, error, [&] {
+    const Item& field = FindItem(infobaseHandle, SRV_FIELD, name);
     *id = field.id;
     CopyField(field, type, indexOptions, format, flags);
   });
 }
-int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
-                      tagTAVCHARA* format, uint32_t* flags, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadField", tav, version, error, [&] {
-    const Item& field = FindItem(tav, SRV_FIELD, id);
+int32_t Srv_ReadField(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, uint32_t* type,
+                      uint32_t* indexOptions, tagTAVCHARA* format, uint32_t* flags, uint32_t* changeVersion,
+                      char* error) {
+  return RunOnInfobase("Srv_ReadField", infobaseHandle, changeVersion, error, [&] {
+    const Item& field = FindItem(infobaseHandle, SRV_FIELD, id);
     CopyName(field, name);
     CopyField(field, type, indexOptions, format, flags);
   });
 }
-int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_WriteField", tav, version, error, [&] {
-    Item& field = FindItem(tav, SRV_FIELD, id);
+int32_t Srv_WriteField(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVCHARA* format,
+                       uint32_t flags, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_WriteField", infobaseHandle, changeVersion, error, [&] {
+    Item& field = FindItem(infobaseHandle, SRV_FIELD, id);
     field.format = *format;
     field.flags = flags;
   });
 }
-int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t, char* buffer, uint32_t, uint32_t* used,
-                             uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetFieldPictures", tav, version, error, [&] {
+int32_t Srv_GetFieldPictures(tagSRVTAV* infobaseHandle, uint32_t, char* buffer, uint32_t, uint32_t* used,
+                             uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetFieldPictures", infobaseHandle, changeVersion, error, [&] {
     constexpr char kList[] = "d/m/y\0001/2/03\0y";  // the last format has no example
     memcpy(buffer, kList, *used = sizeof kList);
   });
 }
-int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* style, const tagTAVPARA* para,
-                         const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id, uint32_t* version,
-                         char* error) {
-  return RunOnInfobase("Srv_AddParaStyle", tav, version, error, [&] {
-    *id = AddItem(tav, SRV_PARA_STYLE, {name, {}, *format, *para, *style}, kAtEnd);
+int32_t Srv_AddParaStyle(tagSRVTAV* infobaseHandle, const char* name, const tagTAVSTYLE* style,
+                         const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
+                         uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddParaStyle", infobaseHandle, changeVersion, error, [&] {
+    *id = AddItem(infobaseHandle, SRV_PARA_STYLE, {name, {}, *format, *para, *style}, kAtEnd);
   });
 }
-int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
-                              tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadParaStyleName", tav, version, error, [&] {
-    CopyLevel(tav, FindItem(tav, SRV_PARA_STYLE, name), id, nullptr, nullptr, style, para, format);
+int32_t Srv_ReadParaStyleName(tagSRVTAV* infobaseHandle, const char* name, tagTAVID* id, tagTAVSTYLE* style,
+                              tagTAVPARA* para, tagTAVCHARA* format, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadParaStyleName", infobaseHandle, changeVersion, error, [&] {
+    CopyLevel(infobaseHandle, FindItem(infobaseHandle, SRV_PARA_STYLE, name), id, nullptr, nullptr, style,
+              para, format);
   });
 }
-int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
-                          tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadParaStyle", tav, version, error, [&] {
-    CopyLevel(tav, FindItem(tav, SRV_PARA_STYLE, id), nullptr, name, nullptr, style, para, format);
+int32_t Srv_ReadParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* name, tagTAVSTYLE* style,
+                          tagTAVPARA* para, tagTAVCHARA* format, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadParaStyle", infobaseHandle, changeVersion, error, [&] {
+    CopyLevel(infobaseHandle, FindItem(infobaseHandle, SRV_PARA_STYLE, id), nullptr, name, nullptr, style,
+              para, format);
   });
 }
-int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
-                           const tagTAVPARA* para, const tagTAVCHARA* format, uint32_t* version,
+int32_t Srv_WriteParaStyle(tagSRVTAV* infobaseHandle, const tagTAVID* id, const tagTAVSTYLE* style,
+                           const tagTAVPARA* para, const tagTAVCHARA* format, uint32_t* changeVersion,
                            char* error) {
-  return RunOnInfobase("Srv_WriteParaStyle", tav, version, error,
-                       [&] { WritePara(FindItem(tav, SRV_PARA_STYLE, id), style, para, format); });
+  return RunOnInfobase("Srv_WriteParaStyle", infobaseHandle, changeVersion, error,
+                       [&] { WritePara(FindItem(infobaseHandle, SRV_PARA_STYLE, id), style, para, format); });
 }
-int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVCHARA* format,
-                     const tagTAVID*, tagTAVID* id, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_AddStyle", tav, version, error, [&] {
-    *id = AddItem(tav, kind, {name, {}, *format}, kAtEnd);
+int32_t Srv_AddStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, const tagTAVCHARA* format,
+                     const tagTAVID*, tagTAVID* id, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddStyle", infobaseHandle, changeVersion, error, [&] {
+    *id = AddItem(infobaseHandle, kind, {name, {}, *format}, kAtEnd);
   });
 }
-int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, tagTAVCHARA* format,
-                          uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadStyleName", tav, version, error, [&] {
-    *id = FindItem(tav, kind, name).id;
-    *format = FindItem(tav, kind, name).format;
+int32_t Srv_ReadStyleName(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                          tagTAVCHARA* format, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadStyleName", infobaseHandle, changeVersion, error, [&] {
+    *id = FindItem(infobaseHandle, kind, name).id;
+    *format = FindItem(infobaseHandle, kind, name).format;
   });
 }
-int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* format,
-                      uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadStyle", tav, version, error, [&] {
-    CopyName(FindItem(tav, kind, id), name);
-    *format = FindItem(tav, kind, id).format;
+int32_t Srv_ReadStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id, char* name,
+                      tagTAVCHARA* format, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadStyle", infobaseHandle, changeVersion, error, [&] {
+    CopyName(FindItem(infobaseHandle, kind, id), name);
+    *format = FindItem(infobaseHandle, kind, id).format;
   });
 }
-int32_t Srv_WriteStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, const tagTAVCHARA* format,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_WriteStyle", tav, version, error,
-                       [&] { FindItem(tav, kind, id).format = *format; });
+int32_t Srv_WriteStyle(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id,
+                       const tagTAVCHARA* format, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_WriteStyle", infobaseHandle, changeVersion, error,
+                       [&] { FindItem(infobaseHandle, kind, id).format = *format; });
 }
-int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
-                    uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_AddItem", tav, version, error, [&] {
-    *id = AddItem(tav, kind, {name, {}}, kAtEnd);
+int32_t Srv_AddItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
+                    uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddItem", infobaseHandle, changeVersion, error, [&] {
+    *id = AddItem(infobaseHandle, kind, {name, {}}, kAtEnd);
   });
 }
-int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
-                      char* error) {
-  return RunOnInfobase("Srv_GetItemID", tav, version, error, [&] { *id = FindItem(tav, kind, name).id; });
+int32_t Srv_GetItemID(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                      uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetItemID", infobaseHandle, changeVersion, error,
+                       [&] { *id = FindItem(infobaseHandle, kind, name).id; });
 }
-int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, uint32_t* version,
-                        char* error) {
-  return RunOnInfobase("Srv_GetItemName", tav, version, error,
-                       [&] { CopyName(FindItem(tav, kind, id), name); });
+int32_t Srv_GetItemName(tagSRVTAV* infobaseHandle, uint32_t kind, const tagTAVID* id, char* name,
+                        uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetItemName", infobaseHandle, changeVersion, error,
+                       [&] { CopyName(FindItem(infobaseHandle, kind, id), name); });
 }
-int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
-                       char* error) {
-  return RunOnInfobase("Srv_RemoveItem", tav, version, error, [&] {
-    const Item& item = FindItem(tav, kind, name);
+int32_t Srv_RemoveItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* name, tagTAVID* id,
+                       uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RemoveItem", infobaseHandle, changeVersion, error, [&] {
+    const Item& item = FindItem(infobaseHandle, kind, name);
     *id = item.id;
-    auto& items = tav->current.items[kind];
+    auto& items = infobaseHandle->current.items[kind];
     items.erase(items.begin() + (&item - items.data()));
   });
 }
-int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RenameItem", tav, version, error,
-                       [&] { FindItem(tav, kind, oldName).name = newName; });
+int32_t Srv_RenameItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* oldName, const char* newName,
+                       uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RenameItem", infobaseHandle, changeVersion, error,
+                       [&] { FindItem(infobaseHandle, kind, oldName).name = newName; });
 }
-int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char*, const char* start,
-                    uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
-                    char* error) {
-  const auto iterate = [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); };
+int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope, const char*,
+                    const char* start, uint32_t before, int32_t forward, SrvNameProc proc, void* user,
+                    uint32_t* changeVersion, char* error) {
+  const auto iterate = [&] {
+    Iterate(NamesOf(infobaseHandle, kind, scope), start, before, forward, proc, user);
+  };
   const auto fail = script.failingCalls.find("Srv_Iterate");
   // TAV_CHANGED means that others have saved. The client must then discard the names that it has already
   // received, so send some of them before the call fails.
   if (fail != script.failingCalls.end() && fail->second == TAV_CHANGED) iterate();
-  return RunOnInfobase("Srv_Iterate", tav, version, error, iterate);
+  return RunOnInfobase("Srv_Iterate", infobaseHandle, changeVersion, error, iterate);
 }
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t, const tagTAVID*, uint32_t* index, int32_t* missing,
-                 uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_Find", GetInfobase(page), version, error, [&] {
+                 uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_Find", GetInfobase(page), changeVersion, error, [&] {
     *index = 0;
     *missing = 1;
   });
@@ -293,35 +306,36 @@ static ObjectKey FindObject(tagSRVTAV* tav, const tagTAVID& id) {
   }
   ThrowNotFound();
 }
-int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name, const tagTAVID*,
-                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_CreateObject", tav, version, error, [&] {
-    if (tav->current.objects.count({className, name})) throw Failure{TAV_EXISTS, "The name is taken."};
-    *id = tav->NewId();
-    *object = OpenObject(tav, {className, name}, *id, true);
+int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const char* name, const tagTAVID*,
+                         tagTAVID* id, tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_CreateObject", infobaseHandle, changeVersion, error, [&] {
+    if (infobaseHandle->current.objects.count({className, name}))
+      throw Failure{TAV_EXISTS, "The name is taken."};
+    *id = infobaseHandle->NewId();
+    *object = OpenObject(infobaseHandle, {className, name}, *id, true);
   });
 }
-int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, const char* name, uint32_t* version,
-                          char* error) {
-  return RunOnInfobase("Srv_DestroyObject", tav, version, error, [&] {
-    if (!tav->current.objects.erase({className, name})) ThrowNotFound();
+int32_t Srv_DestroyObject(tagSRVTAV* infobaseHandle, const char* className, const char* name,
+                          uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_DestroyObject", infobaseHandle, changeVersion, error, [&] {
+    if (!infobaseHandle->current.objects.erase({className, name})) ThrowNotFound();
   });
 }
-int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName, const char* newName,
-                         uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RenameObject", tav, version, error, [&] {
-    auto node = tav->current.objects.extract({className, oldName});
+int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* className, const char* oldName,
+                         const char* newName, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RenameObject", infobaseHandle, changeVersion, error, [&] {
+    auto node = infobaseHandle->current.objects.extract({className, oldName});
     if (!node) ThrowNotFound();
     node.key().second = newName;
-    tav->current.objects.insert(std::move(node));
+    infobaseHandle->current.objects.insert(std::move(node));
   });
 }
-int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
-                       tagSRVOBJECT** object, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_OpenObject", tav, version, error, [&] {
-    const ObjectKey key = FindObject(tav, *id);
-    *size = static_cast<uint32_t>(tav->current.objects[key].second.size());
-    *object = OpenObject(tav, key, *id, access == 2);
+int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t access, uint32_t* size,
+                       tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_OpenObject", infobaseHandle, changeVersion, error, [&] {
+    const ObjectKey key = FindObject(infobaseHandle, *id);
+    *size = static_cast<uint32_t>(infobaseHandle->current.objects[key].second.size());
+    *object = OpenObject(infobaseHandle, key, *id, access == 2);
   });
 }
 int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
@@ -332,51 +346,51 @@ int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   });
 }
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadObject", object->tav, version, error, [&] {
+                       uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadObject", object->tav, changeVersion, error, [&] {
     *read = offset < object->content.size()
                 ? static_cast<uint32_t>(object->content.copy(static_cast<char*>(buffer), count, offset))
                 : 0;
   });
 }
-int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
+int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* changeVersion,
                         char* error) {
-  return RunOnInfobase("Srv_WriteObject", object->tav, version, error,
+  return RunOnInfobase("Srv_WriteObject", object->tav, changeVersion, error,
                        [&] { object->content.append(static_cast<const char*>(bytes), count); });
 }
-int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
-                        uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetObjectID", tav, version, error, [&] {
-    const auto found = tav->current.objects.find({className, name});
-    if (found == tav->current.objects.end()) ThrowNotFound();
+int32_t Srv_GetObjectID(tagSRVTAV* infobaseHandle, const char* className, const char* name, tagTAVID* id,
+                        uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetObjectID", infobaseHandle, changeVersion, error, [&] {
+    const auto found = infobaseHandle->current.objects.find({className, name});
+    if (found == infobaseHandle->current.objects.end()) ThrowNotFound();
     *id = found->second.first;
   });
 }
-int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name, uint32_t* version,
-                          char* error) {
-  return RunOnInfobase("Srv_GetObjectName", tav, version, error, [&] {
-    const ObjectKey key = FindObject(tav, *id);
+int32_t Srv_GetObjectName(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* className, char* name,
+                          uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetObjectName", infobaseHandle, changeVersion, error, [&] {
+    const ObjectKey key = FindObject(infobaseHandle, *id);
     strcpy(className, key.first.c_str());
     strcpy(name, key.second.c_str());
   });
 }
-int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                           uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RemoveProperty", tav, version, error, [&] {
-    if (!tav->current.properties.erase({type, *owner, name})) ThrowNotFound();
+int32_t Srv_RemoveProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                           uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RemoveProperty", infobaseHandle, changeVersion, error, [&] {
+    if (!infobaseHandle->current.properties.erase({type, *owner, name})) ThrowNotFound();
   });
 }
-int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                         SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadProperty", tav, version, error, [&] {
-    const auto found = tav->current.properties.find({type, *owner, name});
-    if (found == tav->current.properties.end()) ThrowNotFound();
+int32_t Srv_ReadProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                         SrvPropertyProc proc, void* user, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadProperty", infobaseHandle, changeVersion, error, [&] {
+    const auto found = infobaseHandle->current.properties.find({type, *owner, name});
+    if (found == infobaseHandle->current.properties.end()) ThrowNotFound();
     proc(user, owner, type, name, found->second.data(), static_cast<uint32_t>(found->second.size()));
   });
 }
-int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
-                          const void* value, uint32_t size, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_WriteProperty", tav, version, error, [&] {
-    tav->current.properties[{type, *owner, name}].assign(static_cast<const char*>(value), size);
+int32_t Srv_WriteProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
+                          const void* value, uint32_t size, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_WriteProperty", infobaseHandle, changeVersion, error, [&] {
+    infobaseHandle->current.properties[{type, *owner, name}].assign(static_cast<const char*>(value), size);
   });
 }

@@ -94,17 +94,17 @@ extern "C" SRV_EXPORT RenderProc Scripted_GetRender() {
 
 // ---- Binders ----
 
-int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
+int32_t Srv_CreateBinder(tagSRVTAV* infobaseHandle, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
-                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_CreateBinder", tav, version, error, [&] {
+                         tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_CreateBinder", infobaseHandle, changeVersion, error, [&] {
     auto made = std::make_unique<tagSRVBINDER>();
-    made->tav = tav;
+    made->tav = infobaseHandle;
     made->query = query;
     made->proc = proc;
     made->user = user;
     for (uint32_t i = 0; i < pageCount; ++i) pages[i] = AddPage(made.get(), descriptions[i]);
-    *binder = tav->binders.emplace_back(std::move(made)).get();
+    *binder = infobaseHandle->binders.emplace_back(std::move(made)).get();
   });
 }
 void Srv_DestroyBinder(tagSRVBINDER* binder) {
@@ -115,30 +115,30 @@ void Srv_DestroyBinder(tagSRVBINDER* binder) {
       std::find_if(binders.begin(), binders.end(), [&](const auto& b) { return b.get() == binder; }));
 }
 int32_t Srv_ChangeQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                        uint32_t* version, char* error) {
-  return Srv_ChangeQueryEx(binder, query, 0, proc, user, version, error);
+                        uint32_t* changeVersion, char* error) {
+  return Srv_ChangeQueryEx(binder, query, 0, proc, user, changeVersion, error);
 }
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc, void* user,
-                          uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ChangeQueryEx", binder->tav, version, error, [&] {
+                          uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ChangeQueryEx", binder->tav, changeVersion, error, [&] {
     if (proc && (proc(user, TAV_QUERY_WORKING, 0) == -1 || proc(user, TAV_QUERY_DONE, 1) != 0)) {
       throw Failure{TAV_FAILED, "Current operation has been canceled."};
     }
     SetQuery(binder, query);
   });
 }
-int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
+int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* changeVersion,
                          char* error) {
-  return RunOnInfobase("Srv_EnumQueryMap", binder->tav, version, error,
+  return RunOnInfobase("Srv_EnumQueryMap", binder->tav, changeVersion, error,
                        [&] { proc(user, 1, 0, binder->query.c_str(), 3); });
 }
 int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
-                            uint32_t* version, char* error) {
-  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, version, error);
+                            uint32_t* changeVersion, char* error) {
+  return Srv_BeginAsyncQueryEx(binder, query, 0, proc, user, changeVersion, error);
 }
 int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t, TavQueryProc proc,
-                              void* user, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_BeginAsyncQueryEx", binder->tav, version, error, [&] {
+                              void* user, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_BeginAsyncQueryEx", binder->tav, changeVersion, error, [&] {
     if (binder->isAsync) throw Failure{TAV_REFUSED, "Another query runs."};
     binder->isAsync = true;
     binder->isCanceled = false;
@@ -148,16 +148,16 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t,
     if (proc) proc(user, TAV_QUERY_DONE, 1);
   });
 }
-int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_UpdateAsyncQuery", binder->tav, version, error, [&] {
+int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_UpdateAsyncQuery", binder->tav, changeVersion, error, [&] {
     binder->asyncQuery = query;
     if (!binder->progress) return;
     binder->isCanceled = binder->progress(binder->progressUser, TAV_QUERY_PARTIAL, 0) == -1;
     if (!binder->isCanceled) binder->progress(binder->progressUser, TAV_QUERY_DONE, 1);
   });
 }
-int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_EndAsyncQuery", binder->tav, version, error, [&] {
+int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_EndAsyncQuery", binder->tav, changeVersion, error, [&] {
     if (!binder->isAsync) throw Failure{TAV_FAILED, "There is no query."};
     binder->isAsync = false;
     if (!cancel && !binder->isCanceled) SetQuery(binder, binder->asyncQuery);
@@ -166,28 +166,28 @@ int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* versio
 
 // ---- Pages ----
 
-int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
+int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* changeVersion,
                     char* error) {
-  return RunOnInfobase("Srv_AddPage", binder->tav, version, error,
+  return RunOnInfobase("Srv_AddPage", binder->tav, changeVersion, error,
                        [&] { *page = AddPage(binder, description); });
 }
-int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ChangePage", GetInfobase(page), version, error, [&] {
+int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ChangePage", GetInfobase(page), changeVersion, error, [&] {
     page->description = description;
     FillView(*page);
   });
 }
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
-                         uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ChangePageEx", GetInfobase(page), version, error, [&] {
+                         uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ChangePageEx", GetInfobase(page), changeVersion, error, [&] {
     if (proc(user, TAV_QUERY_WORKING, 0) == -1)
       throw Failure{TAV_FAILED, "Current operation has been canceled."};
     page->description = description;
     FillView(*page);
   });
 }
-int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RemovePage", GetInfobase(page), version, error, [&] {
+int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RemovePage", GetInfobase(page), changeVersion, error, [&] {
     auto& pages = page->binder->pages;
     const auto found =
         std::find_if(pages.begin(), pages.end(), [&](const auto& p) { return p.get() == page; });
@@ -198,36 +198,37 @@ int32_t Srv_GetPageDescription(tagSRVPAGE*, char*, uint32_t, uint32_t*, char*) {
   return 0;
 }
 int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t, uint32_t ordinal, uint32_t* index, int32_t* flag,
-                         uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_FindLocation", GetInfobase(page), version, error,
+                         uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_FindLocation", GetInfobase(page), changeVersion, error,
                        [&] { Search(page, IdAt(page, ordinal - 1), index, flag); });
 }
-int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetRecordID", GetInfobase(page), version, error,
+int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* changeVersion,
+                        char* error) {
+  return RunOnInfobase("Srv_GetRecordID", GetInfobase(page), changeVersion, error,
                        [&] { *id = IdAt(page, index); });
 }
 int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag,
-                           uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_FindRecordByID", GetInfobase(page), version, error,
+                           uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_FindRecordByID", GetInfobase(page), changeVersion, error,
                        [&] { Search(page, *id, index, flag); });
 }
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
-                      int32_t* flag, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_MapRecord", GetInfobase(page), version, error,
+                      int32_t* flag, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_MapRecord", GetInfobase(page), changeVersion, error,
                        [&] { Search(other, IdAt(page, index), otherIndex, flag); });
 }
-int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_AddChildren", GetInfobase(page), version, error, [] {});
+int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_AddChildren", GetInfobase(page), changeVersion, error, [] {});
 }
-int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RemoveChildren", GetInfobase(page), version, error, [] {});
+int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RemoveChildren", GetInfobase(page), changeVersion, error, [] {});
 }
-int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t, int32_t, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_TagChildren", GetInfobase(page), version, error, [] {});
+int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t, int32_t, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_TagChildren", GetInfobase(page), changeVersion, error, [] {});
 }
-int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,
+int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* changeVersion,
                       char* error) {
-  return RunOnInfobase("Srv_TagRecord", GetInfobase(page), version, error, [&] {
+  return RunOnInfobase("Srv_TagRecord", GetInfobase(page), changeVersion, error, [&] {
     for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
       if (tag) page->tagged.insert(page->view[i]);
       if (!tag) page->tagged.erase(page->view[i]);
@@ -235,8 +236,8 @@ int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t co
   });
 }
 int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t,
-                            SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReadPageRecords", GetInfobase(page), version, error, [&] {
+                            SrvRecordTextProc proc, void* user, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReadPageRecords", GetInfobase(page), changeVersion, error, [&] {
     IdAt(page, first);
     for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
       const tagTAVID id = page->view[i];
@@ -249,31 +250,32 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
     }
   });
 }
-int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_LockPageRecords", GetInfobase(page), version, error, [] {});
+int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_LockPageRecords", GetInfobase(page), changeVersion, error, [] {});
 }
-int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetCount", GetInfobase(page), version, error, [&] {
+int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetCount", GetInfobase(page), changeVersion, error, [&] {
     count->view = static_cast<uint32_t>(page->view.size());
     count->tagged = static_cast<uint32_t>(page->tagged.size());
   });
 }
-int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
+int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* changeVersion,
                         char* error) {
-  return RunOnInfobase("Srv_GetLocation", GetInfobase(page), version, error,
+  return RunOnInfobase("Srv_GetLocation", GetInfobase(page), changeVersion, error,
                        [&] { location->hit = IdAt(page, index).serial; });
 }
 int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* id, TavParentProc proc, void* user,
-                        uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_EnumParents", GetInfobase(page), version, error,
+                        uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_EnumParents", GetInfobase(page), changeVersion, error,
                        [&] { proc(user, id, id, "Parent", 6); });
 }
-int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetPagePartition", GetInfobase(page), version, error, [&] { *partition = {}; });
+int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetPagePartition", GetInfobase(page), changeVersion, error,
+                       [&] { *partition = {}; });
 }
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID*, uint32_t* first, uint32_t* count,
-                                  uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetPagePartitionRange", GetInfobase(page), version, error,
+                                  uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetPagePartitionRange", GetInfobase(page), changeVersion, error,
                        [&] { *first = *count = 0; });
 }
 
@@ -290,30 +292,32 @@ static tagSRVRECORD* OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, bool isNew, co
   tav->records.insert(record);
   return record;
 }
-int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
-                         uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_CreateRecord", tav, version, error, [&] {
-    if (FindRecord(tav, *wanted) != tav->current.records.end()) throw Failure{TAV_EXISTS, "The ID is taken."};
+int32_t Srv_CreateRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* after,
+                         const tagTAVID* wanted, uint32_t* index, tagSRVRECORD** record,
+                         uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_CreateRecord", infobaseHandle, changeVersion, error, [&] {
+    if (FindRecord(infobaseHandle, *wanted) != infobaseHandle->current.records.end())
+      throw Failure{TAV_EXISTS, "The ID is taken."};
     if (page && !script.handles.contains(page)) throw Failure{TAV_FAILED, "There is no such page."};
     *index = 0;
-    *record = OpenRecord(tav, page, true, *after, *wanted);
+    *record = OpenRecord(infobaseHandle, page, true, *after, *wanted);
   });
 }
-int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
-                          char* error) {
-  return RunOnInfobase("Srv_DestroyRecord", tav, version, error, [&] {
-    const auto record = FindRecord(tav, *id);
-    if (record == tav->current.records.end()) ThrowNotFound();
+int32_t Srv_DestroyRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id,
+                          uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_DestroyRecord", infobaseHandle, changeVersion, error, [&] {
+    const auto record = FindRecord(infobaseHandle, *id);
+    if (record == infobaseHandle->current.records.end()) ThrowNotFound();
     const tagTAVID gone = *id;
-    tav->current.records.erase(record);
-    RecordChanged(tav, page, gone);
+    infobaseHandle->current.records.erase(record);
+    RecordChanged(infobaseHandle, page, gone);
   });
 }
-int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_OpenRecord", tav, version, error, [&] {
-    if (FindRecord(tav, *id) == tav->current.records.end()) ThrowNotFound();
-    *record = OpenRecord(tav, page, false, {}, *id);
+int32_t Srv_OpenRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
+                       uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_OpenRecord", infobaseHandle, changeVersion, error, [&] {
+    if (FindRecord(infobaseHandle, *id) == infobaseHandle->current.records.end()) ThrowNotFound();
+    *record = OpenRecord(infobaseHandle, page, false, {}, *id);
   });
 }
 int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
@@ -338,24 +342,26 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
     RecordChanged(tav, record->page, record->id);
   });
 }
-int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
+int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* changeVersion,
                         char* error) {
-  const int32_t result = RunOnInfobase("Srv_WriteRecord", record->tav, version, error,
+  const int32_t result = RunOnInfobase("Srv_WriteRecord", record->tav, changeVersion, error,
                                        [&] { record->text.append(static_cast<const char*>(bytes), count); });
   record->hasFailed |= result != 0;
   return result;
 }
-int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
-                             char* error) {
-  return RunOnInfobase("Srv_GetRecordVersion", GetInfobase(page), version, error, [&] {
+int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion,
+                             uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetRecordVersion", GetInfobase(page), changeVersion, error, [&] {
     const auto record = FindRecord(GetInfobase(page), *id);
     if (record == GetInfobase(page)->current.records.end()) ThrowNotFound();
     *recordVersion = record->version;
   });
 }
-int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t, const tagTAVID*, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_LogRecord", tav, version, error, [] {});
+int32_t Srv_LogRecord(tagSRVTAV* infobaseHandle, uint32_t, const tagTAVID*, uint32_t* changeVersion,
+                      char* error) {
+  return RunOnInfobase("Srv_LogRecord", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_LogPageRecords", GetInfobase(page), version, error, [] {});
+int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uint32_t* changeVersion,
+                           char* error) {
+  return RunOnInfobase("Srv_LogPageRecords", GetInfobase(page), changeVersion, error, [] {});
 }

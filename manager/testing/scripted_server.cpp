@@ -91,62 +91,68 @@ static tagSRVTAV* OpenContent(tagSRVSESSION* session, const char* locator, Conte
   return tav;
 }
 int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV*,
-                           const tagTAVCREATEOPTIONSA*, void*, uint32_t* rights, tagSRVTAV** tav,
-                           uint32_t* version, char* error) {
+                           const tagTAVCREATEOPTIONSA*, void*, uint32_t* rights, tagSRVTAV** infobaseHandle,
+                           uint32_t* changeVersion, char* error) {
   return Run("Srv_CreateInfobase", error, [&] {
-    *tav = OpenContent(session, locator, Content(), rights);
-    *version = (*tav)->current.version;
+    *infobaseHandle = OpenContent(session, locator, Content(), rights);
+    *changeVersion = (*infobaseHandle)->current.version;
   });
 }
 int32_t Srv_DestroyInfobase(tagSRVSESSION*, const char* locator, char* error) {
   return Run("Srv_DestroyInfobase", error, [&] { Saved().erase(PathOf(locator)); });
 }
 int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
-                         void*, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** tav, uint32_t* version,
-                         char* error) {
+                         void*, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** infobaseHandle,
+                         uint32_t* changeVersion, char* error) {
   return Run("Srv_OpenInfobase", error, [&] {
     script.openOptions = *options;
     script.locator = locator;
     const auto saved = Saved().find(PathOf(locator));
     if (saved == Saved().end()) ThrowNotFound();
-    *tav = OpenContent(session, locator, saved->second, rights);
-    *version = (*tav)->current.version;
+    *infobaseHandle = OpenContent(session, locator, saved->second, rights);
+    *changeVersion = (*infobaseHandle)->current.version;
   });
 }
-void Srv_CloseInfobase(tagSRVTAV* tav) {
+void Srv_CloseInfobase(tagSRVTAV* infobaseHandle) {
   ++script.calls["Srv_CloseInfobase"];
-  tav->session->infobases.erase(tav);
-  delete tav;
+  infobaseHandle->session->infobases.erase(infobaseHandle);
+  delete infobaseHandle;
 }
-int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_RefreshInfobase", tav, version, error, [] {});
+int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_RefreshInfobase", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_Commit", tav, version, error, [&] {
+int32_t Srv_Commit(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user, uint32_t* changeVersion,
+                   char* error) {
+  return RunOnInfobase("Srv_Commit", infobaseHandle, changeVersion, error, [&] {
     if (progress && !progress(user, 50, "")) throw Failure{TAV_FAILED, "Canceled."};
-    ++tav->current.version;
-    Saved()[tav->path] = tav->current;
+    ++infobaseHandle->current.version;
+    Saved()[infobaseHandle->path] = infobaseHandle->current;
   });
 }
-int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_Rollback", tav, version, error, [&] { tav->current = Saved()[tav->path]; });
+int32_t Srv_Rollback(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_Rollback", infobaseHandle, changeVersion, error,
+                       [&] { infobaseHandle->current = Saved()[infobaseHandle->path]; });
 }
-int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc, void*, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_UpdateIndex", tav, version, error, [] {});
+int32_t Srv_UpdateIndex(tagSRVTAV* infobaseHandle, TavProgressProc, void*, uint32_t* changeVersion,
+                        char* error) {
+  return RunOnInfobase("Srv_UpdateIndex", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char*, const char*, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ChangePassPhrase", tav, version, error, [] {});
+int32_t Srv_ChangePassPhrase(tagSRVTAV* infobaseHandle, const char*, const char*, uint32_t* changeVersion,
+                             char* error) {
+  return RunOnInfobase("Srv_ChangePassPhrase", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_Confirm(tagSRVTAV* tav, int32_t, TavProgressProc, void*, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_Confirm", tav, version, error, [] {});
+int32_t Srv_Confirm(tagSRVTAV* infobaseHandle, int32_t, TavProgressProc, void*, uint32_t* changeVersion,
+                    char* error) {
+  return RunOnInfobase("Srv_Confirm", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_Optimize(tagSRVTAV* tav, const char*, const tagTAVOPTIMIZEOPTIONSA*, TavProgressProc, void*,
-                     uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_Optimize", tav, version, error, [] {});
+int32_t Srv_Optimize(tagSRVTAV* infobaseHandle, const char*, const tagTAVOPTIMIZEOPTIONSA*, TavProgressProc,
+                     void*, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_Optimize", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
-                       uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetOptions", tav, version, error, [&] { create->flags = open->access = 2; });
+int32_t Srv_GetOptions(tagSRVTAV* infobaseHandle, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
+                       uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetOptions", infobaseHandle, changeVersion, error,
+                       [&] { create->flags = open->access = 2; });
 }
 int32_t Srv_Validate(tagSRVTAV*) {
   return 1;
@@ -164,31 +170,36 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV*, const char*, const void*, uint32_t*
 int32_t Srv_GetRightsManagerData(tagSRVTAV*, char*, void*, uint32_t*, char*) {
   return 0;
 }
-int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetInfo", tav, version, error, [&] {
+int32_t Srv_GetInfo(tagSRVTAV* infobaseHandle, tagBRIXASRVINFO* info, uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_GetInfo", infobaseHandle, changeVersion, error, [&] {
     if (info->size != sizeof *info) throw Failure{TAV_FAILED, "Wrong size."};
     info->infobaseVersion = 1024;
     info->id = {1, 2, 3, 4};
-    info->defaultPartition = tav->current.partition;
-    strcpy(info->locator, tav->path.c_str());
+    info->defaultPartition = infobaseHandle->current.partition;
+    strcpy(info->locator, infobaseHandle->path.c_str());
     info->isWriteable = 1;
     info->languageModule = 77;
   });
 }
-int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* partition, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_SetInfo", tav, version, error, [&] { tav->current.partition = *partition; });
+int32_t Srv_SetInfo(tagSRVTAV* infobaseHandle, const tagTAVID* partition, uint32_t* changeVersion,
+                    char* error) {
+  return RunOnInfobase("Srv_SetInfo", infobaseHandle, changeVersion, error,
+                       [&] { infobaseHandle->current.partition = *partition; });
 }
-int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* log, char* lock, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_GetControlFilePaths", tav, version, error, [&] { *log = *lock = 0; });
+int32_t Srv_GetControlFilePaths(tagSRVTAV* infobaseHandle, char* log, char* lock, uint32_t* changeVersion,
+                                char* error) {
+  return RunOnInfobase("Srv_GetControlFilePaths", infobaseHandle, changeVersion, error,
+                       [&] { *log = *lock = 0; });
 }
-int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char*, const char*, uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_SetControlFilePaths", tav, version, error, [] {});
+int32_t Srv_SetControlFilePaths(tagSRVTAV* infobaseHandle, const char*, const char*, uint32_t* changeVersion,
+                                char* error) {
+  return RunOnInfobase("Srv_SetControlFilePaths", infobaseHandle, changeVersion, error, [] {});
 }
-int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t, uint32_t, TavProgressProc, void*, uint32_t* version,
-                            char* error) {
-  return RunOnInfobase("Srv_ReconcileShadow", tav, version, error, [] {});
+int32_t Srv_ReconcileShadow(tagSRVTAV* infobaseHandle, uint32_t, uint32_t, TavProgressProc, void*,
+                            uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReconcileShadow", infobaseHandle, changeVersion, error, [] {});
 }
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t, uint32_t, uint32_t, uintptr_t, uintptr_t, uintptr_t,
-                            uint32_t* version, char* error) {
-  return RunOnInfobase("Srv_ReconcileRecord", GetInfobase(page), version, error, [] {});
+                            uint32_t* changeVersion, char* error) {
+  return RunOnInfobase("Srv_ReconcileRecord", GetInfobase(page), changeVersion, error, [] {});
 }

@@ -63,19 +63,19 @@ struct AccessInfo {
 
 // Functions that screen readers use to control a document. Offsets refer to the text in the last description.
 struct AccessActions {
-  std::function<void(int32_t offset)> moveCaret;
+  std::function<void(int32_t offset)> moveCaretTo;
   // Returns the position of a character in the client area. Returns an empty rectangle if the character isn't
   // visible.
   std::function<ZRECT(int32_t offset)> getCharacterRect;
 };
 
-// `describe` is called whenever a screen reader needs a description. If it returns nothing, the last
+// `getInfo` is called whenever a screen reader needs a description. If it returns nothing, the last
 // description remains valid.
-DESK_EXPORT void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> describe,
+DESK_EXPORT void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> getInfo,
                                      AccessActions actions = {});
 // Must be called whenever the description may have changed. Announces all differences. If no screen reader is
 // running, this takes no time.
-DESK_EXPORT void Access_NotifyChanged(ZWND window);
+DESK_EXPORT void Access_NotifyInfoChanged(ZWND window);
 // Makes screen readers read out a text. This is for information that they can't get from the focus or the
 // caret.
 DESK_EXPORT void Access_Announce(ZWND window, const std::string& text);

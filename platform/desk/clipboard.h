@@ -54,6 +54,6 @@ DESK_EXPORT Picture Clip_GetPicture();
 DESK_EXPORT void Clip_Clear();
 // Renders all formats that haven't been requested yet. Must be called before the code that renders them is
 // unloaded.
-DESK_EXPORT void Clip_RenderAll();
+DESK_EXPORT void Clip_RenderOfferedFormats();
 
 }  // namespace desk

@@ -44,7 +44,7 @@ DESK_EXPORT void Dlg_HandleDroppedFiles(
 // and the last line contains the number of the others.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
-using platform::FileFilter;  // `uikit::ParseFilters` reads them from a text resource
+using platform::FileFilter;  // `uikit::ParseFileFilters` reads them from a text resource
 
 // The ID of the list of file types in the file dialog. The dialog also has the buttons kIdOk, kIdCancel and
 // kIdHelp.
@@ -69,7 +69,7 @@ struct FileDialog {
   std::vector<std::string> paths;
   std::string okText, typeLabel;  // empty for the default texts
   // If set, the dialog has a Help button. This function is called when the user clicks it or presses F1.
-  std::function<void(ZWND dialog)> help;
+  std::function<void(ZWND dialog)> onHelp;
 
   // A dialog resource that is displayed below the other controls. In addition to its own messages, its
   // procedure receives two notifications from the file dialog:

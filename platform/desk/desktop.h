@@ -1,6 +1,6 @@
 // Starts the window layer, and provides information about the user's desktop. If the layer hasn't been
-// started, each of its functions does this automatically. All functions except `Wnd_Post` and `Loop_Post`
-// must be called from the thread that has started it.
+// started, each of its functions does this automatically. All functions except `Wnd_Post` and
+// `Loop_PostCallback` must be called from the thread that has started it.
 #pragma once
 
 #include <ctime>
@@ -18,14 +18,14 @@ class Picture;
 
 // Starts Qt. Text can be measured and drawn into memory even if there is no display. Qt doesn't receive the
 // arguments of the program, and the locale of the C library remains the same.
-DESK_EXPORT void Desk_Start();
-// Reports whether there is a display on which the user can see windows. Unlike `Desk_StartProgram`, never
-// ends the process.
+DESK_EXPORT void Desk_InitializeToolkit();
+// Reports whether there is a display on which the user can see windows. Unlike `Desk_InitializeProgram`,
+// never ends the process.
 DESK_EXPORT bool Desk_HasDisplay();
-// A program with windows must call this first. `name` is the name of the program file and of its desktop
-// entry, and `title` is the name that users see. If there is no display, writes an error message and ends the
-// process with status 1.
-DESK_EXPORT void Desk_StartProgram(std::string_view name, std::string_view title);
+// A program with windows must call this first. `programName` is the name of the program file and of its
+// desktop entry, and `displayName` is the name that users see. If there is no display, writes an error
+// message and ends the process with status 1.
+DESK_EXPORT void Desk_InitializeProgram(std::string_view programName, std::string_view displayName);
 // A program with windows must call this last. Ends Qt, but makes sure that copied data remains on the
 // clipboard.
 DESK_EXPORT void Desk_EndProgram();
@@ -37,8 +37,8 @@ DESK_EXPORT void Desk_Beep();
 // Opens a file or an address with the program that the desktop uses for it, and doesn't wait for that
 // program. The result only states whether this attempt has started. If no program can open the file,
 // `onRefused` is called from the event loop after half a minute at most.
-DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
-                                              std::function<void()> onRefused);
+DESK_EXPORT platform::ProgramResult Desk_OpenFileOrAddress(const std::string& fileOrAddress,
+                                                           std::function<void()> onRefused);
 
 // Lengths are in logical pixels, which Qt converts to the pixels of the screen.
 constexpr int32_t kPixelsPerInch = 96;

@@ -32,7 +32,7 @@ constexpr int kSelf = -2;
 // The procedure of a dialog. It returns 0 unless stated otherwise, and receives:
 //
 //   WM_INITDIALOG  when the controls exist, but nothing is displayed yet. The first control receives the
-//                  focus, unless the procedure calls `Dlg_Focus`
+//                  focus, unless the procedure calls `Dlg_FocusControl`
 //   WM_COMMAND     when the user operates a control; see `CommandId` and `CommandCode`. lparam is the window
 //                  of the control. Enter sends the ID of the default button, or kIdOk if there is none.
 //                  Escape and the close button send kIdCancel. Only `Dlg_End` closes the dialog
@@ -52,7 +52,7 @@ enum Notification : int {
   kGotFocus = 0x100,
   kLostFocus = 0x200,
   kChanged = 0x300,      // the text of any text field, including that of a combo; number, slider, hotkey
-  kItemChecked = 0x500,  // for this and the next two, see `Dlg_NotifiedItem`
+  kItemChecked = 0x500,  // for this and the next two, see `Dlg_GetNotifiedItem`
   kItemRenamed,
   kItemExpanding,
   kDeletePressed,  // list, columns, tree
@@ -63,7 +63,7 @@ constexpr int CommandId(uintptr_t wparam) {
 constexpr int CommandCode(uintptr_t wparam) {
   return static_cast<uint16_t>(wparam >> 16);
 }
-constexpr uintptr_t MakeCommand(int id, int code) {
+constexpr uintptr_t MakeCommandParam(int id, int code) {
   return static_cast<uint16_t>(id) | uintptr_t{static_cast<uint16_t>(code)} << 16;
 }
 
@@ -139,10 +139,10 @@ DESK_EXPORT void Dlg_Show(ZWND dialog, int id, bool shown);
 DESK_EXPORT bool Dlg_IsEnabled(ZWND dialog, int id);
 DESK_EXPORT bool Dlg_IsShown(ZWND dialog, int id);
 // Sets the focus to a control. If it is a text field, also selects its text.
-DESK_EXPORT void Dlg_Focus(ZWND dialog, int id);
+DESK_EXPORT void Dlg_FocusControl(ZWND dialog, int id);
 // Returns 0 if no control of the dialog has the focus.
-DESK_EXPORT int Dlg_FocusedId(ZWND dialog);
-DESK_EXPORT void Dlg_SetDefault(ZWND dialog, int id);
+DESK_EXPORT int Dlg_FocusedControlId(ZWND dialog);
+DESK_EXPORT void Dlg_SetDefaultButton(ZWND dialog, int buttonId);
 DESK_EXPORT void Dlg_SetTip(ZWND dialog, int id, std::string_view text);
 // Sets the picture of a picture control or a button.
 DESK_EXPORT void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture);
@@ -157,7 +157,7 @@ DESK_EXPORT void Dlg_SetText(ZWND dialog, int id, std::string_view text);
 DESK_EXPORT void Dlg_SetMaxLength(ZWND dialog, int id, int maxLength);
 DESK_EXPORT void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly);
 // Reports whether the user has changed the text since the program last set it.
-DESK_EXPORT bool Dlg_IsModified(ZWND dialog, int id);
+DESK_EXPORT bool Dlg_IsTextModified(ZWND dialog, int id);
 struct TextRange {
   int start = 0;
   int end = 0;
@@ -170,9 +170,9 @@ DESK_EXPORT void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text
 // --- Numbers: number, slider, progress, or the text of any text field ---
 
 // Returns nothing if the text is not an integer.
-DESK_EXPORT std::optional<int> Dlg_Int(ZWND dialog, int id);
+DESK_EXPORT std::optional<int> Dlg_GetInt(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetInt(ZWND dialog, int id, int value);
-DESK_EXPORT void Dlg_SetRange(ZWND dialog, int id, int min, int max, int step = 1);
+DESK_EXPORT void Dlg_SetNumberRange(ZWND dialog, int id, int min, int max, int step = 1);
 
 // --- Check boxes and radio buttons ---
 
@@ -261,6 +261,6 @@ DESK_EXPORT void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded =
 DESK_EXPORT void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int maxLength);
 
 // Returns the item of the tree, or the index in the list, to which the current notification refers.
-DESK_EXPORT int Dlg_NotifiedItem(ZWND dialog, int id);
+DESK_EXPORT int Dlg_GetNotifiedItem(ZWND dialog, int id);
 
 }  // namespace desk

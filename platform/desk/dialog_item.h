@@ -21,6 +21,6 @@ Widget* Dlg_GetControlAs(ZWND dialog, int id) {
 }
 
 // Sends a notification to the dialog of a control. For custom widgets that work like standard controls.
-DESK_EXPORT void Dlg_Notify(QWidget* control, int code);
+DESK_EXPORT void Dlg_NotifyDialog(QWidget* control, int notificationCode);
 
 }  // namespace desk

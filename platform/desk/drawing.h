@@ -75,7 +75,7 @@ struct Path {
 // `Draw_Restore`.
 DESK_EXPORT void Draw_Clip(ZDC surface, const RectF& rect);
 DESK_EXPORT void Draw_Clip(ZDC surface, const Path& path);
-DESK_EXPORT void Draw_ExcludeClip(ZDC surface, const RectF& rect);
+DESK_EXPORT void Draw_ExcludeFromClip(ZDC surface, const RectF& rect);
 // Returns the bounds of the area that isn't clipped, in current coordinates.
 DESK_EXPORT ZRECT Draw_ClipBounds(ZDC surface);
 
@@ -183,10 +183,10 @@ class DESK_EXPORT Canvas {
 //   line 0,0,100,0 #000000
 //   path 0,0,100,20              the bounds; the same for "picture" and "tiles"
 //   check 2,2,16,16 on           there are similar lines for all parts that style.h draws
-class DESK_EXPORT Recording {
+class DESK_EXPORT DrawingRecorder {
  public:
-  explicit Recording(ZSIZE size = {10000, 10000}, int32_t resolution = 96);
-  ~Recording();
+  explicit DrawingRecorder(ZSIZE size = {10000, 10000}, int32_t resolution = 96);
+  ~DrawingRecorder();
 
   ZDC GetSurface() const;
   const std::vector<std::string>& Lines() const;

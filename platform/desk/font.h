@@ -37,7 +37,7 @@ constexpr double PointsToPixels(double points, double pixelsPerInch = 96) {
   return points * pixelsPerInch / 72;
 }
 
-class Face;
+class FontFace;
 
 // A small object that can be copied and created quickly, because each face is loaded only once. Creating a
 // font never fails: if the face isn't installed, the most similar one is used.
@@ -68,10 +68,10 @@ class DESK_EXPORT Font {
   double Width(std::string_view text) const;
 
   // Fonts that differ only in size, underline or strikeout have the same face.
-  const Face& GetFace() const { return *face_; }
+  const FontFace& GetFace() const { return *face_; }
 
  private:
-  const Face* face_;
+  const FontFace* face_;
   double size_;
   bool underline_ = false;
   bool strikeout_ = false;
@@ -89,6 +89,6 @@ struct FaceInfo {
 DESK_EXPORT const std::vector<FaceInfo>& Font_Faces();
 
 // Returns the width of four dialog units and the height of eight. This is 6 by 12 for "Helv" with 8 points.
-DESK_EXPORT ZSIZE Font_BaseUnits(const Font& font);
+DESK_EXPORT ZSIZE Font_DialogBaseUnits(const Font& font);
 
 }  // namespace desk

@@ -25,7 +25,7 @@ DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view className, std::string_view ti
 DESK_EXPORT ZRECT Mdi_AvailableArea(ZWND frame);
 // Returns the client window, which contains all child windows. It fills the available area, unless the
 // program moves it when it receives WM_SIZE.
-DESK_EXPORT ZWND Mdi_Client(ZWND frame);
+DESK_EXPORT ZWND Mdi_ClientWindow(ZWND frame);
 // Like `Wnd_IgnoreInput`, makes the client window or a tool window ignore input. But if the user clicks the
 // window or presses a key there, `target` is activated.
 DESK_EXPORT void Wnd_RedirectInput(ZWND window, ZWND target);

@@ -60,6 +60,6 @@ DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);
 DESK_EXPORT void KeyField_SetKey(ZWND field, Keystroke stroke);
 // Sets the function that returns the name to display for a key. Without this function, Qt's name is
 // displayed.
-DESK_EXPORT void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName);
+DESK_EXPORT void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getKeyName);
 
 }  // namespace desk

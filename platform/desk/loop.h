@@ -33,13 +33,13 @@ class [[nodiscard]] Subscription {
 DESK_EXPORT int Loop_Run();
 // Ends the main loop and all loops that are running inside it. If this is called before `Loop_Run`, that
 // function returns immediately.
-DESK_EXPORT void Loop_Quit(int code = 0);
+DESK_EXPORT void Loop_Quit(int exitCode = 0);
 
 // Sets a function for work that can wait until the program is idle. It is called after the main loop has
 // handled input, a posted message, a timer or a file descriptor, but not while another loop is running inside
 // the main loop. If it returns true, it is called again. Each call should take no more than 10 ms.
 DESK_EXPORT void Loop_SetIdleHandler(std::function<bool()> handler);
-DESK_EXPORT void Loop_RequestIdle();
+DESK_EXPORT void Loop_RequestIdleCall();
 
 // Handles events until `isDone` returns true, which is checked after each round of events. Returns false if
 // the program ends first.
@@ -47,20 +47,20 @@ DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& isDone);
 // Displays a top-level window as a modal dialog, and handles events until it is hidden or destroyed.
 DESK_EXPORT void Loop_RunModal(ZWND window);
 // Handles all pending events, and then those that arrive before the time has passed.
-DESK_EXPORT void Loop_Pump(int32_t milliseconds = 0);
-// Like `Loop_Pump`, but for the middle of a long task. All windows are painted, but only `window` and the
-// windows that it contains or owns receive input, posted messages and timers. Input for other windows is
-// lost. Their messages and all file descriptors are handled later. If `window` is null, no window receives
+DESK_EXPORT void Loop_ProcessEvents(int32_t milliseconds = 0);
+// Like `Loop_ProcessEvents`, but for the middle of a long task. All windows are painted, but only `window`
+// and the windows that it contains or owns receive input, posted messages and timers. Input for other windows
+// is lost. Their messages and all file descriptors are handled later. If `window` is null, no window receives
 // anything, and all input is handled later too.
-DESK_EXPORT void Loop_PumpWindow(ZWND window, int32_t milliseconds = 0);
+DESK_EXPORT void Loop_ProcessWindowEvents(ZWND window, int32_t milliseconds = 0);
 
-// Reports whether a modal dialog, a menu, a drag, `Loop_RunUntil`, `Loop_Pump` or `Loop_PumpWindow` is
-// running.
+// Reports whether a modal dialog, a menu, a drag, `Loop_RunUntil`, `Loop_ProcessEvents` or
+// `Loop_ProcessWindowEvents` is running.
 DESK_EXPORT bool Loop_IsBusy();
 
 // Calls `callback` from the event loop. Callbacks and posted messages are handled in the order in which they
 // were posted. Can be called from any thread.
-DESK_EXPORT void Loop_Post(std::function<void()> callback);
+DESK_EXPORT void Loop_PostCallback(std::function<void()> callback);
 // Calls `onReadable` from the event loop whenever the file descriptor contains data or its other end has been
 // closed. It is never called again before it has returned.
 DESK_EXPORT Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable);

@@ -34,7 +34,7 @@ using Menu = std::vector<MenuItem>;
 struct MenuHooks {
   // Called when a menu or submenu is about to open. `items` is a copy of its items. The function can change
   // their texts, shortcuts and states, and can add or remove items.
-  std::function<void(Menu* items)> prepare;
+  std::function<void(Menu* items)> prepareItems;
   std::function<Picture(uint32_t id)> getPicture;
   // Called when the mouse or the keyboard highlights an item. `id` is 0 for separators and submenus.
   std::function<void(uint32_t id)> onHighlighted;

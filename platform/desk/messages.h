@@ -132,12 +132,12 @@ constexpr uint16_t LowWord(uintptr_t value) {
 constexpr uint16_t HighWord(uintptr_t value) {
   return static_cast<uint16_t>(value >> 16);
 }
-constexpr uintptr_t MakeWords(uint32_t low, uint32_t high) {
-  return (low & 0xFFFF) | (high & 0xFFFF) << 16;
+constexpr uintptr_t CombineWords(uint32_t lowWord, uint32_t highWord) {
+  return (lowWord & 0xFFFF) | (highWord & 0xFFFF) << 16;
 }
 
 constexpr intptr_t MakePointParam(ZPOINT point) {
-  return static_cast<intptr_t>(MakeWords(point.x, point.y));
+  return static_cast<intptr_t>(CombineWords(point.x, point.y));
 }
 constexpr ZPOINT GetPointParam(intptr_t lparam) {
   return {static_cast<int16_t>(LowWord(lparam)), static_cast<int16_t>(HighWord(lparam))};

@@ -42,7 +42,7 @@ class DESK_EXPORT SharedTimeLimit {
 //
 // If `timeLimit` milliseconds have passed, the rest of the picture isn't drawn. 0 means that there is no
 // limit.
-DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect,
+DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view metafileBytes, const RectF& rect,
                                ZSIZE defaultExtent = {}, uint32_t timeLimit = 0);
 
 }  // namespace desk

@@ -52,23 +52,23 @@ struct PageMeasures {
 
 // Starts a print job and returns its surface. Returns null if this fails; see `Print_GetErrorText`. Nothing
 // is sent to the printer or written to the file before the job is finished. Each job must end with
-// `Print_Finish` or `Print_Abort`, which also delete the surface.
-DESK_EXPORT ZDC Print_Begin(const PrintSetup& setup, std::string_view title);
-// These three functions also accept a `Recording`. Its pages have no margins, and each page starts with the
-// line "page".
+// `Print_FinishDocument` or `Print_AbortDocument`, which also delete the surface.
+DESK_EXPORT ZDC Print_BeginDocument(const PrintSetup& setup, std::string_view title);
+// These three functions also accept a `DrawingRecorder`. Its pages have no margins, and each page starts with
+// the line "page".
 DESK_EXPORT PageMeasures Print_GetPageMeasures(ZDC surface);
 // The clip and the transform of the surface remain the same on the next page.
 DESK_EXPORT bool Print_StartPage(ZDC surface);
 DESK_EXPORT bool Print_EndPage(ZDC surface);
 // Adds a JPEG file to the document without converting it, which keeps the document small. Returns false if
 // this isn't possible. The caller must then draw the picture in the normal way.
-DESK_EXPORT bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view file);
+DESK_EXPORT bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view jpegBytes);
 // Prints the document or writes the file. Returns false if the file can't be written or the printer rejects
 // the document. If the job has no pages, nothing is printed, but this isn't an error. As long as the printer
 // doesn't respond, `shouldContinue` is called repeatedly. The job is canceled if it returns false.
-DESK_EXPORT bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue = {});
+DESK_EXPORT bool Print_FinishDocument(ZDC surface, const std::function<bool()>& shouldContinue = {});
 // Cancels a print job. No file is written, and an existing file with the same name remains unchanged.
-DESK_EXPORT void Print_Abort(ZDC surface);
+DESK_EXPORT void Print_AbortDocument(ZDC surface);
 // Returns the system's message for the last error.
 DESK_EXPORT std::string Print_GetErrorText();
 // Returns the number of the last error if it concerned the file (see platform/error_text.h); otherwise 0.

@@ -45,12 +45,12 @@ Widget* Wnd_GetWidgetAs(ZWND window) {
 // messages that are sent or posted, and WM_SIZE, WM_MOVE, WM_SHOWWINDOW, WM_ENABLE, WM_ACTIVATE, WM_SETFOCUS,
 // WM_KILLFOCUS, WM_SYSCOLORCHANGE, WM_DROPFILES, WM_DESTROY and WM_NCDESTROY. The widget itself handles
 // painting, input and requests to close it.
-DESK_EXPORT ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className = {});
+DESK_EXPORT ZWND Wnd_AttachProcedure(QWidget* widget, ZWNDPROC procedure, std::string_view className = {});
 
 // Registers a class name for a kind of Qt widget. `Wnd_Create` and dialog resources can then create such
 // widgets.
 using WidgetMaker = std::function<QWidget*(QWidget* parent, uint32_t style)>;
-DESK_EXPORT void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make);
+DESK_EXPORT void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker createWidget);
 
 // `Key_FromEvent` returns the virtual-key code of a key (see keys.h), or 0 if it has none.
 // `Key_ModifiersFromEvent` returns which of Shift, Ctrl and Alt were pressed with it.

@@ -59,7 +59,9 @@ struct ZRECT {
   constexpr ZPOINT TopLeft() const { return {left, top}; }
   constexpr ZPOINT Center() const { return {left + Width() / 2, top + Height() / 2}; }
   constexpr bool IsEmpty() const { return right <= left || bottom <= top; }
-  constexpr bool Contains(ZPOINT p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
+  constexpr bool Contains(ZPOINT point) const {
+    return point.x >= left && point.x < right && point.y >= top && point.y < bottom;
+  }
   constexpr ZRECT Moved(int32_t dx, int32_t dy) const {
     return {left + dx, top + dy, right + dx, bottom + dy};
   }

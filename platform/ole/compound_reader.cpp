@@ -125,16 +125,16 @@ void CompoundReader::ReadHeader() {
   std::vector<uint32_t> firstTableSectors;
   AppendWords(ReadBytes(header, header.Remaining()), &firstTableSectors);
 
-  ReadTable(tableSectors, std::move(firstTableSectors), index);
+  ReadSectorTable(tableSectors, std::move(firstTableSectors), index);
   ReadDirectory(directory);
   miniSectors_ = ReadIfIntact([&] {
-    AppendWords(ReadAll(OpenChain(miniTable, std::nullopt)), &miniTable_);
-    return OpenChain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
+    AppendWords(ReadAll(OpenSectorChain(miniTable, std::nullopt)), &miniTable_);
+    return OpenSectorChain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
   });
 }
 
-void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors,
-                               uint32_t firstIndexSector) {
+void CompoundReader::ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t> sectors,
+                                     uint32_t firstIndexSector) {
   std::string bytes(size_t{1} << shift_, '\0');
   const auto readWords = [&](uint64_t sector, std::vector<uint32_t>* words) {
     Require(source_->ReadAt((sector + 1) << shift_, bytes.data(), bytes.size()));
@@ -151,7 +151,7 @@ void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> sect
 }
 
 void CompoundReader::ReadDirectory(uint32_t firstSector) {
-  const std::string bytes = ReadAll(OpenChain(firstSector, std::nullopt));
+  const std::string bytes = ReadAll(OpenSectorChain(firstSector, std::nullopt));
   for (common::ByteReader reader = MakeReader(bytes); !reader.AtEnd();)
     entries_.push_back(ReadEntry(reader, shift_));
   Require(!entries_.empty() && entries_[kRootEntry].kind == kRootKind);
@@ -187,47 +187,48 @@ void CompoundReader::LinkEntries() {
   }
 }
 
-SourcePtr CompoundReader::OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const {
+SourcePtr CompoundReader::OpenSectorChain(uint32_t firstSector, std::optional<uint64_t> size) const {
   return FollowChain(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
 }
 
-std::optional<uint32_t> CompoundReader::Find(uint32_t storage, std::string_view name, EntryKind kind) const {
+std::optional<uint32_t> CompoundReader::Find(uint32_t storageIndex, std::string_view name,
+                                             EntryKind kind) const {
   const std::u16string wanted = ToStoredName(name);
-  for (const uint32_t child : entries_[storage].children) {
+  for (const uint32_t child : entries_[storageIndex].children) {
     if (entries_[child].kind == kind && CompareNames(entries_[child].name, wanted) == 0) return child;
   }
   return std::nullopt;
 }
 
-SourcePtr CompoundReader::OpenStream(uint32_t entry) const {
-  const Entry& stream = entries_[entry];
+SourcePtr CompoundReader::OpenStream(uint32_t entryIndex) const {
+  const Entry& stream = entries_[entryIndex];
   if (stream.size == 0) return MakeBytesSource({});
   return ReadIfIntact([&] {
-    if (stream.size >= kCutoff) return OpenChain(stream.firstSector, stream.size);
+    if (stream.size >= kCutoff) return OpenSectorChain(stream.firstSector, stream.size);
     Require(miniSectors_ != nullptr);
     return FollowChain(miniSectors_, 0, kMiniSectorShift, miniTable_, stream.firstSector, stream.size);
   });
 }
 
-std::optional<Tree> CompoundReader::Load(uint32_t storage) const {
+std::optional<StorageTree> CompoundReader::Load(uint32_t storageIndex) const {
   return ReadIfIntact([&] {
     // In a damaged file, several streams could share the same sectors. Together, they could be many times
     // larger than the file.
     uint64_t bytesLeft = source_->Size();
-    std::optional<Tree> tree = LoadEntry(storage, &bytesLeft);
+    std::optional<StorageTree> tree = LoadEntry(storageIndex, &bytesLeft);
     tree->name.clear();
     return tree;
   });
 }
 
-Tree CompoundReader::LoadEntry(uint32_t entry, uint64_t* bytesLeft) const {
-  const Entry& stored = entries_[entry];
+StorageTree CompoundReader::LoadEntry(uint32_t entryIndex, uint64_t* bytesLeft) const {
+  const Entry& stored = entries_[entryIndex];
   if (stored.kind == kStreamKind) {
     Require(stored.size <= *bytesLeft);
     *bytesLeft -= stored.size;
-    return {.name = stored.name, .isStorage = false, .bytes = ReadAll(OpenStream(entry))};
+    return {.name = stored.name, .isStorage = false, .bytes = ReadAll(OpenStream(entryIndex))};
   }
-  Tree tree{.name = stored.name, .classId = stored.classId};
+  StorageTree tree{.name = stored.name, .classId = stored.classId};
   for (const uint32_t child : stored.children) tree.children.push_back(LoadEntry(child, bytesLeft));
   return tree;
 }

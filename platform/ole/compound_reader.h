@@ -23,22 +23,22 @@ class CompoundReader {
   // Returns null if this is not a compound file, or if it is damaged.
   static std::shared_ptr<const CompoundReader> Open(SourcePtr source);
 
-  // `entry` is kRootEntry or one of the `children` of another entry.
-  const Entry& GetEntry(uint32_t entry) const { return entries_[entry]; }
-  std::optional<uint32_t> Find(uint32_t storage, std::string_view name, EntryKind kind) const;
+  // `entryIndex` is kRootEntry or one of the `children` of another entry.
+  const Entry& GetEntry(uint32_t entryIndex) const { return entries_[entryIndex]; }
+  std::optional<uint32_t> Find(uint32_t storageIndex, std::string_view name, EntryKind kind) const;
   // Returns null if the stream is damaged.
-  SourcePtr OpenStream(uint32_t entry) const;
+  SourcePtr OpenStream(uint32_t entryIndex) const;
   // Reads a storage with its whole content. Returns std::nullopt if any part is damaged.
-  std::optional<Tree> Load(uint32_t storage) const;
+  std::optional<StorageTree> Load(uint32_t storageIndex) const;
 
  private:
   void ReadHeader();
-  void ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
+  void ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
   void ReadDirectory(uint32_t firstSector);
   void LinkEntries();
   // If `size` is missing, the stream ends with its chain of sectors.
-  SourcePtr OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const;
-  Tree LoadEntry(uint32_t entry, uint64_t* bytesLeft) const;
+  SourcePtr OpenSectorChain(uint32_t firstSector, std::optional<uint64_t> size) const;
+  StorageTree LoadEntry(uint32_t entryIndex, uint64_t* bytesLeft) const;
 
   SourcePtr source_;
   uint32_t shift_ = 0;

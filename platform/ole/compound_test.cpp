@@ -21,13 +21,13 @@ std::string Noise(size_t size) {
   return bytes.substr(0, size);
 }
 
-Tree RandomTree(std::mt19937& random, int depth) {
+StorageTree RandomTree(std::mt19937& random, int depth) {
   constexpr size_t kSizes[] = {0, 1, 63, 64, 65, 512, 4095, 4096, 4097, 9000};
-  Tree tree;
+  StorageTree tree;
   for (uint8_t& byte : tree.classId) byte = static_cast<uint8_t>(random());
   for (size_t left = random() % 12; left > 0; --left)
     tree.SetStream("\1aB\xE4"[random() % 4] + std::to_string(random() % 200), Noise(kSizes[random() % 10]));
-  for (Tree& child : tree.children) {
+  for (StorageTree& child : tree.children) {
     if (depth == 0 || random() % 4 != 0) continue;
     const std::u16string name = child.name;
     child = RandomTree(random, depth - 1);
@@ -44,10 +44,10 @@ void SetNumber(std::string& bytes, size_t offset, Word value) {
 TEST_F(CompoundTest, WritesAndReadsAnyTree) {
   for (uint32_t seed = 0; seed < 40; ++seed) {
     std::mt19937 random(seed);
-    const Tree tree = RandomTree(random, 2);
+    const StorageTree tree = RandomTree(random, 2);
     EXPECT_TRUE(ReadCompoundFile(*WriteCompoundFile(tree)) == tree) << seed;
   }
-  Tree tree;
+  StorageTree tree;
   tree.SetStream(std::string(32, 'n'), "");
   EXPECT_FALSE(WriteCompoundFile(tree));
 }
@@ -55,7 +55,7 @@ TEST_F(CompoundTest, WritesAndReadsAnyTree) {
 // The longest stream is large enough to require two index sectors.
 TEST_F(CompoundTest, IsCompatibleWithGsf) {
   if (std::system("command -v gsf >/dev/null") != 0) GTEST_SKIP() << "gsf is not installed";
-  Tree tree;
+  StorageTree tree;
   std::string names;
   for (const size_t size : {0, 70, 4095, 4096, 16'000'000}) {
     const std::string name = "s" + std::to_string(size);
@@ -70,7 +70,7 @@ TEST_F(CompoundTest, IsCompatibleWithGsf) {
 }
 
 TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
-  Tree tree;
+  StorageTree tree;
   tree.SetStream("a", Noise(5000));
   // Sector 0 contains the table, and sector 1 contains the directory. The stream begins in sector 3 and
   // continues in sector 2.
@@ -91,7 +91,7 @@ TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
 }
 
 TEST_F(CompoundTest, ReadsStreamsPieceByPiece) {
-  Tree inner{.name = u"ObjectPool", .classId = {7}};
+  StorageTree inner{.name = u"ObjectPool", .classId = {7}};
   inner.SetStream("Text", "0123456789");
   ASSERT_TRUE(WriteFile("doc", *WriteCompoundFile({.children = {inner}})));
   ASSERT_TRUE(WriteFile("plain", "0123456789"));
@@ -130,7 +130,7 @@ TEST_F(CompoundTest, ReadsStreamsPieceByPiece) {
 }
 
 TEST_F(CompoundTest, RejectsLoopsAndWrongSizes) {
-  Tree tree;
+  StorageTree tree;
   tree.SetStream("a", Noise(4096));
   const std::string intact = *WriteCompoundFile(tree);
   constexpr size_t kEntry = 9 * 512 + 128, kTable = 10 * 512;
@@ -163,7 +163,7 @@ TEST_F(CompoundTest, HandlesTruncatedAndDamagedFiles) {
         bytes[offset] = static_cast<char>(random() % 2 ? random() % 8 : random());
       }
       if (round % 8 == 0) bytes.resize(random() % bytes.size());
-      if (const std::optional<Tree> tree = ReadCompoundFile(bytes)) {
+      if (const std::optional<StorageTree> tree = ReadCompoundFile(bytes)) {
         EXPECT_TRUE(ReadCompoundFile(*WriteCompoundFile(*tree)) == tree) << seed;
       }
     }

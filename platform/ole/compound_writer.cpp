@@ -66,7 +66,7 @@ struct Entry {
 
 class Writer {
  public:
-  std::string Write(const Tree& root) {
+  std::string Write(const StorageTree& root) {
     entries_.push_back({.name = u"Root Entry", .kind = kRootKind, .isBlack = true, .classId = root.classId});
     const uint32_t child = AddChildren(root);
     entries_[kRootEntry].child = child;
@@ -83,21 +83,22 @@ class Writer {
   }
 
  private:
-  uint32_t AddChildren(const Tree& storage) {
-    std::vector<const Tree*> sorted;
-    for (const Tree& child : storage.children) sorted.push_back(&child);
-    std::ranges::stable_sort(sorted,
-                             [](const Tree* a, const Tree* b) { return CompareNames(a->name, b->name) < 0; });
+  uint32_t AddChildren(const StorageTree& storage) {
+    std::vector<const StorageTree*> sorted;
+    for (const StorageTree& child : storage.children) sorted.push_back(&child);
+    std::ranges::stable_sort(sorted, [](const StorageTree* a, const StorageTree* b) {
+      return CompareNames(a->name, b->name) < 0;
+    });
     return AddSiblings(sorted, std::bit_width(sorted.size() + 1) - 1);
   }
 
   // Creates a balanced tree. All complete levels are black, and the entries below them are red. The entries
   // are numbered in sorted order. Their order is therefore preserved, even if a damaged file contained two
   // entries with the same name.
-  uint32_t AddSiblings(std::span<const Tree* const> siblings, int64_t blackLevels) {
+  uint32_t AddSiblings(std::span<const StorageTree* const> siblings, int64_t blackLevels) {
     if (siblings.empty()) return kNoEntry;
     const size_t middle = siblings.size() / 2;
-    const Tree& tree = *siblings[middle];
+    const StorageTree& tree = *siblings[middle];
     Entry entry{
         .name = tree.name, .kind = tree.isStorage ? kStorageKind : kStreamKind, .isBlack = blackLevels > 0};
     entry.left = AddSiblings(siblings.first(middle), blackLevels - 1);
@@ -163,8 +164,8 @@ class Writer {
   uint32_t firstTableSector_ = 0, tableSectors_ = 0, indexSectors_ = 0;
 };
 
-bool CanBeWritten(const Tree& storage, uint64_t* size) {
-  return std::ranges::all_of(storage.children, [&](const Tree& child) {
+bool CanBeWritten(const StorageTree& storage, uint64_t* size) {
+  return std::ranges::all_of(storage.children, [&](const StorageTree& child) {
     *size += child.bytes.size();
     return child.name.size() < kNameSize / 2 && *size <= kMaxFileSize && CanBeWritten(child, size);
   });
@@ -172,7 +173,7 @@ bool CanBeWritten(const Tree& storage, uint64_t* size) {
 
 }  // namespace
 
-std::optional<std::string> WriteCompoundFile(const Tree& root) {
+std::optional<std::string> WriteCompoundFile(const StorageTree& root) {
   uint64_t size = 0;
   if (!CanBeWritten(root, &size)) return std::nullopt;
   std::string bytes = Writer().Write(root);

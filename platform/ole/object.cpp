@@ -41,7 +41,7 @@ struct ClassStream {
   std::string className;
 };
 
-ClassStream ReadClassStream(const Tree& object) {
+ClassStream ReadClassStream(const StorageTree& object) {
   ClassStream result;
   const std::string* stream = object.FindStream(kClassStream);
   if (!stream) return result;
@@ -58,7 +58,7 @@ ClassStream ReadClassStream(const Tree& object) {
 }
 
 // Adds the class name if the object has none. Modern programs don't store it, but an OLE 1 stream needs it.
-void AddClassName(const std::string& className, Tree* object) {
+void AddClassName(const std::string& className, StorageTree* object) {
   const ClassStream old = ReadClassStream(*object);
   if (!old.className.empty()) return;
   common::ByteWriter writer;
@@ -99,13 +99,13 @@ void WritePicture(common::ByteWriter& writer, const Presentation& picture) {
 
 }  // namespace
 
-std::string GetClassName(const Tree& object) {
+std::string GetClassName(const StorageTree& object) {
   const ClassStream stream = ReadClassStream(object);
   if (!stream.className.empty()) return stream.className;
   return object.classId == kPackageId ? kPackageClass : stream.nameForUsers;
 }
 
-std::optional<std::string_view> GetNativeData(const Tree& object) {
+std::optional<std::string_view> GetNativeData(const StorageTree& object) {
   const std::string* stream = object.FindStream(kNativeStream);
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {
@@ -116,8 +116,8 @@ std::optional<std::string_view> GetNativeData(const Tree& object) {
   });
 }
 
-Tree WrapNativeData(const std::string& className, std::string_view native) {
-  Tree object{.classId = className == kPackageClass ? kPackageId : ClassId{}};
+StorageTree WrapNativeData(const std::string& className, std::string_view native) {
+  StorageTree object{.classId = className == kPackageClass ? kPackageId : ClassId{}};
   object.SetStream(kOleStream, std::string(kOleStreamOfEmbedded));
   AddClassName(className, &object);
   common::ByteWriter writer;
@@ -126,7 +126,7 @@ Tree WrapNativeData(const std::string& className, std::string_view native) {
   return object;
 }
 
-std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
+std::optional<Ole1Object> ReadOle1Object(std::string_view bytes) {
   return ReadIfIntact([&]() -> std::optional<Ole1Object> {
     common::ByteReader reader = MakeReader(bytes);
     reader.Skip(4);
@@ -155,8 +155,8 @@ std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
   });
 }
 
-std::optional<Tree> Ole1ToStorage(const Ole1Object& object) {
-  std::optional<Tree> tree = Tree();
+std::optional<StorageTree> Ole1ToStorage(const Ole1Object& object) {
+  std::optional<StorageTree> tree = StorageTree();
   if (object.kind == Ole1Object::Kind::kEmbedded) {
     tree = IsCompoundFile(object.native) ? ReadCompoundFile(object.native)
                                          : WrapNativeData(object.className, object.native);
@@ -167,7 +167,7 @@ std::optional<Tree> Ole1ToStorage(const Ole1Object& object) {
   return tree;
 }
 
-std::optional<std::string> StorageToOle1(const Tree& object) {
+std::optional<std::string> StorageToOle1(const StorageTree& object) {
   const std::optional<std::string_view> wrapped = GetNativeData(object);
   const std::optional<std::string> native = wrapped ? std::string(*wrapped) : WriteCompoundFile(object);
   if (!native) return std::nullopt;

@@ -10,12 +10,12 @@ constexpr char kPackageClass[] = "Package";
 
 // Returns a name such as "Word.Document.8", or else the name that users see. Returns an empty string if the
 // object contains neither.
-std::string GetClassName(const Tree& object);
+std::string GetClassName(const StorageTree& object);
 // Returns the native data of an object that was created without a storage, or std::nullopt for other objects.
 // The result is only valid as long as `object` exists.
-std::optional<std::string_view> GetNativeData(const Tree& object);
+std::optional<std::string_view> GetNativeData(const StorageTree& object);
 // Creates a storage that contains native data.
-Tree WrapNativeData(const std::string& className, std::string_view native);
+StorageTree WrapNativeData(const std::string& className, std::string_view native);
 
 struct Ole1Object {
   enum class Kind { kEmbedded, kLinked, kStatic };
@@ -31,12 +31,12 @@ struct Ole1Object {
 
 // Returns std::nullopt if the object is damaged. If only its picture is missing, damaged or in a
 // device-dependent format, returns the object without a picture.
-std::optional<Ole1Object> ReadOle1(std::string_view bytes);
+std::optional<Ole1Object> ReadOle1Object(std::string_view bytes);
 // Converts an object and its picture to a storage. For links and static objects, only the class name and the
 // picture are stored. Returns std::nullopt if the native data is a damaged compound file.
-std::optional<Tree> Ole1ToStorage(const Ole1Object& object);
+std::optional<StorageTree> Ole1ToStorage(const Ole1Object& object);
 // Converts an embedded object to an OLE 1 stream. Returns std::nullopt if the storage can't be written.
-std::optional<std::string> StorageToOle1(const Tree& object);
+std::optional<std::string> StorageToOle1(const StorageTree& object);
 
 // The oldest objects in infobases have a header in front of the OLE 1 stream. It consists of a version (2
 // bytes, big-endian) and the name of a protocol (16 bytes).

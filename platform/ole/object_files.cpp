@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kDone = 0, kNotDone = -1;
 
-std::optional<Tree> ReadStorage(const std::string& path) {
+std::optional<StorageTree> ReadStorage(const std::string& path) {
   CStorage storage;
   return storage.Construct(path) == kOk ? storage.Load() : std::nullopt;
 }
@@ -22,19 +22,19 @@ int32_t Write(const std::string& path, const std::optional<std::string>& bytes) 
 }  // namespace
 
 int32_t FltOleStreamToStorage(const std::string& streamPath, const std::string& storagePath) {
-  const std::optional<Ole1Object> object = ReadOle1(ReadFile(streamPath).value_or(""));
+  const std::optional<Ole1Object> object = ReadOle1Object(ReadFile(streamPath).value_or(""));
   if (!object || object->kind == Ole1Object::Kind::kLinked) return kNotDone;
-  const std::optional<Tree> tree = Ole1ToStorage(*object);
+  const std::optional<StorageTree> tree = Ole1ToStorage(*object);
   return tree ? Write(storagePath, WriteCompoundFile(*tree)) : kNotDone;
 }
 
 int32_t FltOleStorageToStream(const std::string& storagePath, const std::string& streamPath) {
-  const std::optional<Tree> tree = ReadStorage(storagePath);
+  const std::optional<StorageTree> tree = ReadStorage(storagePath);
   return tree ? Write(streamPath, StorageToOle1(*tree)) : kNotDone;
 }
 
 int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture) {
-  std::optional<Tree> tree = ReadStorage(storagePath);
+  std::optional<StorageTree> tree = ReadStorage(storagePath);
   if (!tree) return kNotDone;
   if (FindPresentation(*tree)) return kDone;
   const std::optional<Presentation> wordPicture = FindWordPresentation(*tree);
@@ -51,7 +51,7 @@ int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* 
 
 int32_t FltOleGetMetafile(const std::string& storagePath, const std::string& metafilePath,
                           MetafileHeader* header) {
-  const std::optional<Tree> tree = ReadStorage(storagePath);
+  const std::optional<StorageTree> tree = ReadStorage(storagePath);
   const std::optional<Presentation> picture = tree ? FindPresentation(*tree) : std::nullopt;
   if (!picture || !platform::IsWindowsMetafile(picture->bytes)) return kNotDone;
   *header = {kAnisotropicMapping, picture->width, picture->height};

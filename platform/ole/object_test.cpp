@@ -18,8 +18,8 @@ using ObjectTest = platform::TestFolder;
 
 const Presentation kMetafile = {Presentation::Kind::kMetafile, 5080, 2540, HalfBlackMetafile()};
 
-Tree StorageOf(const std::string& stream) {
-  return Ole1ToStorage(ReadOle1(stream).value()).value();
+StorageTree StorageOf(const std::string& stream) {
+  return Ole1ToStorage(ReadOle1Object(stream).value()).value();
 }
 
 TEST_F(ObjectTest, ConvertsStreamToStorageAndBack) {
@@ -30,10 +30,10 @@ TEST_F(ObjectTest, ConvertsStreamToStorageAndBack) {
     ASSERT_EQ(FltOleStorageToStream("storage", "again"), 0);
     EXPECT_EQ(ReadFile("again"), stream);
   }
-  const Tree tree = StorageOf(BeginEmbeddedObject("PBrush", "native") + MetafilePicture());
-  EXPECT_EQ(*tree.FindStream("\1Ole10Native"), AddSize("native"));
+  const StorageTree tree = StorageOf(BeginEmbeddedObject("PBrush", "native") + MetafilePicture());
+  EXPECT_EQ(*tree.FindStream("\1Ole10Native"), PrependSize("native"));
   EXPECT_EQ(*tree.FindStream("\2OlePres000"),
-            PackInt32({-1, 3, 4, 1, -1, 2, 0, 5080, 2540}) + AddSize(HalfBlackMetafile()));
+            PackInt32({-1, 3, 4, 1, -1, 2, 0, 5080, 2540}) + PrependSize(HalfBlackMetafile()));
 
   ASSERT_TRUE(WriteFile("stream", "no object"));
   EXPECT_EQ(FltOleStreamToStorage("stream", "none"), -1);
@@ -42,35 +42,35 @@ TEST_F(ObjectTest, ConvertsStreamToStorageAndBack) {
 }
 
 TEST_F(ObjectTest, NativeCompoundFileIsTheStorage) {
-  Tree sheet{.classId = {1}};
+  StorageTree sheet{.classId = {1}};
   sheet.SetStream("Workbook", "cells");
   sheet.SetStream("\1CompObj", std::string(28, '\0') + Text("Worksheet") + Text("Biff8") + PackInt32({0}));
   EXPECT_EQ(GetClassName(sheet), "Worksheet");
   sheet.SetStream("\2OlePres000", PackInt32({0, 4, 1, -1, 0, 0, 0, 0, 0}));
   const std::string native = *WriteCompoundFile(sheet);
-  const Tree tree = StorageOf(BeginEmbeddedObject("Excel.Sheet.8", native) + MetafilePicture());
+  const StorageTree tree = StorageOf(BeginEmbeddedObject("Excel.Sheet.8", native) + MetafilePicture());
   EXPECT_EQ(*tree.FindStream("Workbook"), "cells");
   EXPECT_EQ(GetClassName(tree), "Excel.Sheet.8");
   EXPECT_EQ(FindPresentation(tree), kMetafile);
   EXPECT_TRUE(StorageOf(*StorageToOle1(tree)) == tree);
-  EXPECT_FALSE(Ole1ToStorage(*ReadOle1(BeginEmbeddedObject("Excel.Sheet.8", native.substr(0, 600)))));
+  EXPECT_FALSE(Ole1ToStorage(*ReadOle1Object(BeginEmbeddedObject("Excel.Sheet.8", native.substr(0, 600)))));
 }
 
 TEST_F(ObjectTest, ReadsPicturesOfLinksAndStaticObjects) {
   const Ole1Object link =
-      ReadOle1(BeginLinkedObject("Word.Document.8", "C:\\a.doc") + MetafilePicture()).value();
+      ReadOle1Object(BeginLinkedObject("Word.Document.8", "C:\\a.doc") + MetafilePicture()).value();
   EXPECT_EQ(link.kind, Ole1Object::Kind::kLinked);
   EXPECT_EQ(link.topic, "C:\\a.doc");
   EXPECT_EQ(link.picture, kMetafile);
-  EXPECT_EQ(ReadOle1(MetafilePicture()).value().picture, kMetafile);
-  EXPECT_EQ(ReadOle1(BeginEmbeddedObject("A", "kept") + MetafilePicture().substr(0, 50)).value().native,
+  EXPECT_EQ(ReadOle1Object(MetafilePicture()).value().picture, kMetafile);
+  EXPECT_EQ(ReadOle1Object(BeginEmbeddedObject("A", "kept") + MetafilePicture().substr(0, 50)).value().native,
             "kept");
 }
 
 TEST_F(ObjectTest, AddsPictureOnlyIfMissing) {
   const Presentation other = {Presentation::Kind::kMetafile, 10, 20, HalfBlackMetafile()};
   const auto widthAfter = [&](const char* stream, const std::string& bytes, const Presentation* otherwise) {
-    Tree tree;
+    StorageTree tree;
     tree.SetStream(stream, bytes);
     WriteFile("storage", *WriteCompoundFile(tree));
     MetafileHeader header = {};
@@ -81,9 +81,10 @@ TEST_F(ObjectTest, AddsPictureOnlyIfMissing) {
   EXPECT_EQ(widthAfter("Data", "", nullptr), 0);
   EXPECT_EQ(widthAfter("Data", "", &other), 10);
   EXPECT_EQ(widthAfter("\3META", PackInt16({8, 30, 40, 0}) + HalfBlackMetafile(), &other), 30);
-  EXPECT_EQ(widthAfter("\2OlePres001",
-                       PackInt32({-1, 3, 8, 0, 4, -1, 0, 0, 50, 60}) + AddSize(HalfBlackMetafile()), &other),
-            50);
+  EXPECT_EQ(
+      widthAfter("\2OlePres001",
+                 PackInt32({-1, 3, 8, 0, 4, -1, 0, 0, 50, 60}) + PrependSize(HalfBlackMetafile()), &other),
+      50);
   EXPECT_EQ(ReadFile("wmf"), HalfBlackMetafile());
 }
 
@@ -107,13 +108,13 @@ TEST_F(ObjectTest, HandlesTruncatedAndDamagedStreams) {
     for (size_t round = 0; round < 3000; ++round) {
       std::string bytes = intact.substr(0, round);
       if (round > intact.size()) bytes[random() % bytes.size()] = static_cast<char>(random());
-      const std::optional<Ole1Object> object = ReadOle1(bytes);
-      std::optional<Tree> tree = object ? Ole1ToStorage(*object) : std::nullopt;
+      const std::optional<Ole1Object> object = ReadOle1Object(bytes);
+      std::optional<StorageTree> tree = object ? Ole1ToStorage(*object) : std::nullopt;
       if (!tree) continue;
       if (std::string& stream = tree->children[random() % tree->children.size()].bytes; round % 2 == 0)
         stream[random() % stream.size()] = static_cast<char>(random());
       ReadPackage(*tree);
-      EXPECT_TRUE(ReadOle1(*StorageToOle1(*tree))) << round;
+      EXPECT_TRUE(ReadOle1Object(*StorageToOle1(*tree))) << round;
     }
   }
 }

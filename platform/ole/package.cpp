@@ -43,7 +43,7 @@ void WriteWideText(common::ByteWriter& writer, std::u32string_view text) {
 
 }  // namespace
 
-std::optional<Package> ReadPackage(const Tree& object) {
+std::optional<Package> ReadPackage(const StorageTree& object) {
   const std::optional<std::string_view> native = GetNativeData(object);
   if (!native || !platform::EqualNoCase(GetClassName(object), kPackageClass)) return std::nullopt;
   return ReadIfIntact([&]() -> std::optional<Package> {
@@ -65,8 +65,8 @@ std::optional<Package> ReadPackage(const Tree& object) {
   });
 }
 
-Tree MakePackage(std::string_view name, std::string_view file) {
-  const std::u32string wide = platform::Decode(name, platform::kUtf8);
+StorageTree MakePackage(std::string_view fileName, std::string_view fileContent) {
+  const std::u32string wide = platform::Decode(fileName, platform::kUtf8);
   const std::string narrow = platform::Transliterate(wide) + '\0';
   common::ByteWriter writer;
   writer.WriteU16(kStart);
@@ -74,7 +74,7 @@ Tree MakePackage(std::string_view name, std::string_view file) {
   writer.WriteU16(0);
   writer.WriteU16(kFileKind);
   WriteSizedBytes(writer, narrow);
-  WriteSizedBytes(writer, file);
+  WriteSizedBytes(writer, fileContent);
   for (int i = 0; i < 3; ++i) WriteWideText(writer, wide);
   return WrapNativeData(kPackageClass, ToString(writer));
 }

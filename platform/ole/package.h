@@ -13,8 +13,8 @@ struct Package {
 };
 
 // Returns std::nullopt if the object has another class or is damaged.
-std::optional<Package> ReadPackage(const Tree& object);
-// Creates a package. `name` is UTF-8 and must not contain a folder. It is also stored as both paths.
-Tree MakePackage(std::string_view name, std::string_view file);
+std::optional<Package> ReadPackage(const StorageTree& object);
+// Creates a package. `fileName` is UTF-8 and must not contain a folder. It is also stored as both paths.
+StorageTree MakePackage(std::string_view fileName, std::string_view fileContent);
 
 }  // namespace ole

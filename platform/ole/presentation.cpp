@@ -70,16 +70,16 @@ std::string MakeMetafileFile(const Presentation& picture) {
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + picture.bytes;
 }
 
-std::optional<Presentation> FindPresentation(const Tree& object) {
+std::optional<Presentation> FindPresentation(const StorageTree& object) {
   const std::u16string prefix = ToStoredName(kStreamPrefix);
-  for (const Tree& child : object.children) {
+  for (const StorageTree& child : object.children) {
     if (CompareNames(std::u16string_view(child.name).substr(0, prefix.size()), prefix) != 0) continue;
     if (std::optional<Presentation> picture = ReadStream(child.bytes)) return picture;
   }
   return std::nullopt;
 }
 
-void CachePresentation(const Presentation& picture, Tree* object) {
+void CachePresentation(const Presentation& picture, StorageTree* object) {
   if (FindPresentation(*object)) return;
   const uint32_t format = picture.kind == Kind::kBitmap                 ? kBitmapFormat
                           : platform::IsEnhancedMetafile(picture.bytes) ? kEmfFormat
@@ -93,7 +93,7 @@ void CachePresentation(const Presentation& picture, Tree* object) {
   object->SetStream(kFirstStream, ToString(writer));
 }
 
-std::optional<Presentation> FindWordPresentation(const Tree& object) {
+std::optional<Presentation> FindWordPresentation(const StorageTree& object) {
   const std::string* stream = object.FindStream(kWordStream);
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {

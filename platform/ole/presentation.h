@@ -34,10 +34,10 @@ std::optional<Presentation> MakePresentation(Presentation::Kind kind, std::strin
 std::string MakeMetafileFile(const Presentation& picture);
 
 // Returns the first picture in the streams "\2OlePres000", "\2OlePres001" and so on.
-std::optional<Presentation> FindPresentation(const Tree& object);
+std::optional<Presentation> FindPresentation(const StorageTree& object);
 // Stores the picture in the stream "\2OlePres000", unless the object already has a picture.
-void CachePresentation(const Presentation& picture, Tree* object);
+void CachePresentation(const Presentation& picture, StorageTree* object);
 // Returns the picture in the stream "\3META", which Word stores next to an object.
-std::optional<Presentation> FindWordPresentation(const Tree& object);
+std::optional<Presentation> FindWordPresentation(const StorageTree& object);
 
 }  // namespace ole

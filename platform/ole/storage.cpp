@@ -39,12 +39,12 @@ Result CStorage::OpenStream(std::string_view name, SourcePtr* stream) const {
   return *stream ? kOk : kDamaged;
 }
 
-std::optional<Tree> CStorage::Load() const {
+std::optional<StorageTree> CStorage::Load() const {
   return file_ ? file_->Load(entry_) : std::nullopt;
 }
 
 Result CStorage::DumpToFile(const std::string& path) const {
-  const std::optional<Tree> tree = Load();
+  const std::optional<StorageTree> tree = Load();
   if (!tree) return file_ ? kDamaged : kFailed;
   const std::optional<std::string> bytes = WriteCompoundFile(*tree);
   return bytes && WriteFile(path, *bytes) ? kOk : kFailed;

@@ -32,7 +32,7 @@ class CStorage {
   ClassId GetClassId() const;
   Result OpenStream(std::string_view name, SourcePtr* stream) const;
   // Returns the whole content of the storage, or std::nullopt if any part of it is damaged.
-  std::optional<Tree> Load() const;
+  std::optional<StorageTree> Load() const;
   // Writes the storage to a separate compound file.
   Result DumpToFile(const std::string& path) const;
 

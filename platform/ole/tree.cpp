@@ -30,19 +30,19 @@ int CompareNames(std::u16string_view a, std::u16string_view b) {
   return 0;
 }
 
-const std::string* Tree::FindStream(std::string_view streamName) const {
+const std::string* StorageTree::FindStream(std::string_view streamName) const {
   const std::u16string wanted = ToStoredName(streamName);
-  for (const Tree& child : children) {
+  for (const StorageTree& child : children) {
     if (!child.isStorage && CompareNames(child.name, wanted) == 0) return &child.bytes;
   }
   return nullptr;
 }
 
-void Tree::SetStream(std::string_view streamName, std::string content) {
+void StorageTree::SetStream(std::string_view streamName, std::string content) {
   const std::u16string wanted = ToStoredName(streamName);
-  std::erase_if(children, [&](const Tree& child) { return CompareNames(child.name, wanted) == 0; });
-  const auto next =
-      std::ranges::find_if(children, [&](const Tree& child) { return CompareNames(child.name, wanted) > 0; });
+  std::erase_if(children, [&](const StorageTree& child) { return CompareNames(child.name, wanted) == 0; });
+  const auto next = std::ranges::find_if(
+      children, [&](const StorageTree& child) { return CompareNames(child.name, wanted) > 0; });
   children.insert(next, {.name = wanted, .isStorage = false, .bytes = std::move(content)});
 }
 
@@ -50,7 +50,7 @@ bool IsCompoundFile(std::string_view start) {
   return start.starts_with(kSignature);
 }
 
-std::optional<Tree> ReadCompoundFile(std::string bytes) {
+std::optional<StorageTree> ReadCompoundFile(std::string bytes) {
   const auto file = CompoundReader::Open(MakeBytesSource(std::move(bytes)));
   return file ? file->Load(kRootEntry) : std::nullopt;
 }

@@ -19,8 +19,8 @@ std::u16string ToStoredName(std::string_view name);
 // Compares names in the order of a compound file's directory, in which shorter names come first.
 int CompareNames(std::u16string_view a, std::u16string_view b);
 
-struct Tree {
-  bool operator==(const Tree&) const = default;
+struct StorageTree {
+  bool operator==(const StorageTree&) const = default;
 
   // Returns null if there is no stream with this name.
   const std::string* FindStream(std::string_view streamName) const;
@@ -30,15 +30,15 @@ struct Tree {
   std::u16string name;  // at most 31 UTF-16 units; the root's name is not stored
   bool isStorage = true;
   ClassId classId = {};
-  std::string bytes;           // only for streams
-  std::vector<Tree> children;  // only for storages; sorted by name after reading
+  std::string bytes;                  // only for streams
+  std::vector<StorageTree> children;  // only for storages; sorted by name after reading
 };
 
 bool IsCompoundFile(std::string_view start);
 // Returns std::nullopt if any part of the file is damaged.
-std::optional<Tree> ReadCompoundFile(std::string bytes);
+std::optional<StorageTree> ReadCompoundFile(std::string bytes);
 // Creates a compound file with sectors of 512 bytes. Returns std::nullopt if a name is too long, or if the
 // file would be 2 GB or larger.
-std::optional<std::string> WriteCompoundFile(const Tree& root);
+std::optional<std::string> WriteCompoundFile(const StorageTree& root);
 
 }  // namespace ole

@@ -23,7 +23,7 @@ enum MessageKind : uint32_t {
 enum : int32_t {
   kSkipped = 2043,
   kNoDirectory = msg::kCannotCreateDirectory,
-  kUserCancelled = msg::kCancelledByUser,
+  kUserCancelled = msg::kCanceledByUser,
   kNotWritten = msg::kCannotWriteProject,
   kNotLoaded = msg::kCannotLoadProject,
   kSettingsNotWritten = msg::kCannotSaveSettings,

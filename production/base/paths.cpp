@@ -94,10 +94,10 @@ bool AT_CreateDirectoryNoUserConfirm(const std::string& path) {
   return flt::CreateDirRecursive(path) || ShowErrorAndFail(kError, kNoDirectory, {path});
 }
 
-std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory) {
-  return AT_CreateDirectory(platform::GetDir(file))
-             ? file
-             : JoinPath(fallbackDirectory, flt::GetPtrToBaseFileName(file));
+std::string EnsureParentDirectory(const std::string& filePath, const std::string& fallbackDirectory) {
+  return AT_CreateDirectory(platform::GetDir(filePath))
+             ? filePath
+             : JoinPath(fallbackDirectory, flt::GetPtrToBaseFileName(filePath));
 }
 
 bool DeleteValidatorFiles(const std::string& directory) {

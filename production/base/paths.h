@@ -38,7 +38,7 @@ bool AT_CreateDirectory(const std::string& path);
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path);
 // Offers to create the folder of this file. Returns the path of the file, or its path in `fallbackDirectory`
 // if the folder doesn't exist afterwards.
-std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory);
+std::string EnsureParentDirectory(const std::string& filePath, const std::string& fallbackDirectory);
 
 // The name of every validator directory. These directories contain the temporary files of the link checker.
 constexpr std::string_view kValidatorDirectorySuffix = "/~VDB";

@@ -36,8 +36,8 @@ std::string GetUniqueKeyName(const std::string& key, const char* type) {
 
 std::string ListSettings(const Key& key) {
   std::string text;
-  for (const uikit::KeyValue& value : key.Values()) text += value.name + '=' + value.text + '\n';
-  for (const std::string& name : key.Subkeys())
+  for (const uikit::KeyValue& value : key.GetValues()) text += value.name + '=' + value.text + '\n';
+  for (const std::string& name : key.GetSubkeyNames())
     text += name + '=' + key.GetSubkey(name).Read().value_or("") + "\n{" + ListSettings(key.GetSubkey(name)) +
             "}\n";
   return text;
@@ -49,78 +49,79 @@ bool IsStep(const char* type) {
 
 }  // namespace
 
-Tools ListTools(const char* type, const char* valueName, uint32_t value) {
+Tools ListTools(const char* toolType, const char* valueName, uint32_t value) {
   char **keys = nullptr, **names = nullptr;
   uint32_t count = 0;
-  TavFlt_CreateToolListA(GetToolSession(), type, valueName, FLTLIST_SORTED | value, &keys, &names, nullptr,
-                         &count);
+  TavFlt_CreateToolListA(GetToolSession(), toolType, valueName, FLTLIST_SORTED | value, &keys, &names,
+                         nullptr, &count);
   Tools tools;
   for (uint32_t i = 0; i < count; ++i) tools.push_back({keys[i], names[i]});
   TavFlt_DestroyToolListA(keys, names, nullptr);
   return tools;
 }
 
-bool CheckFilterList(const Tools& tools, const char* type) {
-  return !tools.empty() || ShowErrorAndFail(kError, msg::kCannotLoadFilterList, {type});
+bool CheckFilterList(const Tools& tools, const char* toolType) {
+  return !tools.empty() || ShowErrorAndFail(kError, msg::kCannotLoadFilterList, {toolType});
 }
 
-size_t GetFltIndexByName(const std::string& key, const Tools& tools) {
+size_t GetFltIndexByName(const std::string& toolKey, const Tools& tools) {
   const auto found =
-      std::ranges::find_if(tools, [&](const Tool& tool) { return platform::EqualNoCase(tool.key, key); });
+      std::ranges::find_if(tools, [&](const Tool& tool) { return platform::EqualNoCase(tool.key, toolKey); });
   return found == tools.end() ? 0 : found - tools.begin();
 }
 
-std::optional<std::string> GetFilterDescByName(const std::string& key, const char* type) {
+std::optional<std::string> GetFilterDescByName(const std::string& toolKey, const char* toolType) {
   char name[FLT_NAME_SIZE];
-  if (key.empty() || TavFlt_GetDescriptiveNameA(GetToolSession(), type, key.c_str(), name) != 0)
+  if (toolKey.empty() || TavFlt_GetDescriptiveNameA(GetToolSession(), toolType, toolKey.c_str(), name) != 0)
     return std::nullopt;
   return name;
 }
 
-std::optional<std::string> GetFilterNameByDesc(const std::string& name, const char* type) {
-  const Tools tools = ListTools(type);
-  const auto found = std::ranges::find(tools, name, &Tool::name);
+std::optional<std::string> GetFilterNameByDesc(const std::string& displayName, const char* toolType) {
+  const Tools tools = ListTools(toolType);
+  const auto found = std::ranges::find(tools, displayName, &Tool::name);
   return found == tools.end() ? std::nullopt : std::optional(found->key);
 }
 
-std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* valueName) {
-  const std::optional<std::string> own = TypeKey(type).GetSubkey(key).Read(valueName);
-  return own ? own : TypeKey(type).GetSubkey(GetBaseTool(key)).Read(valueName);
+std::optional<std::string> ReadToolValue(const std::string& toolKey, const char* toolType,
+                                         const char* valueName) {
+  const std::optional<std::string> own = TypeKey(toolType).GetSubkey(toolKey).Read(valueName);
+  return own ? own : TypeKey(toolType).GetSubkey(GetBaseTool(toolKey)).Read(valueName);
 }
 
-int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
+int32_t ReadToolOption(const std::string& toolKey, const char* toolType, const std::string& options,
                        const char* optionName) {
-  const std::optional<Key> tool = OpenTool(key, type);
+  const std::optional<Key> tool = OpenTool(toolKey, toolType);
   return flt::FltOptGetInt(flt::OpenOptions(tool ? &*tool : nullptr, options).get(), optionName, 0);
 }
 
-std::string GetFilterEditorByName(const std::string& key, const char* type) {
-  const std::optional<Key> tool = OpenTool(key, type);
+std::string GetFilterEditorByName(const std::string& toolKey, const char* type) {
+  const std::optional<Key> tool = OpenTool(toolKey, type);
   return tool ? tool->Read("Editor").value_or("") : "";
 }
 
-std::string GetFilterPatternByName(const std::string& key, const char* type) {
+std::string GetFilterPatternByName(const std::string& toolKey, const char* type) {
   char patterns[FLT_NAME_SIZE] = "";
-  TavFlt_GetPatternsA(GetToolSession(), type, key.c_str(), patterns);
+  TavFlt_GetPatternsA(GetToolSession(), type, toolKey.c_str(), patterns);
   return patterns;
 }
 
-std::string GetFilterExtension(const std::string& key, const char* type) {
-  const std::string patterns = GetFilterPatternByName(key, type);
+std::string GetFilterExtension(const std::string& toolKey, const char* type) {
+  const std::string patterns = GetFilterPatternByName(toolKey, type);
   const size_t dot = patterns.find('.');
   if (dot == std::string::npos) return {};
   const std::string rest = patterns.substr(dot + 1);
   return platform::ToLower(GetQualifiedExtension(rest.substr(0, rest.find_first_of(", "))));
 }
 
-bool HasOptionPages(const std::string& key, const char* type) {
+bool HasOptionPages(const std::string& toolKey, const char* toolType) {
   int32_t count = 0;
-  TavFlt_OptionDialogPageCountA(GetToolSession(), type, key.c_str(), &count);
+  TavFlt_OptionDialogPageCountA(GetToolSession(), toolType, toolKey.c_str(), &count);
   return count > 0;
 }
 
-bool HasFixedName(const std::string& key, const char* type) {
-  return TypeKey(type).GetSubkey(key).Read("NameIDS").has_value();
+bool HasFixedName(const std::string& toolKey, const char* toolType) {
+  return TypeKey(toolType).GetSubkey(toolKey).Read("NameIDS").has_value();
 }
 
 std::string RemovePassPhrases(const std::string& options) {
@@ -131,7 +132,7 @@ std::string RemovePassPhrases(const std::string& options) {
   return stripped;
 }
 
-std::string GetDigest(const std::string& text) {
+std::string ComputeTextDigest(const std::string& text) {
   uint8_t digest[SHA256_DIGEST_LENGTH];
   SHA256(reinterpret_cast<const uint8_t*>(text.data()), text.size(), digest);
   std::string hexadecimal;
@@ -141,54 +142,55 @@ std::string GetDigest(const std::string& text) {
   return hexadecimal;
 }
 
-std::string GetBaseTool(const std::string& key) {
+std::string GetBaseTool(const std::string& variantKey) {
   std::string base;
-  return flt::IsMainFilter(key, &base) ? key : base;
+  return flt::IsMainFilter(variantKey, &base) ? variantKey : base;
 }
 
-std::string GetSettingsDigest(const std::string& key, const char* type) {
-  const std::optional<Key> tool = OpenTool(key, type);
-  if (!tool || flt::IsMainFilter(key) || HasFixedName(key, type)) return {};
+std::string GetSettingsDigest(const std::string& toolKey, const char* toolType) {
+  const std::optional<Key> tool = OpenTool(toolKey, toolType);
+  if (!tool || flt::IsMainFilter(toolKey) || HasFixedName(toolKey, toolType)) return {};
   // The values of the tool's own key are left out, because they are only its name and the path of its
   // library.
   std::string settings;
   for (const char* part : {"Options", FLTTYPE_CHAIN, FLTTYPE_TRANSFORM})
     settings += ListSettings(tool->GetSubkey(part)) + '\n';
-  return GetDigest(settings);
+  return ComputeTextDigest(settings);
 }
 
-bool IsUniqueName(const std::string& name, const char* type) {
-  return !GetFilterNameByDesc(name, type);
+bool IsUniqueName(const std::string& name, const char* toolType) {
+  return !GetFilterNameByDesc(name, toolType);
 }
 
-std::string GetUniqueNewDescName(const std::string& key, const char* type) {
+std::string GetUniqueNewDescName(const std::string& toolKey, const char* type) {
   const std::string first =
-      GetMessageText(msg::kNewNamed, {GetFilterDescByName(GetBaseTool(key), type).value_or(key)});
+      GetMessageText(msg::kNewNamed, {GetFilterDescByName(GetBaseTool(toolKey), type).value_or(toolKey)});
   std::string name = first;
   for (int n = 1; !IsUniqueName(name, type); ++n) name = first + std::to_string(n);
   return name;
 }
 
-std::optional<std::string> CopyTool(const std::string& key, const char* type, const std::string& name) {
-  const std::optional<Key> source = OpenTool(key, type);
+std::optional<std::string> CopyTool(const std::string& toolKey, const char* toolType,
+                                    const std::string& name) {
+  const std::optional<Key> source = OpenTool(toolKey, toolType);
   if (!source) {
-    ATMessage(kError, IsStep(type) ? msg::kCannotOpenBaseStep : msg::kCannotLoadBaseFilter, {key});
+    ATMessage(kError, IsStep(toolType) ? msg::kCannotOpenBaseStep : msg::kCannotLoadBaseFilter, {toolKey});
     return std::nullopt;
   }
-  const std::string variant = GetUniqueKeyName(key, type);
-  const Key copy = TypeKey(type).GetSubkey(variant);
+  const std::string variant = GetUniqueKeyName(toolKey, toolType);
+  const Key copy = TypeKey(toolType).GetSubkey(variant);
   if (TavFlt_CopyReg(&*source, &copy) != 0) {
-    ATMessage(kError, IsStep(type) ? msg::kCannotAddStep : msg::kCannotAddFilter, {name});
+    ATMessage(kError, IsStep(toolType) ? msg::kCannotAddStep : msg::kCannotAddFilter, {name});
     return std::nullopt;
   }
-  ChangeTool(variant, type, {.name = name});
+  ChangeTool(variant, toolType, {.name = name});
   return variant;
 }
 
-bool ChangeTool(const std::string& key, const char* type, const ToolChange& change) {
-  if (!OpenTool(key, type)) return ShowErrorAndFail(kError, msg::kCannotLoadFilter, {key});
+bool ChangeTool(const std::string& toolKey, const char* toolType, const ToolChange& change) {
+  if (!OpenTool(toolKey, toolType)) return ShowErrorAndFail(kError, msg::kCannotLoadFilter, {toolKey});
   uikit::KeyBatch batch;
-  const Key tool = TypeKey(type).GetSubkey(key).InBatch(batch);
+  const Key tool = TypeKey(toolType).GetSubkey(toolKey).InBatch(batch);
   if (change.name) {
     tool.DeleteValue("NameIDS");
     tool.Write("Name", *change.name);
@@ -200,39 +202,41 @@ bool ChangeTool(const std::string& key, const char* type, const ToolChange& chan
                                             {change.name       ? "Name"
                                              : change.patterns ? "Patterns"
                                                                : "Editor",
-                                             key});
+                                             toolKey});
 }
 
-bool RemoveFilter(const std::string& key, const char* type) {
+bool RemoveFilter(const std::string& toolKey, const char* type) {
   uikit::KeyBatch batch;
   const Key tools = TypeKey(type).InBatch(batch);
-  for (const std::string& other : tools.Subkeys()) {
-    if (platform::EqualNoCase(other, key) || platform::EqualNoCase(GetBaseTool(other), key))
+  for (const std::string& other : tools.GetSubkeyNames()) {
+    if (platform::EqualNoCase(other, toolKey) || platform::EqualNoCase(GetBaseTool(other), toolKey))
       tools.Delete(other);
   }
   return batch.Commit() || ShowErrorAndFail(kError, kSettingsNotWritten);
 }
 
-std::vector<std::string> GetAttachedTools(const std::string& key, const char* type, const char* kind) {
+std::vector<std::string> GetAttachedTools(const std::string& filterKey, const char* type,
+                                          const char* attachedType) {
   char** keys = nullptr;
   uint32_t count = 0;
-  TavFlt_CreateAttachedListA(GetToolSession(), type, key.c_str(), kind, nullptr, &keys, &count);
+  TavFlt_CreateAttachedListA(GetToolSession(), type, filterKey.c_str(), attachedType, nullptr, &keys, &count);
   std::vector<std::string> attached(keys, keys + count);
   TavFlt_DestroyToolListA(keys, nullptr, nullptr);
   return attached;
 }
 
-bool SetAttachedTools(const std::string& key, const char* type, const char* kind,
-                      const std::vector<std::string>& keys) {
+bool SetAttachedTools(const std::string& filterKey, const char* type, const char* attachedType,
+                      const std::vector<std::string>& attachedKeys) {
   uikit::KeyBatch batch;
-  const Key list = TypeKey(type).GetSubkey(key).GetSubkey(kind).InBatch(batch);
-  for (const std::string& entry : list.Subkeys()) {
-    if (std::ranges::none_of(keys,
+  const Key list = TypeKey(type).GetSubkey(filterKey).GetSubkey(attachedType).InBatch(batch);
+  for (const std::string& entry : list.GetSubkeyNames()) {
+    if (std::ranges::none_of(attachedKeys,
                              [&](const std::string& kept) { return platform::EqualNoCase(kept, entry); }))
       list.Delete(entry);
   }
-  for (int position = 0; const std::string& entry : keys) list.GetSubkey(entry).WriteNumber("", position++);
-  return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField, {kind, key});
+  for (int position = 0; const std::string& entry : attachedKeys)
+    list.GetSubkey(entry).WriteNumber("", position++);
+  return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField, {attachedType, filterKey});
 }
 
 }  // namespace production

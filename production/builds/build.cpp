@@ -186,7 +186,7 @@ uint32_t CBuild::GetLogSeverity() const {
 int32_t BuildList::InitBuilds() {
   if (!CreateAtelierKey()) return msg::kCannotRegisterKeys;
   builds_.clear();
-  Load(BuildsKey().Subkeys());
+  Load(BuildsKey().GetSubkeyNames());
   if (builds_.empty()) {
     KeyBatch batch;
     const std::vector<std::string> written = RegisterDefaultBuilds(batch);

@@ -139,7 +139,7 @@ std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& proj
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());
   for (const std::string& output : outputs) {
-    if (platform::CheckNotOpen(output) == platform::kSharingViolation)
+    if (platform::CheckFileNotOpen(output) == platform::kSharingViolation)
       return Failure{msg::kOutputIsOpen, GetMessageText(msg::kOutputIsOpen, {output})};
   }
   return std::nullopt;

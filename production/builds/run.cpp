@@ -106,7 +106,7 @@ void Run::Execute(RunWatcher& watcher) {
   convertedFiles_.clear();
   confirmedPaths_.clear();
   log_.emplace(status_, watcher, Preferences::Read().showMessages);
-  const bool mayStart = Prepare();
+  const bool mayStart = PrepareRun();
   status_.start = status_.end = std::time(nullptr);
   if (status_.outcome == RunStatus::kDeclined) return;
   if (mayStart && log_->Create(plan_.log))
@@ -122,7 +122,7 @@ void Run::Stop() {
     log_->Write(GetMessageText(msg::kStoppedByUser));
 }
 
-int64_t Run::GetElapsed() const {
+int64_t Run::GetElapsedSeconds() const {
   const bool isRunning = status_.outcome == RunStatus::kRunning && status_.start != 0;
   return std::max<int64_t>((isRunning ? std::time(nullptr) : status_.end) - status_.start, 0);
 }
@@ -144,7 +144,7 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   return std::nullopt;
 }
 
-bool Run::Prepare() {
+bool Run::PrepareRun() {
   // If the user doesn't want to create the log folder, the log is written next to the infobase.
   std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
   if (failure && failure->result == kUserCancelled) failure.reset();
@@ -204,7 +204,7 @@ void Run::RegisterCallbacks() {
     Run& run = *static_cast<Run*>(context);
     run.status_.stepPercent = std::min(overall, kWhole);
     run.status_.filePercent = std::min(percent, kWhole);
-    if (file && run.status_.file != file) run.log_->SetSource(run.status_.file = file);
+    if (file && run.status_.file != file) run.log_->SetCurrentSource(run.status_.file = file);
     if (text) run.status_.text = text;
     run.log_->Flush();  // if a filter crashes, the last line of the log shows where
     run.watcher_->OnProgress();
@@ -261,7 +261,7 @@ void Run::RunSteps() {
     if (oldInfobaseTime_ == std::filesystem::file_time_type::min()) project_.builtInfobase = plan_.output;
     RecordBuilder(plan_.output, project_);
   }
-  if (hasReport) EndReport();
+  if (hasReport) FinishReport();
   if (status_.result != 0 && status_.closingLine.empty())
     status_.closingLine = plan_.NeedsSources() && HasNoSource(project_) ? GetMessageText(msg::kNoSourceFound)
                                                                         : TavFlt_GetErrorA();
@@ -334,7 +334,7 @@ void Run::DeleteIntermediate(const std::string& path) const {
 
 // Finishes the report. A report that lists problems counts as a success. However, files that couldn't be read
 // or checked are still failures.
-void Run::EndReport() {
+void Run::FinishReport() {
   const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(GetToolSession());
@@ -380,7 +380,7 @@ void Run::FinishStatus() {
 void Run::EndLog() {
   log_->WriteResult(status_.closingLine);
   log_->Write(FormatTime(msg::kEndTime, status_.end));
-  log_->Write(GetElapsedTimeFormat(GetElapsed()));
+  log_->Write(GetElapsedTimeFormat(GetElapsedSeconds()));
   if (plan_.report.empty()) {
     log_->Write(GetMessageText(msg::kFailureCount, {status_.failures}));
     log_->Write(GetMessageText(msg::kErrorCount, {status_.errors}));

@@ -67,16 +67,16 @@ class Run {
   std::string GetName() const { return step_ ? step_->name : GetDisplayBuildName(build_->name); }
   const Plan& GetPlan() const { return plan_; }
   const RunStatus& GetStatus() const { return status_; }
-  int64_t GetElapsed() const;
+  int64_t GetElapsedSeconds() const;
 
  private:
   void MakePlan();
-  bool Prepare();
+  bool PrepareRun();
   std::optional<Failure> MakeDirectory(const std::string& path);
   void RunSteps();
   int32_t RunStep(const PlannedStep& step);
   void DeleteIntermediate(const std::string& path) const;
-  void EndReport();
+  void FinishReport();
   std::filesystem::file_time_type GetInfobaseTime() const;
   void FinishStatus();
   void EndLog();

@@ -30,7 +30,7 @@ class RunLog {
   // Returns false if the file can't be created. The first lines are still added to the list of messages.
   bool Create(const std::string& path);
   // Sets the source file to which the following messages refer.
-  void SetSource(const std::string& source) { source_ = source; }
+  void SetCurrentSource(const std::string& source) { source_ = source; }
   void Write(const char* text, FLTLOGTYPE kind);
   void Write(const std::string& line) { Write(line.c_str(), FLTLOG_NOTICE); }
   // Writes the result of the run. It is shown in the list even if the user has turned off messages there.

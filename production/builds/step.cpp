@@ -26,7 +26,7 @@ std::string GetStepNameByType(uint32_t type) {
   return GetMessageText(kNames[std::ranges::find(kStepTypes, type) - kStepTypes]);
 }
 
-Tools ListSteps(STEPTYPE type) {
+Tools ListStepTools(STEPTYPE type) {
   return ListTools(FLTTYPE_STEP, "Type", type);
 }
 
@@ -37,7 +37,7 @@ bool CheckStepList(const Tools& tools, STEPTYPE type) {
 int32_t CStep::Init(const std::string& toolKey, STEPTYPE stepType) {
   key = toolKey;
   type = stepType;
-  const Tools tools = ListSteps(type);
+  const Tools tools = ListStepTools(type);
   if (!CheckStepList(tools, type)) return msg::kCannotLoadStepList;
   const auto found = std::ranges::find(tools, key, &Tool::key);
   if (found == tools.end()) {

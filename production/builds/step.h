@@ -22,7 +22,7 @@ constexpr STEPTYPE kStepTypes[] = {kValidate, kConvert, kCreate, kValidateInfoba
 
 // Returns the name in the user's language, or "ERROR" if there is no such type.
 std::string GetStepNameByType(uint32_t type);
-Tools ListSteps(STEPTYPE type);
+Tools ListStepTools(STEPTYPE type);
 // If the list is empty, shows a message and returns false.
 bool CheckStepList(const Tools& tools, STEPTYPE type);
 

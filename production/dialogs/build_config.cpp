@@ -41,7 +41,7 @@ class CBuildDlg : public Dialog {
   };
 
   std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int listNumber) {
-    StepChoice& choice = choices_[type] = {ListSteps(type), box, ComboBox(listNumber)};
+    StepChoice& choice = choices_[type] = {ListStepTools(type), box, ComboBox(listNumber)};
     const CStep* step = build_.GetStoredStep(type);
     if (step) choice.options = step->options;
     if (step && !step->isBound) {
@@ -49,7 +49,7 @@ class CBuildDlg : public Dialog {
       choice.tools.insert(choice.tools.begin(),
                           {step->key, GetMessageText(msg::kToolNotInstalled, {step->key})});
     }
-    FillTools(choice.list, choice.tools, step ? step->key : "");
+    FillToolList(choice.list, choice.tools, step ? step->key : "");
     connect(choice.list, &QComboBox::currentIndexChanged, this, [&choice] { choice.options.clear(); });
     if (!box) return {Label(0, msg::kCreateInfobase), choice.list};
     box->setEnabled(!choice.tools.empty());

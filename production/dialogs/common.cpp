@@ -68,7 +68,7 @@ bool COpenFileDialog::Save(QWidget* parent) {
   return NoteFolder(desk::Dlg_ChooseFileToSave(desk::Wnd_FromWidget(parent), this), path);
 }
 
-bool COpenFileDialog::ChooseFor(PathEdit* field) {
+bool COpenFileDialog::ChooseFileForField(PathEdit* field) {
   path = field->GetPath();
   if (!Open(field->window())) return false;
   field->SetPath(path);
@@ -80,7 +80,7 @@ void StartDialogsInFolderOf(const std::string& path) {
 }
 
 std::vector<desk::FileFilter> GetFileTypes(uint32_t textId) {
-  return uikit::ParseFilters(GetMessageText(textId));
+  return uikit::ParseFileFilters(GetMessageText(textId));
 }
 
 std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type) {
@@ -109,14 +109,14 @@ QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field) {
   });
 }
 
-void FillTools(QComboBox* choice, const Tools& tools, const std::string& selectedKey) {
+void FillToolList(QComboBox* choice, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(choice);
   choice->clear();
   choice->addItems(NamesOf(tools));
   choice->setCurrentIndex(static_cast<int>(GetFltIndexByName(selectedKey, tools)));
 }
 
-void FillTools(QListWidget* list, const Tools& tools, const std::string& selectedKey) {
+void FillToolList(QListWidget* list, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(list);
   list->clear();
   list->addItems(NamesOf(tools));
@@ -141,7 +141,7 @@ std::string FormatBytes(uint64_t size) {
 
 QIcon GetSourceIcon(const tagSOURCEFILENODE& source) {
   const QStyle* style = QApplication::style();
-  if (source.type == kUrl) return ThemeIcon("globe");
+  if (source.type == kUrl) return LoadThemeIcon("globe");
   if (source.info.status == FileInfo::kMissing)
     return QIcon::fromTheme("emblem-warning", style->standardIcon(QStyle::SP_MessageBoxWarning));
   const QMimeType type =

@@ -30,7 +30,7 @@ struct COpenFileDialog : desk::FileDialog {
   bool Save(QWidget* parent);
   // Lets the user choose a file and writes its path to the field. Call this for the "Browse" button next to
   // the field.
-  bool ChooseFor(PathEdit* field);
+  bool ChooseFileForField(PathEdit* field);
 };
 // Makes the next dialog start in the folder of this file. Call this after the user has specified a file
 // without a dialog, for example in a text field.
@@ -45,8 +45,8 @@ QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field);
 
 // These functions fill a list with the names of the tools, and select the tool with this key, or the first
 // one if the key isn't in the list.
-void FillTools(QComboBox* choice, const Tools& tools, const std::string& selectedKey = {});
-void FillTools(QListWidget* list, const Tools& tools, const std::string& selectedKey = {});
+void FillToolList(QComboBox* choice, const Tools& tools, const std::string& selectedKey = {});
+void FillToolList(QListWidget* list, const Tools& tools, const std::string& selectedKey = {});
 
 QLabel* MakeTextLabel(int id, std::string_view text);
 PathLabel* MakePathLabel(int id, const std::string& path);

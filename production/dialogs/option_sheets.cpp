@@ -43,7 +43,7 @@ class CConvertPage : public flt::PageProcedure {
     if (!document_) return true;
     const tagATPROJECT& project = document_->GetProject();
     const std::string path = GetQualifiedPath(page.GetText(kPath), project.directory, project.title, "tmf");
-    page.SetText(kPath, EnsureDirectoryFor(path, project.directory));
+    page.SetText(kPath, EnsureParentDirectory(path, project.directory));
     return true;
   }
 
@@ -127,7 +127,7 @@ class CFilePage : public flt::PageProcedure {
 };
 
 SheetEntry OwnPage(uint32_t dialog, uint32_t help, std::shared_ptr<flt::PageProcedure> procedure) {
-  return {.page = {.module = uikit::g_hinstResource->Handle(),
+  return {.page = {.module = uikit::g_hinstResource->GetHandle(),
                    .dialog = dialog,
                    .help = help,
                    .procedure = std::move(procedure)}};

@@ -60,7 +60,8 @@ class InfobasePage : public ProjectPage {
         password_(Password(passwordField, kMaxPassPhraseLength)) {}
 
   void Lay(uint32_t explanation, COpenFileDialog dialog) {
-    QPushButton* browse = Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.ChooseFor(path); });
+    QPushButton* browse =
+        Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.ChooseFileForField(path); });
     ProjectPage::Lay(explanation, {{Label(0, msg::kFileNameLabel), path, browse},
                                    {Label(0, msg::kPasswordLabel), password_},
                                    {Paragraph(0, msg::kPasswordIsNotSaved)}});
@@ -86,7 +87,7 @@ class CProjProject : public InfobasePage {
     const std::string full = project_.GetInfobase(path->GetPath());
     if (project_.IsSameInfobase(full, other->path->GetPath()))
       return Reject(path, msg::kInfobaseIsMaster, full);
-    path->SetPath(EnsureDirectoryFor(full, project_.directory));
+    path->SetPath(EnsureParentDirectory(full, project_.directory));
     return true;
   }
   void OnApply() override {

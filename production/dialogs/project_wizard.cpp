@@ -102,7 +102,7 @@ class CWizProjTav : public WizardPage {
     const std::string full = path_->GetPath().empty() ? proposed_ : Qualify(path_->GetPath());
     if (!answers_.fromSources && !IsReadableFile(full))
       return ShowErrorAndFail(kError, msg::kCannotAccessInfobase, {full});
-    path_->SetPath(answers_.infobase = EnsureDirectoryFor(full, GetProjectFolder()));
+    path_->SetPath(answers_.infobase = EnsureParentDirectory(full, GetProjectFolder()));
     answers_.isProposedInfobase = answers_.fromSources && answers_.infobase == proposed_;
     return true;
   }

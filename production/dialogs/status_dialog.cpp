@@ -87,7 +87,7 @@ class CCompleteDlg : public Dialog {
         {Static(0, msg::kProjectLabel), MakePathLabel(1020, run.GetProject().title)},
         {Static(1032, step ? msg::kStepLabel : msg::kBuildLabel), MakeTextLabel(1009, run.GetName())},
         {Static(0, msg::kStatusLabel), outcome},
-        {MakeTextLabel(1030, GetElapsedTimeFormat(run.GetElapsed()))},
+        {MakeTextLabel(1030, GetElapsedTimeFormat(run.GetElapsedSeconds()))},
         {counters_.GetWidget()}};
     if (!status.failedFile.empty())
       lines.push_back({Static(0, msg::kFirstFailureLabel), MakePathLabel(1037, status.failedFile)});
@@ -228,7 +228,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     text_->SetPath(status.text);
     SetPercent(stepBar_, status.stepPercent);
     SetPercent(fileBar_, status.filePercent);
-    elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsed())));
+    elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsedSeconds())));
     counters_.Show();
     ShowLines();
     if (frame_->isMinimized())
@@ -270,7 +270,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     const uint64_t start = platform::GetMonotonicMilliseconds();
     if (start < nextPaint_) return;
     ShowStatus();
-    desk::Loop_PumpWindow(desk::Wnd_FromWidget(this));
+    desk::Loop_ProcessWindowEvents(desk::Wnd_FromWidget(this));
     const uint64_t end = platform::GetMonotonicMilliseconds();
     nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kMinInterval, kMaxInterval);
   }

@@ -47,7 +47,7 @@ class ToolConfig : public Dialog {
 
   void Reload(const std::string& selected) {
     tools_ = LoadTools();
-    FillTools(list_, tools_, selected);
+    FillToolList(list_, tools_, selected);
     const int room = 2 * list_->frameWidth() + list_->verticalScrollBar()->sizeHint().width();
     list_->setMinimumWidth(std::max(list_->minimumWidth(), list_->sizeHintForColumn(0) + room));
     edit_->setText(Text(HasFilterDialog() ? msg::kConfigure : msg::kRename));
@@ -96,7 +96,7 @@ class CFilterConfig : public ToolConfig {
   explicit CFilterConfig(QWidget* parent)
       : ToolConfig(parent, 161, msg::kConfigureFilters, 3030, msg::kFilterListLabel) {
     std::vector<std::string> names;
-    for (const char* type : kTypes) names.push_back(GetTypeName(type));
+    for (const char* type : kTypes) names.push_back(GetToolTypeName(type));
     SetTypes(names, 1);
   }
 
@@ -133,7 +133,7 @@ class CStepConfig : public ToolConfig {
  private:
   const char* GetType() const override { return FLTTYPE_STEP; }
   Tools LoadTools() const override {
-    Tools tools = ListSteps(kStepTypes[GetTypeIndex()]);
+    Tools tools = ListStepTools(kStepTypes[GetTypeIndex()]);
     CheckStepList(tools, kStepTypes[GetTypeIndex()]);
     return tools;
   }

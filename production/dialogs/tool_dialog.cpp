@@ -39,7 +39,7 @@ class CToolDlg : public Dialog {
         kind_(kind),
         document_(document),
         project_(document.GetProject()),
-        steps_(ListSteps(kind.type)) {
+        steps_(ListStepTools(kind.type)) {
     QPushButton* ok = MakeOkButton(kind.verb);
     QBoxLayout* content =
         Column({Form({{Static(0, msg::kProjectLabel), MakePathLabel(1020, project_.title)},
@@ -49,7 +49,7 @@ class CToolDlg : public Dialog {
     content->addStretch();
     SetContent(content, {ok, MakeCancelButton(), MakeHelpButton()});
 
-    FillTools(step_, steps_);
+    FillToolList(step_, steps_);
     connect(step_, &QComboBox::currentIndexChanged, this, [this] {
       stepOptions_.clear();
       EnableOptionButton();
@@ -96,7 +96,7 @@ class CToolDlg : public Dialog {
 
   void LoadToFilters() {
     filters_ = kind_.type == kConvert ? ListIntermediateWriters() : ListTools(FLTTYPE_TO);
-    FillTools(filter_, filters_, kFlatFileFilter);
+    FillToolList(filter_, filters_, kFlatFileFilter);
     filter_->setEnabled(!filters_.empty());
     connect(filter_, &QComboBox::currentIndexChanged, this, [this] {
       filterOptions_.clear();
@@ -146,7 +146,7 @@ class CToolDlg : public Dialog {
       dialog.defaultExtension = GetFilterExtension(GetFilter(), FLTTYPE_TO);
     }
     output_->SetPath(Qualify(output_->GetPath()));
-    dialog.ChooseFor(output_);
+    dialog.ChooseFileForField(output_);
   }
 
   void OnOK() override {
@@ -160,7 +160,7 @@ class CToolDlg : public Dialog {
       return;
     }
     if (HasOutput()) {
-      step.outputPath = EnsureDirectoryFor(Qualify(output_->GetPath()), project_.directory);
+      step.outputPath = EnsureParentDirectory(Qualify(output_->GetPath()), project_.directory);
       output_->SetPath(step.outputPath);
     }
     if (kind_.type == kExtract && GetBaseTool(step.outputFilter) == "Infobase" &&

@@ -30,9 +30,9 @@ class CRenameDlg : public Dialog {
  public:
   CRenameDlg(QWidget* parent, uint32_t caption, const char* type, const std::string& proposed,
              std::string own)
-      : Dialog(parent, 171, Text(caption, {GetTypeName(type)}), 3021), type_(type), own_(std::move(own)) {
+      : Dialog(parent, 171, Text(caption, {GetToolTypeName(type)}), 3021), type_(type), own_(std::move(own)) {
     QLabel* label = Label(1022, 0);
-    label->setText(Text(msg::kToolNameLabel, {GetTypeName(type)}));
+    label->setText(Text(msg::kToolNameLabel, {GetToolTypeName(type)}));
     SetText(name_, proposed);
     SetContent(Column({label, name_, kStretch}));
     FocusAndSelect(name_);
@@ -53,7 +53,7 @@ class CRenameDlg : public Dialog {
 class CFilterDlg : public Dialog {
  public:
   CFilterDlg(QWidget* parent, uint32_t caption, const char* type, Tool filter)
-      : Dialog(parent, 160, Text(caption, {GetTypeName(type)}), 3010),
+      : Dialog(parent, 160, Text(caption, {GetToolTypeName(type)}), 3010),
         type_(type),
         filter_(std::move(filter)) {
     const bool imports = IsType(type, FLTTYPE_FROM);
@@ -66,7 +66,7 @@ class CFilterDlg : public Dialog {
       COpenFileDialog dialog(imports ? msg::kSelectFileEditor : msg::kSelectFileViewer, msg::kSelect,
                              GetFileTypes(msg::kProgramFiles));
       dialog.folder = "/usr/bin";  // used if the field contains no path
-      dialog.ChooseFor(editor_);
+      dialog.ChooseFileForField(editor_);
     });
     for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
       connect(byDesktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);
@@ -137,7 +137,7 @@ class CChainDlg : public Dialog {
     for (QListWidget* list : {currentList_, availableList_})
       connect(list, &QListWidget::currentRowChanged, this, &CChainDlg::EnableButtons);
     connect(availableList_, &QListWidget::itemDoubleClicked, add_, &QPushButton::click);
-    FillTools(currentList_, current_);
+    FillToolList(currentList_, current_);
     InitAvailList({});
     CheckFilterList(available_, kind);
   }
@@ -147,12 +147,12 @@ class CChainDlg : public Dialog {
 
   void InitAvailList(const std::string& selected) {
     available_ = ListTools(kind_);
-    FillTools(availableList_, available_, selected);
+    FillToolList(availableList_, available_, selected);
     EnableButtons();
   }
 
   void ShowCurrent(int selected) {
-    FillTools(currentList_, current_, current_.empty() ? "" : current_[std::max(selected, 0)].key);
+    FillToolList(currentList_, current_, current_.empty() ? "" : current_[std::max(selected, 0)].key);
     EnableButtons();
   }
 
@@ -219,19 +219,19 @@ class CChainDlg : public Dialog {
 
 }  // namespace
 
-std::string GetTypeName(const char* type) {
+std::string GetToolTypeName(const char* toolType) {
   constexpr std::string_view kTypes[] = {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM,
                                          FLTTYPE_STEP};
-  return GetToolSession()->resources->String(static_cast<uint32_t>(std::ranges::find(kTypes, type) - kTypes) +
-                                             1);
+  return GetToolSession()->resources->GetString(
+      static_cast<uint32_t>(std::ranges::find(kTypes, toolType) - kTypes) + 1);
 }
 
-std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool,
+std::optional<std::string> AddVariant(QWidget* parent, const char* toolType, const Tool& tool,
                                       uint32_t captionId) {
-  CRenameDlg dialog(parent, captionId, type, GetUniqueNewDescName(tool.key, type), {});
+  CRenameDlg dialog(parent, captionId, toolType, GetUniqueNewDescName(tool.key, toolType), {});
   if (dialog.Run() != kOk) return std::nullopt;
-  const std::optional<std::string> key = CopyTool(tool.key, type, dialog.GetName());
-  if (key && HasOptionPages(*key, type)) ToolOptionDialog(parent, type, {*key, dialog.GetName()});
+  const std::optional<std::string> key = CopyTool(tool.key, toolType, dialog.GetName());
+  if (key && HasOptionPages(*key, toolType)) ToolOptionDialog(parent, toolType, {*key, dialog.GetName()});
   return key;
 }
 
@@ -252,8 +252,8 @@ void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter) {
   CFilterDlg(parent, msg::kConfigureTool, type, filter).Run();
 }
 
-void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* kind) {
-  CChainDlg(parent, type, filter, kind).Run();
+void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* attachedType) {
+  CChainDlg(parent, type, filter, attachedType).Run();
 }
 
 }  // namespace production

@@ -11,11 +11,11 @@ class QWidget;
 namespace production {
 
 // Returns the framework's name for this type of tool, such as "Chain Filter".
-std::string GetTypeName(const char* type);
+std::string GetToolTypeName(const char* toolType);
 
 // Asks for a name, creates a variant of the tool and shows its options. Returns the variant's key, or nullopt
 // if the user cancels.
-std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool,
+std::optional<std::string> AddVariant(QWidget* parent, const char* toolType, const Tool& tool,
                                       uint32_t captionId);
 void RenameVariant(QWidget* parent, const char* type, const Tool& tool);
 
@@ -24,6 +24,6 @@ void RenameVariant(QWidget* parent, const char* type, const Tool& tool);
 std::optional<std::string> AddFilter(QWidget* parent, const char* type, const Tool& filter);
 void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter);
 // Lets the user choose the chain filters or transforms that run together with the filter.
-void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* kind);
+void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* attachedType);
 
 }  // namespace production

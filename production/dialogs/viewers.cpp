@@ -49,7 +49,7 @@ bool CouldRun(const std::string& file) {
 bool AT_WinExec(const std::string& program, const std::string& file) {
   if (!program.empty()) return Report(platform::StartProgram({{program, file}}), file);
   if (CouldRun(file) && !ATMessage(kQuestion, msg::kFileCouldBeProgram, {file})) return false;
-  return Report(desk::Desk_Open(file, [file] { TellUnopened(file); }), file);
+  return Report(desk::Desk_OpenFileOrAddress(file, [file] { TellUnopened(file); }), file);
 }
 
 void ViewInfobase(const std::string& path) {

@@ -13,7 +13,7 @@ class CFileType : public Dialog {
 
   CFileType(const std::string& path, const Tools& candidates, bool isRecognized)
       : Dialog(nullptr, 159, Text(msg::kSelectFileType), 3009) {
-    FillTools(list_, candidates);
+    FillToolList(list_, candidates);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
     QLabel* hint = Paragraph(1041, msg::kNoFilterRecognizesFile);
     hint->setVisible(!isRecognized);
@@ -36,7 +36,7 @@ class CFileType : public Dialog {
 
 }  // namespace
 
-bool WindowUser::ShowMessage(MessageKind kind, const std::string& text) {
+bool DialogPrompter::ShowMessage(MessageKind kind, const std::string& text) {
   QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
   if (auto* const frame = dynamic_cast<workbench::MainWindow*>(owner);
@@ -52,7 +52,8 @@ bool WindowUser::ShowMessage(MessageKind kind, const std::string& text) {
   return kind != kQuestion || answer == desk::kIdYes;
 }
 
-TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates, bool isRecognized) {
+TypeChoice DialogPrompter::ChooseFileType(const std::string& path, const Tools& candidates,
+                                          bool isRecognized) {
   CFileType dialog(path, candidates, isRecognized);
   switch (dialog.Run()) {
     case kOk:

@@ -133,7 +133,7 @@ void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
   // If the infobase can't be moved, it stays where it is, and the next build creates a new one.
   std::error_code stays;
   if (project_.builtInfobase == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
-      platform::CheckNotOpen(oldInfobase) == 0) {
+      platform::CheckFileNotOpen(oldInfobase) == 0) {
     std::filesystem::rename(oldInfobase, infobase, stays);
     if (!stays) project_.builtInfobase = infobase;
     const std::string log = ATProject_GetLogFile(project_);
@@ -172,7 +172,7 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
 }
 
 void CAtelierDoc::SetDestInfobase(const std::string& path) {
-  SetTypedInfobase(EnsureDirectoryFor(project_.GetInfobase(path), project_.directory));
+  SetTypedInfobase(EnsureParentDirectory(project_.GetInfobase(path), project_.directory));
 }
 
 void CAtelierDoc::SetDefaultInfobase() {
@@ -268,12 +268,12 @@ bool CAtelierDoc::Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows) {
   return true;
 }
 
-void CAtelierDoc::Reorder(const std::vector<size_t>& order) {
-  ATProject_Reorder(project_, order);
+void CAtelierDoc::ReorderSources(const std::vector<size_t>& newOrder) {
+  ATProject_Reorder(project_, newOrder);
   SetModifiedFlag();
 }
 
-void CAtelierDoc::SetFilter(size_t row, const Tool& filter) {
+void CAtelierDoc::SetSourceFilter(size_t row, const Tool& filter) {
   if (platform::EqualNoCase(project_.sources[row].filter, filter.key)) return;
   SetNewFilter(project_.sources[row], filter);
   SetModifiedFlag();
@@ -285,8 +285,8 @@ void CAtelierDoc::SetOptions(size_t row, const std::string& options) {
   UpdateFileInfo(row, 1);
 }
 
-void CAtelierDoc::RepairTypes() {
-  if (!production::RepairTypes(project_)) return;
+void CAtelierDoc::UpdateSourceTypes() {
+  if (!production::UpdateSourceTypes(project_)) return;
   SetModifiedFlag();
   UpdateFileInfo();
 }

@@ -68,10 +68,10 @@ class CAtelierDoc : public workbench::Document {
   void DeleteFileA(const Rows& rows);
   // `move` is one of the functions that start with ATProject_Move.
   bool Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows);
-  void Reorder(const std::vector<size_t>& order);
-  void SetFilter(size_t row, const Tool& filter);
+  void ReorderSources(const std::vector<size_t>& newOrder);
+  void SetSourceFilter(size_t row, const Tool& filter);
   void SetOptions(size_t row, const std::string& options);
-  void RepairTypes();
+  void UpdateSourceTypes();
 
   // Determines the size and date of the source files from row `first` on in the background.
   void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }

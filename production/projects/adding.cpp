@@ -50,21 +50,21 @@ std::string KindOf(std::string_view path) {
 
 }  // namespace
 
-const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
-  const auto [entry, isNew] = resolved.try_emplace(filter);
+const std::optional<SourceType>& ADDFILES::FindSourceType(const std::string& keyOrName) {
+  const auto [entry, isNew] = resolved.try_emplace(keyOrName);
   if (!isNew) return entry->second;
-  const std::string key = GetFilterDescByName(filter, FLTTYPE_FROM)
-                              ? filter
-                              : GetFilterNameByDesc(filter, FLTTYPE_FROM).value_or("");
+  const std::string key = GetFilterDescByName(keyOrName, FLTTYPE_FROM)
+                              ? keyOrName
+                              : GetFilterNameByDesc(keyOrName, FLTTYPE_FROM).value_or("");
   if (const auto name = GetFilterDescByName(key, FLTTYPE_FROM))
     entry->second = {key, *name, ReadToolValue(key, FLTTYPE_FROM, "URL") == "1" ? kUrl : kFile};
   return entry->second;
 }
 
-int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter) {
-  if (!CheckFilterList(session.fileFilters, FLTTYPE_FROM)) return kStopAdding;
+int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::string* filter) {
+  if (!CheckFilterList(addedFiles.fileFilters, FLTTYPE_FROM)) return kStopAdding;
   bool isRecognized = false;
-  const std::optional<Tools> candidates = FindCandidates(path, session.fileFilters, &isRecognized);
+  const std::optional<Tools> candidates = FindCandidates(path, addedFiles.fileFilters, &isRecognized);
   if (!candidates) {
     ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
@@ -72,8 +72,8 @@ int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* 
   const std::string kind = KindOf(path);
   // Several text filters accept .svg files, although these are pictures.
   const bool isDocument = isRecognized && kind != kPicture;
-  if (!isDocument && session.skipped.contains(kind)) return kSkipped;
-  std::set<std::string>& remembered = session.chosenForAll[isRecognized];
+  if (!isDocument && addedFiles.skipped.contains(kind)) return kSkipped;
+  std::set<std::string>& remembered = addedFiles.chosenForAll[isRecognized];
   const auto chosen =
       std::ranges::find_if(*candidates, [&](const Tool& tool) { return remembered.contains(tool.key); });
   *filter = (chosen == candidates->end() ? candidates->front() : *chosen).key;
@@ -81,7 +81,7 @@ int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* 
 
   const TypeChoice choice = GetUser().ChooseFileType(path, *candidates, isRecognized);
   if (choice.kind == TypeChoice::kSkip) {
-    if (!isDocument) session.skipped.insert(kind);
+    if (!isDocument) addedFiles.skipped.insert(kind);
     return kSkipped;
   }
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
@@ -97,7 +97,7 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
     return kSkipped;
   }
   const bool isFirst = !session.resolved.contains(filter);
-  std::optional<SourceType> type = session.Resolve(filter);
+  std::optional<SourceType> type = session.FindSourceType(filter);
   if (!type && !filter.empty()) {
     if (isFirst) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
     // Filters for files can't read URLs, so keep the unknown filter.
@@ -108,7 +108,7 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
     std::string detected;
     if (const int32_t result = DetectFileType(JoinPath(project.directory, path), session, &detected))
       return result;
-    type = session.Resolve(detected).value_or(SourceType{detected, detected});
+    type = session.FindSourceType(detected).value_or(SourceType{detected, detected});
   }
   project.sources.push_back({path, type->filter, options, type->description, type->type});
   return 0;
@@ -120,21 +120,21 @@ void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter) {
   source.options.clear();
 }
 
-bool RepairTypes(tagATPROJECT& project) {
+bool UpdateSourceTypes(tagATPROJECT& project) {
   ADDFILES adding;
-  bool changed = false, cancelled = false;
+  bool changed = false, isCanceled = false;
   for (tagSOURCEFILENODE& source : project.sources) {
-    std::string key = adding.Resolve(source.filter) ? source.filter : GetBaseTool(source.filter);
-    if (!adding.Resolve(key) && source.type == kUrl) {
+    std::string key = adding.FindSourceType(source.filter) ? source.filter : GetBaseTool(source.filter);
+    if (!adding.FindSourceType(key) && source.type == kUrl) {
       source.description = source.filter;
       continue;
     }
-    if (!adding.Resolve(key)) {
-      const int32_t result = cancelled ? kStopAdding : DetectFileType(project.GetPath(source), adding, &key);
-      cancelled = result == kStopAdding;
+    if (!adding.FindSourceType(key)) {
+      const int32_t result = isCanceled ? kStopAdding : DetectFileType(project.GetPath(source), adding, &key);
+      isCanceled = result == kStopAdding;
       if (result != 0) key = kFlatFileFilter;
     }
-    const SourceType type = adding.Resolve(key).value_or(SourceType{key, key});
+    const SourceType type = adding.FindSourceType(key).value_or(SourceType{key, key});
     if (type.filter != source.filter) {
       SetNewFilter(source, {type.filter, type.description});
       changed = true;

@@ -20,7 +20,7 @@ struct SourceType {
 // asked twice.
 struct ADDFILES {
   // Finds a filter by its key or its name. Returns nullopt if there is no such filter.
-  const std::optional<SourceType>& Resolve(const std::string& filter);
+  const std::optional<SourceType>& FindSourceType(const std::string& keyOrName);
 
   Tools fileFilters = ListFileFilters();
   // Keys of the filters that the user chose with "Apply to All": [0] for files that no filter recognizes, [1]
@@ -31,7 +31,7 @@ struct ADDFILES {
 };
 
 // Asks the user if several filters can read the file, or none. Returns 0, kSkipped or kStopAdding.
-int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter);
+int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::string* filter);
 
 // Appends a source to the project. If no filter is given, or if the filter of a file doesn't exist, the
 // filter is detected from the file. The unknown filter of a URL is kept. Returns 0, kSkipped or kStopAdding.
@@ -42,6 +42,6 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
 void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter);
 // Call this after filters were renamed or removed. It updates the displayed type of each source, and selects
 // a new filter if the old one no longer exists. Returns false if nothing changed.
-bool RepairTypes(tagATPROJECT& project);
+bool UpdateSourceTypes(tagATPROJECT& project);
 
 }  // namespace production

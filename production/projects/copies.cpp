@@ -52,7 +52,7 @@ uikit::Key KeptKey() {
 }
 
 std::string DigestOf(const tagATPROJECT& project, const std::string& originals) {
-  return GetDigest(project.file + '\n' + originals);
+  return ComputeTextDigest(project.file + '\n' + originals);
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENOD
   const std::string document = project.file.empty() ? JoinPath(project.directory, "") : project.file;
   for (const std::string& file :
        {path, path + "/index.html"})  // the address of a folder may mean its index page
-    if (platform::IsHiddenFrom(document, file)) return isAddress ? source.path : Resolve(file);
+    if (platform::IsFileHiddenFromDocument(document, file)) return isAddress ? source.path : Resolve(file);
   return {};
 }
 
@@ -151,7 +151,7 @@ Items ListPlacesElsewhere(const tagATPROJECT& project) {
                   {project.logDirectory, project.GetLogDirectory()},
                   {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
   for (Item& place : places) {
-    const bool isLink = !platform::FindLink(place.shown, project.directory).empty();
+    const bool isLink = !platform::FindSymbolicLink(place.shown, project.directory).empty();
     // Outputs with default names are in the project's directory, so they need no check unless a link is
     // involved.
     place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";
@@ -176,7 +176,7 @@ std::string DigestOf(const tagATPROJECT& project, const Item& item) {
   std::string file, directory;
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
     return {};
-  return GetDigest(file + '\n' + directory + '\n' + item.use + item.shown);
+  return ComputeTextDigest(file + '\n' + directory + '\n' + item.use + item.shown);
 }
 
 bool IsForeign(const tagATPROJECT& project, const Item& item) {

@@ -20,7 +20,7 @@ std::string FullPath(const std::string& path) {
 }  // namespace
 
 std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& project) {
-  const std::string maker = MakersKey().Read(GetDigest(FullPath(infobase))).value_or("");
+  const std::string maker = MakersKey().Read(ComputeTextDigest(FullPath(infobase))).value_or("");
   if (project.file.empty()) return maker;
   const std::string own = FullPath(project.file);
   // If the other project file no longer exists but was in the same folder, it was probably renamed to this
@@ -30,7 +30,7 @@ std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& pr
 }
 
 void RecordBuilder(const std::string& infobase, const tagATPROJECT& project) {
-  const std::string name = GetDigest(FullPath(infobase));
+  const std::string name = ComputeTextDigest(FullPath(infobase));
   if (!project.file.empty())
     MakersKey().Write(name, FullPath(project.file));
   else

@@ -77,28 +77,28 @@ std::string ATProject_GetLogFile(const tagATPROJECT& project) {
   return IsDirectory(folder) ? JoinPath(folder, flt::GetPtrToBaseFileName(beside)) : beside;
 }
 
-bool CanMoveUp(const Rows& rows) {
+bool CanMoveSourcesUp(const Rows& rows) {
   return !rows.empty() && rows.back() >= rows.size();
 }
 
-bool CanMoveDown(const tagATPROJECT& project, const Rows& rows) {
+bool CanMoveSourcesDown(const tagATPROJECT& project, const Rows& rows) {
   return !rows.empty() && rows.front() + rows.size() < project.sources.size();
 }
 
 bool ATProject_Movetotop(tagATPROJECT& project, Rows& rows) {
-  if (!CanMoveUp(rows)) return false;
+  if (!CanMoveSourcesUp(rows)) return false;
   Gather(project, rows, 0);
   return true;
 }
 
 bool ATProject_Movetobottom(tagATPROJECT& project, Rows& rows) {
-  if (!CanMoveDown(project, rows)) return false;
+  if (!CanMoveSourcesDown(project, rows)) return false;
   Gather(project, rows, project.sources.size() - rows.size());
   return true;
 }
 
 bool ATProject_Moveup(tagATPROJECT& project, Rows& rows) {
-  if (!CanMoveUp(rows)) return false;
+  if (!CanMoveSourcesUp(rows)) return false;
   for (size_t i = 0; i < rows.size(); ++i) {
     if (rows[i] == i) continue;  // this row is already at the top
     std::swap(project.sources[rows[i]], project.sources[rows[i] - 1]);
@@ -108,7 +108,7 @@ bool ATProject_Moveup(tagATPROJECT& project, Rows& rows) {
 }
 
 bool ATProject_Movedown(tagATPROJECT& project, Rows& rows) {
-  if (!CanMoveDown(project, rows)) return false;
+  if (!CanMoveSourcesDown(project, rows)) return false;
   for (size_t i = rows.size(); i-- > 0;) {
     if (rows[i] + rows.size() - i == project.sources.size()) continue;
     std::swap(project.sources[rows[i]], project.sources[rows[i] + 1]);
@@ -121,10 +121,10 @@ void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows) {
   ATProject_Reorder(project, Others(project, rows));
 }
 
-void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& order) {
+void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& newOrder) {
   std::vector<tagSOURCEFILENODE> sources;
-  sources.reserve(order.size());
-  for (const size_t row : order) sources.push_back(std::move(project.sources[row]));
+  sources.reserve(newOrder.size());
+  for (const size_t row : newOrder) sources.push_back(std::move(project.sources[row]));
   project.sources = std::move(sources);
 }
 

@@ -41,13 +41,13 @@ TEST_F(Builds, TranslatesNamesOfDefaultBuilds) {
 TEST_F(Builds, CreatesSettingsAndToolsAtFirstStart) {
   EXPECT_EQ(Stored(), defaults_);
   std::string settings;
-  for (const uikit::KeyValue& value : GetProgramKey().GetSubkey("Settings").Values())
+  for (const uikit::KeyValue& value : GetProgramKey().GetSubkey("Settings").GetValues())
     settings += value.name + "=" + value.text + " ";
   EXPECT_EQ(settings, "Brevio4Path= BrowseUsingDefaultPath=0 FileOverwrite=1 ProjectPath=" + folder_ +
                           " ShowBuildCompleteDialog=1 ShowMessages=1 ShowSourcePath=0 ShowWelcomeDialog=1 ");
   const auto keys = [](STEPTYPE type) {
     std::string text;
-    for (const Tool& tool : ListSteps(type)) text += tool.key + " ";
+    for (const Tool& tool : ListStepTools(type)) text += tool.key + " ";
     return text;
   };
   EXPECT_EQ(keys(kValidate),
@@ -57,7 +57,7 @@ TEST_F(Builds, CreatesSettingsAndToolsAtFirstStart) {
             "ValTavToVDB Val31TavToVDB ValTavToVDB::Links Val31TavToVDB::Links ValTavToVDB::MinRpt "
             "ValTavSynToVDB ");
   for (const STEPTYPE type : {kConvert, kOptimize, kConfirm, kExtract}) {
-    const Tools tools = ListSteps(type);
+    const Tools tools = ListStepTools(type);
     ASSERT_EQ(tools.size(), 1u);
     EXPECT_EQ(tools[0].key + tools[0].name, GetStepNameByType(type) + GetStepNameByType(type));
   }

@@ -527,7 +527,7 @@ TEST_F(Project, ReplacesMissingFilters) {
   document.InsertFiles({"f.tmf"}, "Infobase");
   document.InsertFiles({"http://a/b"}, "Web");
   for (const std::string& key : {variant, {"Infobase"}, {"Web"}}) RemoveFilter(key, FLTTYPE_FROM);
-  document.RepairTypes();
+  document.UpdateSourceTypes();
   const auto& sources = document.GetProject().sources;
   EXPECT_EQ(sources[0].filter + sources[1].filter + sources[2].description, "TextBrixaFlatFileWeb");
   EXPECT_EQ(Read("/F Web\nhttp://a/b").sources.at(0).filter, "Web");
@@ -565,7 +565,7 @@ TEST_F(Project, SlowFiltersDelayNothingElse) {
   document.InsertFiles({"hold", "missing"}, "Text");
   EXPECT_EQ(waitFor(document, 3), 5);
   EXPECT_EQ(waitFor(document, 4), -1);
-  document.Reorder({4, 2, 1, 3, 0});
+  document.ReorderSources({4, 2, 1, 3, 0});
   document.DeleteFileA({2});
   {
     CAtelierDoc closed(builds_, [] { ADD_FAILURE(); });

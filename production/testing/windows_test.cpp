@@ -36,7 +36,7 @@ Widget* Item(ZWND window, int number) {
   return dynamic_cast<Widget*>(Wnd_Widget(window)->findChild<QWidget*>(QString::number(number)));
 }
 
-class Atelier : public SessionTest<DeskTest, WindowUser> {
+class Atelier : public SessionTest<DeskTest, DialogPrompter> {
  protected:
   void SetUp() override {
     SessionTest::SetUp();
@@ -86,7 +86,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
     ExpectDialog(kCompletion, [=](ZWND report) {
       EXPECT_EQ(Item<QLabel>(report, 1033)->text(), outcome);
       EXPECT_TRUE(Wnd_Widget(report)->accessibleDescription().startsWith(outcome + ". Failures: 0"));
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_RETURN);
     });
   }
   void ExpectSuccess() {
@@ -101,18 +101,18 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
 TEST_F(Atelier, WizardCreatesProjectAndInfobase) {
   ExpectDialog(113, [](ZWND) {
     ExpectMessageBox();
-    Press(VK_RETURN);
-    Type("Köln/2026");
-    for (int page = 0; page < 5; ++page) Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
+    TypeCharacters("Köln/2026");
+    for (int page = 0; page < 5; ++page) PressAndReleaseKey(VK_RETURN);
   });
   ExpectFileDialog(folder_ + "/a.tmf");
-  Press('W', kCtrlModifier);
+  PressAndReleaseKey('W', kCtrlModifier);
   ASSERT_EQ(Shown(), "a*");
   ExpectCompletion("Successful");
   WhenStatusOffers("&Done", [](ZWND status) {
     for (const int button : {+kOk, 1336, +kCancel}) ClickControl(status, button);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_THAT(programs_.TakeCalls(),
               ElementsAre(testing::EndsWith("/brevio|-I|" + folder_ + "/Köln_2026.tav"),
                           testing::EndsWith("|" + folder_ + "/Köln_2026.log")));
@@ -122,7 +122,7 @@ TEST_F(Atelier, WizardCreatesProjectAndInfobase) {
   ExpectFileDialog(folder_ + "/book");
   Command(kCloseAll);
   EXPECT_EQ(GetToolSession()->buildInfo, nullptr);
-  ExpectDialog(177, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(177, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   Command(kWelcomeScreen);
   EXPECT_EQ(frame_->windowTitle(), "Brixa Atelier - Köln/2026");
   EXPECT_FALSE(frame_->GetCommands().IsEnabled(workbench::kFileSave));
@@ -142,9 +142,9 @@ TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
     Click(Wnd_FromWidget(List().header()->viewport()), {List().columnViewportPosition(column) + 20, 5});
     EXPECT_EQ(Shown(), shown);
   }
-  Press(VK_END, kCtrlModifier);
-  Press(VK_UP, kShiftModifier);
-  Press(VK_UP, kCtrlModifier);
+  PressAndReleaseKey(VK_END, kCtrlModifier);
+  PressAndReleaseKey(VK_UP, kShiftModifier);
+  PressAndReleaseKey(VK_UP, kCtrlModifier);
   EXPECT_EQ(Shown(), "c*b*a");
 
   const auto clickType = [&](int row) {
@@ -152,20 +152,20 @@ TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
           FromQt(List().visualRect(List().model()->index(row, CSourceList::kType)).center()));
   };
   clickType(0);
-  Press(VK_DOWN);
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_DOWN);
+  PressAndReleaseKey(VK_ESCAPE);
   EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
   clickType(1);
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   clickType(2);
   EXPECT_EQ(Project().sources[1].filter, ListFileFilters()[1].key);
-  Press(VK_DELETE);
+  PressAndReleaseKey(VK_DELETE);
   EXPECT_EQ(Shown(), "cb*");
-  Press('E', kCtrlModifier);
+  PressAndReleaseKey('E', kCtrlModifier);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
   clickType(1);
-  Press(VK_ESCAPE);
-  Type("c");
+  PressAndReleaseKey(VK_ESCAPE);
+  TypeCharacters("c");
   EXPECT_EQ(Shown(), "c*b");
 }
 
@@ -173,7 +173,7 @@ TEST_F(Atelier, TabKeyReachesAllControls) {
   NewProject();
   std::set<std::string> reached;
   for (int key = 0; key < 12; ++key) {
-    Press(VK_TAB);
+    PressAndReleaseKey(VK_TAB);
     reached.insert(QApplication::focusWidget()->objectName().toStdString());
   }
   EXPECT_THAT(reached,
@@ -182,26 +182,26 @@ TEST_F(Atelier, TabKeyReachesAllControls) {
 
 TEST_F(Atelier, CopyingFromEmptySourceListDoesNothing) {
   Command(workbench::kFileNew);
-  Press('C', kCtrlModifier);
+  PressAndReleaseKey('C', kCtrlModifier);
   EXPECT_EQ(Shown(), "");
 }
 
 TEST_F(Atelier, ShowsFirstFailureOfABuild) {
   WriteFile("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/book.atp"}));
   EXPECT_TRUE(WaitUntil([&] {
     return List().model()->index(1, 0).data(Qt::AccessibleTextRole).toString().contains("/none.tmf");
   }));
   ExpectDialog(kCompletion, [](ZWND report) {
     EXPECT_THAT(Item<QLabel>(report, 1037)->text().toStdString(), testing::EndsWith("none.tmf"));
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   WhenStatusOffers("&Done", [](ZWND status) {
     const QListWidgetItem* line = Item<QListWidget>(status, 1104)->currentItem();
     EXPECT_THAT(line ? line->text().toStdString() : "", HasSubstr("none.tmf"));
     ClickControl(status, kCancel);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
 }
 
 TEST_F(Atelier, StatusWindowStaysOpenUntilStoppedStepReturns) {
@@ -212,8 +212,8 @@ TEST_F(Atelier, StatusWindowStaysOpenUntilStoppedStepReturns) {
   builds_.Store(build);
   NewProject();
   WhenStatusOffers("&Stop", [](ZWND status) {
-    Press(VK_ESCAPE);
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
     EXPECT_FALSE(Wnd_Widget(status)->close());
     WriteFile("go", "");
   });
@@ -224,7 +224,7 @@ TEST_F(Atelier, StatusWindowStaysOpenUntilStoppedStepReturns) {
     ExpectSuccess();
     ClickControl(status, kOk);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_EQ(Get("steps.txt"), "NNF");
 }
 
@@ -232,7 +232,7 @@ TEST_F(Atelier, ReportsConflictsBeforeTheFirstStep) {
   NewProject();
   TypeInto(Form(), 1401, "a.tmf");
   ExpectMessageBox();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("source list of this project contains")));
 }
 
@@ -282,7 +282,7 @@ TEST_F(Atelier, LastEditionCanBecomeMasterOfTheNext) {
     TypeInto(sheet, 1405, "Atelier1");
     ExpectMessageBox();
     ClickControl(sheet, kOk);
-    Press(VK_DELETE);
+    PressAndReleaseKey(VK_DELETE);
     auto* tabs = Wnd_Widget(sheet)->findChild<QTabWidget*>();
     tabs->setCurrentIndex(1);
     TypeInto(Wnd_FromWidget(tabs->currentWidget()), 1406, "second");
@@ -304,97 +304,97 @@ TEST_F(Atelier, BuildThatUsedTheMasterBecomesTheDefault) {
   build.name = "With a check";
   builds_.Store(build);
   WriteFile("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/book.atp"}));
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   std::filesystem::rename("book.tav", "first.tav");
   frame_->GetActiveForm()->GetDocument().SetMaster(folder_ + "/first.tav");
 
   ExpectMessageBox("No");
   WhenStatusOffers("&Cancel", [](ZWND status) { ClickControl(status, kCancel); });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_FALSE(PathExists("book.tav"));
   Item<QComboBox>(Form(), 1200)->setCurrentText("New edition");
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   Command(workbench::kFileSave);
   Command(kCloseAll);
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/book.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "New edition");
 
   std::filesystem::remove("book.tav");
   Item<QComboBox>(Form(), 1200)->setCurrentText("With a check");
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_EQ(Project().defaultBuild, "New edition");
 }
 
 TEST_F(Atelier, SelectsInitialBuildByDefault) {
   WriteFile("a.atp", "/F BrixaFlatFile\na.tmf\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/a.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
 }
 
 TEST_F(Atelier, AsksBeforeStartingProgramsFromAProjectFile) {
   WriteFile("theirs.atp",
             "/F Text\n/O {Transform\\CmdLine: CmdLine=cp %I %O; Output=" + folder_ + "/taken; }\na.tmf\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/theirs.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/theirs.atp"}));
   EXPECT_THAT(List().model()->index(0, CSourceList::kType).data().toString().toStdString(),
               testing::EndsWith(", with transform"));
   ExpectDialog(178, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(),
               "cp %I %O; Output=" + folder_ + "/taken");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_FALSE(PathExists("taken"));
   ExpectDialog(178, [](ZWND question) { ClickControl(question, kOk); });
   for (const bool overwrites : {false, true}) {
     if (overwrites) ExpectMessageBox("Yes");
     ExpectSuccess();
-    Press(VK_F7);
+    PressAndReleaseKey(VK_F7);
     EXPECT_TRUE(std::filesystem::remove("taken"));
   }
 }
 
 TEST_F(Atelier, AsksBeforeWritingOutsideTheProjectFolder) {
   WriteFile("sent/theirs.atp", "/N ../taken.tav\n/F BrixaFlatFile\n../a.tmf\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/sent/theirs.atp"}));
   ExpectDialog(179, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/taken.tav");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_FALSE(PathExists("taken.tav"));
   ExpectDialog(179, [](ZWND question) { ClickControl(question, kOk); });
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_TRUE(PathExists("taken.tav"));
 }
 
 TEST_F(Atelier, AsksBeforeReadingPrivateFiles) {
   WriteFile(".ssh/key", "secret");
   WriteFile("sent/theirs.atp", "/F Text\n../.ssh/key\n");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/sent/theirs.atp"}));
   ExpectDialog(180, [&](ZWND question) {
     EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/.ssh/key");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_FALSE(PathExists("sent/theirs.tav"));
   ExpectDialog(180, [](ZWND question) { ClickControl(question, kOk); });
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_TRUE(PathExists("sent/theirs.tav"));
 }
 
 TEST_F(Atelier, EnterKeyNeverReplacesFilesOfOthers) {
   WriteFile("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
   WriteFile("law.log", "mine");
-  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/law.atp"}));
-  ExpectDialog(kMessageBox, [](ZWND) { Press(VK_RETURN); });
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/law.atp"}));
+  ExpectDialog(kMessageBox, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   WhenStatusOffers("&Cancel", [](ZWND status) { ClickControl(status, kCancel); });
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   EXPECT_EQ(Get("law.log"), "mine");
   EXPECT_FALSE(PathExists("law.tav"));
 }
@@ -402,7 +402,7 @@ TEST_F(Atelier, EnterKeyNeverReplacesFilesOfOthers) {
 TEST_F(Atelier, FirstSaveMovesInfobaseThatWasBuiltBefore) {
   NewProject();
   ExpectSuccess();
-  Press(VK_F7);
+  PressAndReleaseKey(VK_F7);
   std::filesystem::create_directory("garden");
   ExpectFileDialog(folder_ + "/garden/book.atp");
   Command(workbench::kFileSave);
@@ -464,9 +464,9 @@ TEST_F(Atelier, ReportsFilesThatNoProgramCanOpen) {
     told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
     std::filesystem::remove("wait");
     // Give a second message time to appear, which must not happen while the first one is visible.
-    Loop_Pump(200);
+    Loop_ProcessEvents(200);
     if (!isTold()) ExpectDialog(kMessageBox, read);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   };
   ExpectDialog(kMessageBox, read);
   const std::string path = getenv("PATH");
@@ -484,13 +484,13 @@ TEST_F(Atelier, StoresBuildWhenItsDialogIsAccepted) {
   NewProject();
   ExpectDialog(152, [&](ZWND builds) {
     EXPECT_EQ(GetToolSession()->buildInfo, nullptr);
-    ExpectDialog(151, [](ZWND) { Press(VK_ESCAPE); });
+    ExpectDialog(151, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
     ClickControl(builds, 1310);
     ExpectDialog(151, [](ZWND build) {
       TypeInto(build, 1408, " ");
       ExpectMessageBox();
-      Press(VK_RETURN);
-      Type("Mine");
+      PressAndReleaseKey(VK_RETURN);
+      TypeCharacters("Mine");
       ClickControl(build, 1805);
       ExpectDialog(kSheetDialog, [](ZWND sheet) {
         ClickControl(Sheet_CurrentPage(sheet), 103);
@@ -506,7 +506,7 @@ TEST_F(Atelier, StoresBuildWhenItsDialogIsAccepted) {
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->count(), 4);
   const uikit::Key stored = GetProgramKey().GetSubkey("Build\\Conversion Build::New1");
   EXPECT_EQ(stored.Read("Name"), "Mine");
-  EXPECT_THAT(stored.Subkeys(), ElementsAre("Confirm", "Convert", "Create", "Validate"));
+  EXPECT_THAT(stored.GetSubkeyNames(), ElementsAre("Confirm", "Convert", "Create", "Validate"));
   EXPECT_THAT(stored.GetSubkey("Create").Read("Options").value_or(""), HasSubstr("FastPhrase=1"));
 }
 
@@ -514,20 +514,20 @@ TEST_F(Atelier, SourcesChangeFilterWhenTheirVariantIsRemoved) {
   NewProject();
   const size_t before = ListTools(FLTTYPE_FROM).size();
   ExpectDialog(161, [](ZWND filters) {
-    ExpectDialog(160, [](ZWND) { Press(VK_ESCAPE); });
+    ExpectDialog(160, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
     ClickControl(filters, 1310);
     ExpectDialog(160, [](ZWND filter) {
-      Type("Mine");
+      TypeCharacters("Mine");
       ExpectDialog(153, [](ZWND chains) {
         ClickControl(chains, 1301);
-        Press(VK_RETURN);
+        PressAndReleaseKey(VK_RETURN);
       });
       ClickControl(filter, 1331);
       ClickControl(filter, 1809);
       TypeInto(filter, 1411, "no-such-editor");
       ExpectMessageBox();
       ClickControl(filter, kOk);
-      Type("true");
+      TypeCharacters("true");
       ClickControl(filter, kOk);
     });
     ClickControl(filters, 1310);
@@ -537,7 +537,7 @@ TEST_F(Atelier, SourcesChangeFilterWhenTheirVariantIsRemoved) {
   EXPECT_EQ(ListTools(FLTTYPE_FROM).size(), before + 1);
   const std::string key = GetFilterNameByDesc("Mine", FLTTYPE_FROM).value_or("");
   EXPECT_EQ(GetAttachedTools(key, FLTTYPE_FROM, FLTTYPE_CHAIN).size(), 1u);
-  frame_->GetActiveForm()->GetDocument().SetFilter(0, {key, "Mine"});
+  frame_->GetActiveForm()->GetDocument().SetSourceFilter(0, {key, "Mine"});
   Command(kEditFiles);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre("true|" + folder_ + "/b.tmf"));
 
@@ -555,11 +555,11 @@ TEST_F(Atelier, SourcesChangeFilterWhenTheirVariantIsRemoved) {
 TEST_F(Atelier, WizardRejectsMissingInfobase) {
   WriteFile("old.tav", "");
   ExpectDialog(113, [&](ZWND wizard) {
-    Type("Old\n");
+    TypeCharacters("Old\n");
     Item<QRadioButton>(Wnd_FindById(wizard, 165), 1601)->click();
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     ExpectMessageBox();
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     ExpectFileDialog(folder_ + "/old.tav");
     ClickControl(wizard, 1317);
     ClickControl(wizard, kOk);
@@ -573,11 +573,11 @@ TEST_F(Atelier, WizardRejectsMissingInfobase) {
 TEST_F(Atelier, OptionPagesChangeProjectAndBuild) {
   NewProject();
   ExpectDialog(114, [](ZWND sheet) {
-    Type("Book");
+    TypeCharacters("Book");
     ClickControl(sheet, 1200);
-    for (int page = 0; page < 2; ++page) Press(VK_TAB, kCtrlModifier);
+    for (int page = 0; page < 2; ++page) PressAndReleaseKey(VK_TAB, kCtrlModifier);
     TypeInto(Wnd_FindById(sheet, 157), 1402, "v1.2");
-    Press(VK_TAB, kCtrlModifier);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
     Item<QComboBox>(sheet, 1204)->setCurrentText("Conversion Build");
     ClickControl(sheet, kOk);
   });
@@ -598,7 +598,7 @@ TEST_F(Atelier, OptionPagesChangeProjectAndBuild) {
   EXPECT_TRUE(build.GetFlag(kDeleteIntermediate) && build.GetLogSeverity() == FLTLOG_ERROR);
   EXPECT_EQ(Project().intermediate, folder_ + "/between.tmf");
 
-  frame_->GetActiveForm()->GetDocument().SetFilter(0, {"Infobase", "Infobase"});
+  frame_->GetActiveForm()->GetDocument().SetSourceFilter(0, {"Infobase", "Infobase"});
   List().ResetList({0});
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
     Sheet_SelectPage(sheet, 1);
@@ -613,13 +613,13 @@ TEST_F(Atelier, RemovesOnlyVariantsOfSteps) {
   ExpectDialog(174, [](ZWND steps) {
     ExpectMessageBox();
     ClickControl(steps, 1311);
-    ExpectDialog(171, [](ZWND) { Press(VK_RETURN); });
-    ExpectDialog(kSheetDialog, [](ZWND) { Press(VK_ESCAPE); });
+    ExpectDialog(171, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
+    ExpectDialog(kSheetDialog, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
     ClickControl(steps, 1310);
     ExpectDialog(171, [](ZWND) {
       ExpectMessageBox();
-      Type("Create\n");
-      Type("Mine\n");
+      TypeCharacters("Create\n");
+      TypeCharacters("Mine\n");
     });
     ClickControl(steps, 1400);
     ExpectMessageBox("Yes");
@@ -640,7 +640,7 @@ TEST_F(Atelier, StoresPreferencesAndLayout) {
     ExpectMessageBox("Yes");
     ClickControl(dialog, kOk);
   });
-  Press('P', kCtrlModifier);
+  PressAndReleaseKey('P', kCtrlModifier);
   EXPECT_EQ(uikit::Key(uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Server\\SwapPath").Read(),
             folder_ + "/swap");
   List().setColumnWidth(CSourceList::kPath, 77);

@@ -77,22 +77,22 @@ void CMainFrame::AddCommands() {
     if (RunPreferences(this)) std::ranges::for_each(GetForms(), &CProjectForm::ShowSources);
   };
   const auto builds = [this] {
-    Configure([this] { ConfigureBuilds(this, builds_); });
+    RunConfigurationDialog([this] { ConfigureBuilds(this, builds_); });
     std::ranges::for_each(GetForms(), &CProjectForm::ShowBuilds);
   };
   const auto steps = [this] {
-    Configure([this] { ConfigureSteps(this); });
+    RunConfigurationDialog([this] { ConfigureSteps(this); });
     builds_.RefreshStepNames();
   };
   const auto filters = [this] {
-    Configure([this] { ConfigureFilters(this); });
+    RunConfigurationDialog([this] { ConfigureFilters(this); });
     for (CProjectForm* form : GetForms()) {
-      form->GetDocument().RepairTypes();
+      form->GetDocument().UpdateSourceTypes();
       form->ShowSources();
     }
   };
   for (Command command : std::initializer_list<Command>{
-           {kProjectWizard, [this] { OnProjectwizard(); }, {}, "Ctrl+W", ThemeIcon("tools-wizard")},
+           {kProjectWizard, [this] { OnProjectwizard(); }, {}, "Ctrl+W", LoadThemeIcon("tools-wizard")},
            {kOpen31Project, [this] { OnFileOpen31prj(); }},
            {kPreferences, preferences, {}, "Ctrl+P"},
            {kConfigureBuilds, builds},
@@ -164,7 +164,7 @@ void CMainFrame::OnClosing() {
   batch.Commit();  // if this fails, the window opens at its previous position next time
 }
 
-void CMainFrame::PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) {
+void CMainFrame::PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) {
   constexpr int kMargin = 5;
   constexpr QPoint kCascadeStep(17, 26);
   const QRect whole = QRect({}, area).adjusted(kMargin, kMargin, -kMargin, -kMargin);
@@ -214,9 +214,9 @@ std::string CMainFrame::GetStartFolder() const {
 
 // Runs a configuration dialog. The build information of the active project is detached in the meantime,
 // because these settings apply to all projects.
-void CMainFrame::Configure(const std::function<void()>& dialog) {
+void CMainFrame::RunConfigurationDialog(const std::function<void()>& showDialog) {
   OnActiveDocumentChanged(nullptr);
-  dialog();
+  showDialog();
   OnActiveDocumentChanged(GetActiveDocument());
 }
 

@@ -21,7 +21,7 @@ class CMainFrame : public workbench::MainWindow {
  protected:
   std::unique_ptr<workbench::Document> MakeDocument() override { return MakeProject(); }
   QWidget* MakeView(workbench::Document& document) override;
-  void PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
+  void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
   void OnActiveDocumentChanged(workbench::Document* document) override;
   void OnRefresh() override;
   void OnClosing() override;
@@ -34,7 +34,7 @@ class CMainFrame : public workbench::MainWindow {
   void AddMenus();
   void OnProjectwizard();
   void OnFileOpen31prj();
-  void Configure(const std::function<void()>& dialog);
+  void RunConfigurationDialog(const std::function<void()>& showDialog);
 
   BuildList& builds_;
   QString menuLetters_;

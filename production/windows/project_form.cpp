@@ -63,7 +63,7 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
   int widest = 0;
   for (const auto& [button, command] : buttons_) widest = std::max(widest, button->sizeHint().width());
   buttons_.front().first->setMinimumWidth(widest);
-  desk::Wnd_AcceptDroppedFiles(desk::Wnd_Attach(this, Procedure), true);
+  desk::Wnd_AcceptDroppedFiles(desk::Wnd_AttachProcedure(this, Procedure), true);
   infobase_->setAcceptDrops(false);
   infobase_->setMinimumWidth(0);  // otherwise, two project windows wouldn't fit next to each other
 
@@ -87,15 +87,17 @@ void CProjectForm::AddCommands(MainWindow& frame) {
                        std::function<void(Form&)> run) {
     frame.GetCommands().Add({number, [=] { run(*active()); },
                              [=] { return active() && (!rule || rule(*active())); }, keys,
-                             *icon ? ThemeIcon(icon) : QIcon()});
+                             *icon ? LoadThemeIcon(icon) : QIcon()});
   };
   const Rule hasSources = [](Form& form) { return !form.project_.sources.empty(); };
   const Rule hasInfobase = [](Form& form) { return IsReadableFile(form.project_.GetInfobase()); };
   const Rule hasLog = [](Form& form) { return IsReadableFile(ATProject_GetLogFile(form.project_)); };
   const Rule some = [](Form& form) { return form.list_->selectionModel()->hasSelection(); };
   const Rule one = [](Form& form) { return form.list_->GetSelection().size() == 1; };
-  const Rule canRise = [](Form& form) { return CanMoveUp(form.list_->GetSelection()); };
-  const Rule canSink = [](Form& form) { return CanMoveDown(form.project_, form.list_->GetSelection()); };
+  const Rule canRise = [](Form& form) { return CanMoveSourcesUp(form.list_->GetSelection()); };
+  const Rule canSink = [](Form& form) {
+    return CanMoveSourcesDown(form.project_, form.list_->GetSelection());
+  };
   const auto settings = [](SettingsPage page) {
     return [page](Form& form) { form.OnProjectSettings(page); };
   };
@@ -136,7 +138,7 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kOptimizeTool, "Shift+F9", "speedometer", hasInfobase, tool(kOptimize));
   add(kConfirmTool, "Shift+F10", "checkmark", hasInfobase, tool(kConfirm));
   add(kExtractTool, "Shift+F11", "document-export", hasInfobase, tool(kExtract));
-  frame.GetCommands().SetBeforeRun([active] {
+  frame.GetCommands().SetPreCommandCallback([active] {
     if (active()) active()->FinishEditing();
   });
 }
@@ -239,7 +241,7 @@ bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
 
 void CProjectForm::OnBrowse() {
   FinishEditing();
-  if (!MakeInfobaseDialog(msg::kSelectProjectInfobase, &project_).ChooseFor(infobase_)) return;
+  if (!MakeInfobaseDialog(msg::kSelectProjectInfobase, &project_).ChooseFileForField(infobase_)) return;
   infobaseBeforeEdit_ = project_.infobase;
   ApplyInfobaseField();
 }
@@ -283,7 +285,7 @@ void CProjectForm::AddChosenFiles(uint32_t titleId, bool allowMultiple) {
   COpenFileDialog dialog(titleId, msg::kAddChosen, GetFileTypes(filters, FLTTYPE_FROM), &project_);
   dialog.filters.insert(dialog.filters.begin(), {GetMessageText(msg::kAutoDetection), "*.*"});
   dialog.allowMultiple = allowMultiple;
-  dialog.help = [](ZWND) { ShowHelp(3035); };
+  dialog.onHelp = [](ZWND) { ShowHelp(3035); };
   if (dialog.Open(window()))
     AddSources(dialog.paths, dialog.filter == 0 ? "" : filters[dialog.filter - 1].key);
 }

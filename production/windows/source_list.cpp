@@ -136,7 +136,7 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     // Selecting an entry with the mouse or Enter closes the list and finishes editing. Entries that the user
     // passes with the arrow keys aren't selected.
     desk::Wnd_OnListClosed(choice, [list = list_] { list->ClearTypeCombo(); });
-    FillTools(choice, filters_, source.filter);
+    FillToolList(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
     return choice;
   }
@@ -149,7 +149,7 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
   void setEditorData(QWidget*, const QModelIndex&) const override {}
 
   void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& index) const override {
-    list_->document_.SetFilter(index.row(), filters_[static_cast<QComboBox*>(editor)->currentIndex()]);
+    list_->document_.SetSourceFilter(index.row(), filters_[static_cast<QComboBox*>(editor)->currentIndex()]);
   }
 
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
@@ -252,7 +252,7 @@ void CSourceList::Sort(int column) {
   for (size_t row = 0; row < order.size(); ++row) {
     if (std::ranges::binary_search(before, order[row])) selected.push_back(row);
   }
-  document_.Reorder(order);
+  document_.ReorderSources(order);
   ResetList(selected);
 }
 

@@ -116,7 +116,9 @@ class QueryTestInfobase {
 
   static void Check(int32_t result) { EXPECT_EQ(result, TAV_OK) << Tav_GetErrorA(); }
   static uintptr_t ToParameter(const void* data) { return reinterpret_cast<uintptr_t>(data); }
-  void Write(uint32_t token, uintptr_t a, uintptr_t b = 0) { Check(Tav_WriteRecordA(record_, token, a, b)); }
+  void Write(uint32_t token, uintptr_t value, uintptr_t secondValue = 0) {
+    Check(Tav_WriteRecordA(record_, token, value, secondValue));
+  }
   void Text(const char* text) { Write(TXR_TEXT, ToParameter(text), strlen(text)); }
   void EndRecord() {
     if (record_) Check(Tav_CloseRecord(record_, &records_.emplace_back()));

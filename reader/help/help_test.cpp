@@ -81,7 +81,7 @@ TEST_P(Help, AllTopicsOfAllModulesExist) {
   for (const char* pattern : {"Atl%s%s", "Bqr%s%s", "Fxr%s%s", "Stn%s%s", "Zrc%s%s"}) {
     const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), pattern);
     for (uint32_t number = 0; number <= kLastText; ++number) {
-      const std::string text = module->String(number);
+      const std::string text = module->GetString(number);
       const bool isOwnHelpOfAnInfobase = text.ends_with(" Help]");
       if (!text.starts_with("[Group ") || isOwnHelpOfAnInfobase) continue;
       EXPECT_GT(CountHits(help, text.c_str()), 0) << pattern << ' ' << number << ' ' << text;
@@ -130,13 +130,14 @@ TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
   // The splash screen and the progress dialogs have no help because F1 doesn't work there.
   const std::set<uint32_t> without{118, 10019, 10020, 10021, 10022};
   const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), "Bqr%s%s");
-  for (const uint32_t dialog : desk::Res_ListIds(module->Handle(), "dialog"))
-    EXPECT_TRUE(without.contains(dialog) || desk::Res_Text(module->Handle(), kFirstDialogTopic + dialog))
+  for (const uint32_t dialog : desk::Res_ListIds(module->GetHandle(), "dialog"))
+    EXPECT_TRUE(without.contains(dialog) || desk::Res_Text(module->GetHandle(), kFirstDialogTopic + dialog))
         << dialog;
 }
 
 TEST_P(Help, QueryLinkPasswordHasATopic) {
-  EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->String(35023), "[Group Reader-35023]");
+  EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->GetString(35023),
+               "[Group Reader-35023]");
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(kUsEnglish, 1031));

@@ -81,18 +81,18 @@ desk::Font Frame_GetToolbarFont();
 
 // Shows a context menu with the current texts, shortcuts, pictures and states of its commands. If the user
 // chooses a command, WM_COMMAND is posted to the frame.
-void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
+void Frame_ShowContextMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
 // Returns true while the frame prepares the Edit menu and a text field, such as the search box, has the
 // focus. Commands that act on the view must then report whether they would be enabled if the view had the
 // focus, because the view receives the focus when the user chooses one of them.
-bool Frame_MenuLeavesFocus();
+bool Frame_WillMenuReturnFocusToView();
 // Notifies every toolbar control that another infobase is active. `infobase` is null if no view is active.
 void Frame_ResetToolBarControls(tagTAV* infobase);
 // Returns an empty picture if the command has none.
 desk::Picture Frame_GetCommandPicture(uint32_t id);
 // Returns the command that is assigned to a key, or 0 if there is none. Dialogs use this function because
 // keyboard shortcuts don't start commands while a dialog has the focus.
-uint32_t Frame_GetKeyCommand(desk::Keystroke stroke);
+uint32_t Frame_GetCommandForKey(desk::Keystroke stroke);
 
 // Calls `request` later from the main loop, once no long operation, dialog, menu or drag is in progress.
 // Requests are carried out in the order in which they were posted.

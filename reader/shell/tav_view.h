@@ -50,8 +50,8 @@ bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA* opt
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
                     bool indexNotes);
 // Reports whether the view can be closed. Asks the user to save changes if necessary. If other views display
-// the same infobase, the user is only asked if `force` is true.
-bool TavView_CanClose(ZWND view, bool force);
+// the same infobase, the user is only asked if `askEvenIfShared` is true.
+bool TavView_CanClose(ZWND view, bool askEvenIfShared);
 bool TavView_Close(ZWND view, bool keepWindow);
 // Specifies whether extensions have already been notified that this view is closing. If so, the view doesn't
 // notify them again when it is destroyed.
@@ -62,21 +62,22 @@ bool TavView_IsWriteable(ZWND view);
 
 // --- Queries, links, popups ---
 
-constexpr int32_t kViewAllRecords = 1, kViewRecordsWithHits = 2;  // values of `mode` in `TavView_ViewRecords`
+constexpr int32_t kViewAllRecords = 1,
+                  kViewRecordsWithHits = 2;  // values of `recordMode` in `TavView_ViewRecords`
 
-// Runs a query and displays the results. If `run` is false, a dialog has already run the query, and only the
-// results are displayed. `count` receives the number of hits and can be null.
-bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool run, bool addHistory,
-                     tagTAVCOUNT* count);
+// Runs a query and displays the results. If `runQuery` is false, a dialog has already run the query, and only
+// the results are displayed. `hitCount` receives the number of hits and can be null.
+bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool runQuery, bool addHistory,
+                     tagTAVCOUNT* hitCount);
 inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory, QueryType type) {
   return TavView_DoQuery(view, text, type, true, addHistory, nullptr);
 }
 bool TavView_ClearQuery(ZWND view, bool addHistory);
-bool TavView_ViewRecords(ZWND view, int32_t mode);
+bool TavView_ViewRecords(ZWND view, int32_t recordMode);
 
 // Returns the names of the query templates as they appear in menus.
 std::vector<std::string> TavView_GetQueryTemplates(ZWND view);
-bool TavView_DoQueryTemplate(ZWND view, int32_t index);
+bool TavView_DoQueryTemplate(ZWND view, int32_t templateIndex);
 
 bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& rect, bool isNote);
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node);
@@ -107,7 +108,7 @@ struct ObjectVerbs {
 // Returns the verbs of the object that is selected in the active document. Without such an object, `verbs` is
 // empty.
 ObjectVerbs TavView_GetObjectVerbs(ZWND view);
-bool TavView_DoObjectVerb(ZWND view, int32_t verb);
+bool TavView_DoObjectVerb(ZWND view, int32_t verbIndex);
 
 // --- Tabs and panes. Tabs are identified by index, and controls by window. ---
 

@@ -46,10 +46,10 @@ bool Start(KxMsgProc reader) {
   theReader = reader;
   uint32_t locale = Kx_GetLocale(reader);
   std::string error;
-  uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, Extensions().GetSubkey(kName).Path(),
+  uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, Extensions().GetSubkey(kName).GetPath(),
                                                          "Url%s%s", &locale, &error);
   if (uikit::g_hinstResource)
-    return Kx_RegisterCommand(reader, &command, uikit::g_hinstResource->Handle()) != -1;
+    return Kx_RegisterCommand(reader, &command, uikit::g_hinstResource->GetHandle()) != -1;
   desk::Dlg_MessageBox(nullptr, error, "Brixa ImportURL Extension", desk::kIconStop);
   return false;
 }

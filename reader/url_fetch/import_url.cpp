@@ -113,7 +113,7 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
   if (imported.failure) {
     desk::Dlg_MessageBox(view, *imported.failure, FastString(msg::kUrlImportFailed), desk::kIconWarning);
   } else if (!status.WasCancelled()) {
-    errors.Show(view, FastString(msg::kImportUrl), shown);
+    errors.ShowErrors(view, FastString(msg::kImportUrl), shown);
   }
   return true;
 }

@@ -34,17 +34,17 @@ bool StatusDialog::Run(ZWND owner, const std::function<void()>& work) {
   const auto StatusDlgProc = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) {
       dialog_ = dialog;
-      Show(0, url_, url_);
+      ShowProgress(0, url_, url_);
       Wnd_Post(dialog, kBegin);
     } else if (message == kBegin) {
       runWork();
       Dlg_End(dialog, kIdOk);
-    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked)) {
+    } else if (message == WM_COMMAND && wparam == MakeCommandParam(kIdCancel, kClicked)) {
       isCancelled_ = true;
     }
     return 0;
   };
-  const int result = Dlg_Run(uikit::g_hinstResource->Handle(), kDialog, owner, StatusDlgProc);
+  const int result = Dlg_Run(uikit::g_hinstResource->GetHandle(), kDialog, owner, StatusDlgProc);
   if (failure) std::rethrow_exception(failure);
   return result != kDialogFailed;
 }
@@ -53,14 +53,14 @@ FLTSTATUSRET StatusDialog::ProgressStatus(void* context, uint32_t, uint32_t perc
                                           const char* second) {
   auto& self = *static_cast<StatusDialog*>(context);
   flt::CatchExceptions(self.tools_, [&] {
-    self.Show(percent, flt::ToStringView(first), flt::ToStringView(second));
-    Loop_PumpWindow(self.dialog_);
+    self.ShowProgress(percent, flt::ToStringView(first), flt::ToStringView(second));
+    Loop_ProcessWindowEvents(self.dialog_);
     return 0;
   });
   return self.isCancelled_ ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
 }
 
-void StatusDialog::Show(uint32_t percent, std::string_view first, std::string_view second) {
+void StatusDialog::ShowProgress(uint32_t percent, std::string_view first, std::string_view second) {
   const std::string retrieving = flt::Messages(tools_).GetString(kRetrievingText);
   if (second.starts_with(retrieving + ' ')) {
     first = second.substr(retrieving.size() + 1);

@@ -21,7 +21,7 @@ class StatusDialog {
  private:
   static FLTSTATUSRET ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
                                      const char* second);
-  void Show(uint32_t percent, std::string_view first, std::string_view second);
+  void ShowProgress(uint32_t percent, std::string_view first, std::string_view second);
 
   tagTOOLSESSION* const tools_;
   const std::string url_;

@@ -35,7 +35,7 @@ int32_t TavView_FindLinkStyle(tagTAV* infobase, common::LinkType type, tagTAVID*
 int32_t TavView_AddLinkStyles(tagTAV* infobase);
 
 // Clears the selection without moving the caret.
-void CollapseToCaret(ZWND document);
+void CollapseSelectionToCaret(ZWND document);
 
 // Sets the link on the selected text. If nothing is selected, replaces the link at the caret if it has the
 // same type.
@@ -62,7 +62,7 @@ TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* lin
 
 // Converts the query that is stored in a link to the form that users type. Returns nothing if the query is
 // damaged.
-std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderFormat);
+std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& storedQuery, bool isOlderFormat);
 
 // --- Popups ---
 
@@ -82,9 +82,9 @@ int32_t Popup_GetType(ZWND popup);  // 0 if the window isn't a popup
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
 // Sets whether the text in the view's popups can be edited, according to `editing` of the view.
-void Popup_UpdateEditing(ZWND view);
+void Popup_UpdateReadOnlyState(ZWND view);
 // Closes all popups of the view without saving, because the view's infobase is about to be closed.
-void Popup_DestroyAll(ZWND view);
+void Popup_CloseAllWithoutSaving(ZWND view);
 std::string Popup_GetCaption(ZWND popup);
 void Popup_SetCaption(ZWND popup, const std::string& caption);
 bool Popup_CanSetCaption(ZWND popup);

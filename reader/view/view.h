@@ -1,7 +1,7 @@
 // The data of an infobase view, and functions that its components share in addition to those in
 // reader/shell/tav_view.h. Functions that return false have set the current error. The record is deleted
 // together with its window. That can happen while a link is followed, a dialog is open or an extension is
-// notified, so call `TavView_GetRecord` again afterwards.
+// notified, so call `TavView_GetViewData` again afterwards.
 #pragma once
 
 #include <array>
@@ -41,7 +41,7 @@ struct QueryHistoryDeleter {
 using QueryHistory = std::unique_ptr<tagQUERYHISTORY, QueryHistoryDeleter>;
 
 // The history and the list for Go Back and Go Forward.
-struct ViewTrail;
+struct NavigationHistory;
 
 // Whether the user may change the infobase in a view. The text can be edited only in the state kAllowed.
 // Commands that change the infobase are disabled only in the state kNever.
@@ -101,8 +101,8 @@ struct tagTAVVIEW {
   };
   std::vector<QueryTemplate> queryTemplates;
 
-  std::shared_ptr<ViewTrail> trail;  // created when it is first needed
-  int32_t popupHit = 0;              // a value of PopupHit
+  std::shared_ptr<NavigationHistory> trail;  // created when it is first needed
+  int32_t popupHit = 0;                      // a value of PopupHit
 
   tagTAVID highlighter{};
   uint32_t penFlags = 0;  // kPenOn or 0
@@ -117,7 +117,7 @@ constexpr uint32_t kPenOn = 2;
 enum PopupHit : int32_t { kNoPopupHit, kFirstPopupHit, kLastPopupHit };
 
 // Returns null if the window isn't a view.
-tagTAVVIEW* TavView_GetRecord(ZWND view);
+tagTAVVIEW* TavView_GetViewData(ZWND view);
 
 // --- The view that commands act on ---
 
@@ -136,8 +136,8 @@ enum ViewNeeds : uint32_t {
   kNeedsObjectFocus = 0x400,
 };
 // Returns the active view. Returns null if there is none, if it has no infobase, or if it doesn't meet the
-// conditions in `needs`.
-tagTAVVIEW* TavView_GetActive(uint32_t needs = kAnyView, bool showMessage = false);
+// conditions in `requirements`.
+tagTAVVIEW* TavView_GetActive(uint32_t requirements = kAnyView, bool showMessage = false);
 ZWND TavView_GetHwnd();  // the window of the active view, or null
 
 // Update procedure for commands that only require a view that meets these conditions.
@@ -148,9 +148,9 @@ UPDATE_PROC(ViewUI) {
 // Returns whether text is selected. Always returns false while the highlighter pen is on, because the
 // selection then only marks text.
 bool IsSelectionOK(const tagTAVVIEW* view);
-// Returns whether `code`, a result of the controls library, is 0. If it isn't, sets the current error to the
-// library's error message.
-bool ControlSucceeded(int32_t code);
+// Returns whether `resultCode`, a result of the controls library, is 0. If it isn't, sets the current error
+// to the library's error message.
+bool ControlSucceeded(int32_t resultCode);
 
 // --- Its infobase ---
 
@@ -160,8 +160,8 @@ ZWND TavView_Clone(ZWND view);
 // Save typed text to the infobase, for one document window or for all views of the same infobase. If somebody
 // else has changed the same record, the user is asked which version to keep. If the user cancels, these
 // functions return false without an error message.
-bool TavView_FlushDocument(ZWND document);
-bool TavView_FlushDocuments(const tagTAVVIEW* view);
+bool TavView_StoreTypedText(ZWND document);
+bool TavView_StoreTypedTextOfAllViews(const tagTAVVIEW* view);
 // Handles DOCUMENT_EVENT_ERROR: shows the error message, or asks the user which version of the record to
 // keep.
 void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
@@ -200,20 +200,20 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
 
 // --- Queries ---
 
-// Runs a query. If `execute` is false, a dialog has already run it, and this function only shows the results.
-// If `show` is true, the query becomes the last query of the view, and the view shows the first hit. If there
-// are no hits to show, returns false. `count` may be null.
-bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool execute = true, bool show = true,
-                   tagTAVCOUNT* count = nullptr);
+// Runs a query. If `runQuery` is false, a dialog has already run it, and this function only shows the
+// results. If `showResults` is true, the query becomes the last query of the view, and the view shows the
+// first hit. If there are no hits to show, returns false. `hitCount` may be null.
+bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool runQuery = true,
+                   bool showResults = true, tagTAVCOUNT* hitCount = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);
 // Updates the heading strip and the status bar immediately. They are normally updated during idle processing,
 // which doesn't happen before a dialog opens.
-void TavView_ShowPosition(ZWND view);
+void TavView_UpdatePositionDisplay(ZWND view);
 // Selects the current record of the text in the hit list. Does nothing if the hit list doesn't contain the
 // record.
-void TavView_ShowInHitList(ZWND view);
+void TavView_SelectCurrentRecordInHitList(ZWND view);
 // Expands the branches that lead to this record in the contents, and selects the nearest heading.
-void TavView_ShowInContents(ZWND view, const tagTAVID& record);
+void TavView_SelectHeadingInContents(ZWND view, const tagTAVID& record);
 // Translates a typed query to the query language of the engine. Returns nothing if the query is invalid.
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches);

@@ -11,7 +11,7 @@ class CaptionField {
  public:
   CaptionField(int id, std::string text);
 
-  QLineEdit* Widget() const { return field_; }
+  QLineEdit* GetWidget() const { return field_; }
   std::string GetText() const;
 
  private:

@@ -26,7 +26,7 @@ void HoldStill(QProgressBar* busy) {
 
 Metrics GetCanvasMetrics() {
   constexpr int kCaptionHeight = 20;
-  return {desk::Font_BaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
+  return {desk::Font_DialogBaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
           kCaptionHeight};
 }
 

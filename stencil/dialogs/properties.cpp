@@ -34,7 +34,7 @@ struct CGenDlg : Page {
       : Page(kPage, msg::kGeneral, kPropertiesTopic), caption(kCaption, text) {
     QLabel* line = Static(kInformation);
     line->setText(information);
-    setLayout(Column({Form({{Label(0, msg::kCaptionLabel), caption.Widget()}}), line, kStretch}));
+    setLayout(Column({Form({{Label(0, msg::kCaptionLabel), caption.GetWidget()}}), line, kStretch}));
   }
 
   CaptionField caption;
@@ -116,7 +116,7 @@ struct CQryDlg : Page {
         item->setData(Qt::UserRole, variable);
       };
       if (controls[position].kind == Kind::kEdit) add(variables, "#E%1");
-      if (IsVariable(controls[position].kind)) add(ranges, "#R%1");
+      if (IsQueryVariable(controls[position].kind)) add(ranges, "#R%1");
     }
     setLayout(Column({Label(0, msg::kQueryLabel), query,
                       Row({Column({Label(0, msg::kVariablesLabel), variables}),
@@ -157,7 +157,7 @@ bool HasAlignment(const CControl& control) {
 }
 
 QString InformationOn(const CControl& control) {
-  if (!IsVariable(control.kind)) return {};
+  if (!IsQueryVariable(control.kind)) return {};
   return Text(control.kind == Kind::kEdit ? msg::kEditId : msg::kRangeId, {NumberInQuery(control)});
 }
 
@@ -196,7 +196,7 @@ void EditDocument(QWidget* parent, Editor& editor) {
 }  // namespace
 
 void OnEditProperties(QWidget* parent, Editor& editor) {
-  const auto primary = editor.GetPrimary();
+  const auto primary = editor.GetPrimaryControl();
   primary ? EditControl(parent, editor, *primary) : EditDocument(parent, editor);
 }
 

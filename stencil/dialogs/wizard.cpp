@@ -47,16 +47,17 @@ class Questions {
     QLayout* controls = Boxes(kControls);
     QLayout* more = Boxes(kMoreControls);
     QLabel* helpLabel = Label(0, msg::kHelpStringLabel);
-    for (QWidget* widget : std::initializer_list<QWidget*>{helpLabel, help_.Widget()}) {
+    for (QWidget* widget : std::initializer_list<QWidget*>{helpLabel, help_.GetWidget()}) {
       widget->setEnabled(false);
       QObject::connect(boxes_.at(Kind::kHelp), &QCheckBox::toggled, widget, &QWidget::setEnabled);
     }
-    return {MakePage(kCaptionPage, msg::kWhichCaption, {Label(0, msg::kCaptionTextLabel), caption_.Widget()}),
-            MakePage(kControlsPage, msg::kWhichControls, {controls, SelectAllButton(kControls)}),
-            MakePage(kMoreControlsPage, msg::kWhichMoreControls,
-                     {more, Form({{helpLabel, help_.Widget()}}), SelectAllButton(kMoreControls)}),
-            MakePage(kQueryPage, msg::kWhichQuery,
-                     {Label(0, msg::kQueryStringLabel), query_, Paragraph(0, msg::kWhatVariablesMean)})};
+    return {
+        MakePage(kCaptionPage, msg::kWhichCaption, {Label(0, msg::kCaptionTextLabel), caption_.GetWidget()}),
+        MakePage(kControlsPage, msg::kWhichControls, {controls, SelectAllButton(kControls)}),
+        MakePage(kMoreControlsPage, msg::kWhichMoreControls,
+                 {more, Form({{helpLabel, help_.GetWidget()}}), SelectAllButton(kMoreControls)}),
+        MakePage(kQueryPage, msg::kWhichQuery,
+                 {Label(0, msg::kQueryStringLabel), query_, Paragraph(0, msg::kWhatVariablesMean)})};
   }
 
   WizardChoices GetChoices() const {

@@ -27,8 +27,8 @@ struct Clip {
 // Converts a position relative to the corner of the dialog to one relative to the corner of the canvas, or
 // back if `sign` is -1. Overflows wrap around, so that converting back always restores the original position.
 CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
-  item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.GetOrigin().x));
-  item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.GetOrigin().y));
+  item.x = static_cast<int16_t>(item.x + sign * metrics.ToUnitsX(metrics.GetOrigin().x));
+  item.y = static_cast<int16_t>(item.y + sign * metrics.ToUnitsY(metrics.GetOrigin().y));
   return item;
 }
 
@@ -71,9 +71,9 @@ std::optional<Clip> ReadClip(std::string_view bytes) {
 }
 
 bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
-  const auto next = GetNextID(editor, kind);
+  const auto next = GetNextControlID(editor, kind);
   if (!next) return false;
-  if (IsVariable(kind)) item.id = *next;
+  if (IsQueryVariable(kind)) item.id = *next;
   const bool mayRepeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
   const auto hasId = [&](const CControl& control) { return control.item.id == item.id; };
   if (!mayRepeat && std::ranges::any_of(editor.GetControls(), hasId)) return false;
@@ -86,7 +86,7 @@ bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
 }  // namespace
 
 std::string CopyControls(const Editor& editor, std::string_view title) {
-  const std::vector<size_t> selected = editor.GetSelected();
+  const std::vector<size_t> selected = editor.GetSelectedControls();
   common::ByteWriter head;
   WriteTitle(head, title);
   head.WriteU16(static_cast<uint16_t>(selected.size()));
@@ -106,8 +106,8 @@ bool PasteControls(Editor& editor, std::string_view bytes, std::string_view titl
   for (const CDlgItem& copied : clip->items) {
     CDlgItem item = Shifted(copied, editor.GetMetrics(), -1);
     if (clip->title == title) {
-      item.x = ToPosition(item.x + kGap);
-      item.y = ToPosition(item.y + item.cy + kGap);
+      item.x = ClampPosition(item.x + kGap);
+      item.y = ClampPosition(item.y + item.cy + kGap);
     }
     if (const auto kind = FindKind(item); kind && !PasteItem(editor, std::move(item), *kind)) tookAll = false;
   }

@@ -55,8 +55,8 @@ void Editor::SetHelp(std::string help) {
 
 void Editor::ResizeDocument(ZSIZE pixels) {
   const ZSIZE old = GetDocumentRect().Size();
-  if (pixels.width != old.width) header_.width = ToLength(metrics_.UnitsX(pixels.width));
-  if (pixels.height != old.height) header_.height = ToLength(metrics_.UnitsY(pixels.height));
+  if (pixels.width != old.width) header_.width = ClampLength(metrics_.ToUnitsX(pixels.width));
+  if (pixels.height != old.height) header_.height = ClampLength(metrics_.ToUnitsY(pixels.height));
   if (pixels != old) onModified_();
 }
 
@@ -64,7 +64,7 @@ void Editor::ResizeDocument(ZSIZE pixels) {
 
 ZRECT Editor::GetDocumentRect() const {
   return ZRECT::FromPositionAndSize(metrics_.GetOrigin(),
-                                    {metrics_.PixelsX(header_.width), metrics_.PixelsY(header_.height)});
+                                    {metrics_.ToPixelsX(header_.width), metrics_.ToPixelsY(header_.height)});
 }
 
 ZRECT Editor::GetCaptionRect() const {
@@ -82,7 +82,7 @@ std::optional<size_t> Editor::ControlFromPoint(ZPOINT point) const {
     return CTracker(GetControlRect(position)).GetTrueRect().Contains(point);
   };
   std::optional<size_t> group;
-  if (const auto primary = GetPrimary(); primary && isHit(*primary)) {
+  if (const auto primary = GetPrimaryControl(); primary && isHit(*primary)) {
     if (controls_[*primary].kind != Kind::kGroupBox || !GetControlRect(*primary).Contains(point))
       return primary;
     group = primary;
@@ -121,7 +121,7 @@ CToken Editor::Apply(const CInsert& token) {
 CToken Editor::Apply(const CRemove& token) {
   CInsert back{token.position, std::move(controls_[token.position].item)};
   controls_.erase(controls_.begin() + token.position);
-  EnsurePrimary();
+  EnsurePrimaryControl();
   return back;
 }
 
@@ -164,7 +164,7 @@ void Editor::Undo() {
 
 // --- Selection ---
 
-std::vector<size_t> Editor::GetSelected() const {
+std::vector<size_t> Editor::GetSelectedControls() const {
   std::vector<size_t> positions;
   for (size_t position = 0; position < controls_.size(); ++position) {
     if (controls_[position].IsSelected()) positions.push_back(position);
@@ -172,15 +172,15 @@ std::vector<size_t> Editor::GetSelected() const {
   return positions;
 }
 
-std::optional<size_t> Editor::GetPrimary() const {
+std::optional<size_t> Editor::GetPrimaryControl() const {
   const auto found = std::ranges::find(controls_, Selection::kPrimary, &CControl::selection);
   if (found == controls_.end()) return {};
   return found - controls_.begin();
 }
 
-void Editor::EnsurePrimary() {
+void Editor::EnsurePrimaryControl() {
   const auto first = std::ranges::find_if(controls_, &CControl::IsSelected);
-  if (first != controls_.end() && !GetPrimary()) first->selection = Selection::kPrimary;
+  if (first != controls_.end() && !GetPrimaryControl()) first->selection = Selection::kPrimary;
 }
 
 void Editor::SelectDocument() {
@@ -193,33 +193,33 @@ void Editor::Select(size_t position) {
 }
 
 void Editor::AddToSelection(size_t position) {
-  if (const auto primary = GetPrimary()) controls_[*primary].selection = Selection::kSelected;
+  if (const auto primary = GetPrimaryControl()) controls_[*primary].selection = Selection::kSelected;
   controls_[position].selection = Selection::kPrimary;
 }
 
 void Editor::Toggle(size_t position) {
   if (!controls_[position].IsSelected()) return AddToSelection(position);
   controls_[position].selection = Selection::kNone;
-  EnsurePrimary();
+  EnsurePrimaryControl();
 }
 
 void Editor::SelectAll() {
   for (CControl& control : controls_) control.selection = std::max(control.selection, Selection::kSelected);
-  EnsurePrimary();
+  EnsurePrimaryControl();
 }
 
 void Editor::RubberBand(const ZRECT& band, ZPOINT start) {
   for (size_t position = 0; position < controls_.size(); ++position)
     controls_[position].selection =
         GetControlRect(position).Intersects(band) ? Selection::kSelected : Selection::kNone;
-  if (const std::vector<size_t> caught = GetSelected(); !caught.empty())
+  if (const std::vector<size_t> caught = GetSelectedControls(); !caught.empty())
     AddToSelection(std::ranges::min(
         caught, {}, [&](size_t position) { return Distance(start, GetControlRect(position)); }));
 }
 
-void Editor::SelectNext(int step) {
+void Editor::SelectNextControl(int direction) {
   const size_t stops = controls_.size() + 1;
-  const size_t next = (GetPrimary().value_or(controls_.size()) + stops + step) % stops;
+  const size_t next = (GetPrimaryControl().value_or(controls_.size()) + stops + direction) % stops;
   next < controls_.size() ? Select(next) : SelectDocument();
 }
 

@@ -78,9 +78,9 @@ class Editor {
 
   // --- Selection ---
 
-  std::vector<size_t> GetSelected() const;
-  std::optional<size_t> GetPrimary() const;
-  bool IsDocumentSelected() const { return !IsSettingTabOrder() && !GetPrimary(); }
+  std::vector<size_t> GetSelectedControls() const;
+  std::optional<size_t> GetPrimaryControl() const;
+  bool IsDocumentSelected() const { return !IsSettingTabOrder() && !GetPrimaryControl(); }
   void SelectDocument();
   void Select(size_t position);  // selects only this control
   void AddToSelection(size_t position);
@@ -89,9 +89,9 @@ class Editor {
   // Selects all controls that intersect the rubber band. The control nearest to `start` becomes the primary
   // one.
   void RubberBand(const ZRECT& band, ZPOINT start);
-  // Selects the next control in tab order, or the previous one if `step` is -1. Between the last and the
+  // Selects the next control in tab order, or the previous one if `direction` is -1. Between the last and the
   // first control, the dialog itself is selected.
-  void SelectNext(int step);
+  void SelectNextControl(int direction);
 
   // --- Tab order mode. All changes until the mode ends are undone in a single step ---
 
@@ -109,7 +109,7 @@ class Editor {
   CToken Apply(const CTab& token);
   CToken Apply(const CProperty& token);
   CToken ApplyToken(const CToken& token);
-  void EnsurePrimary();
+  void EnsurePrimaryControl();
 
   Metrics metrics_;
   std::function<void()> onModified_;

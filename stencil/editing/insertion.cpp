@@ -21,12 +21,12 @@ CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
 CDlgItem BuildDlgItem(const Metrics& metrics, Kind kind, const ZRECT& band) {
   constexpr int kMinWidth = 10;
   const ZRECT inside = band.Moved(-metrics.GetOrigin().x, -metrics.GetOrigin().y);
-  CDlgItem item =
-      DefaultItem(kind, ToPosition(metrics.UnitsX(inside.left)), ToPosition(metrics.UnitsY(inside.top)));
-  const UnitSize size{metrics.UnitsX(inside.right) - item.x, metrics.UnitsY(inside.bottom) - item.y};
+  CDlgItem item = DefaultItem(kind, ClampPosition(metrics.ToUnitsX(inside.left)),
+                              ClampPosition(metrics.ToUnitsY(inside.top)));
+  const UnitSize size{metrics.ToUnitsX(inside.right) - item.x, metrics.ToUnitsY(inside.bottom) - item.y};
   if (size.cx >= kMinWidth && size.cy > 0 && kind != Kind::kAnimation) {
-    item.cx = ToLength(size.cx);
-    item.cy = ToLength(size.cy);
+    item.cx = ClampLength(size.cx);
+    item.cy = ClampLength(size.cy);
   }
   return item;
 }
@@ -60,14 +60,14 @@ bool EndsDialog(Kind kind) {
 
 }  // namespace
 
-bool IsVariable(Kind kind) {
-  return kind == Kind::kEdit || kind == Kind::kCheckButton || kind == Kind::kRadioButton;
+bool IsQueryVariable(Kind controlKind) {
+  return controlKind == Kind::kEdit || controlKind == Kind::kCheckButton || controlKind == Kind::kRadioButton;
 }
 
-std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind) {
+std::optional<uint16_t> GetNextControlID(const Editor& editor, Kind kind) {
   const templates::KindInfo& info = GetKindInfo(kind);
   if (editor.Count(kind) >= info.maxCount) return {};
-  if (!IsVariable(kind)) return info.firstId;
+  if (!IsQueryVariable(kind)) return info.firstId;
   std::set<int> taken;
   int next = info.firstId;
   for (const CControl& control : editor.GetControls()) {
@@ -94,7 +94,7 @@ bool IsToolEnabled(const Editor& editor, Kind kind) {
 }
 
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
-  const auto id = GetNextID(editor, kind);
+  const auto id = GetNextControlID(editor, kind);
   if (!id) return false;
   CInsert token{GetInsertPosition(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
   token.item.id = *id;

@@ -8,11 +8,11 @@
 namespace stencil {
 
 // Reports whether this is an edit box, a check box or a radio button. Queries refer to these by number.
-bool IsVariable(Kind kind);
+bool IsQueryVariable(Kind controlKind);
 
 // Returns the ID for a new control of this type: the highest one in use plus 1, or the lowest free one if
 // that isn't possible. Returns nullopt if the template can't have another control of this type.
-std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind);
+std::optional<uint16_t> GetNextControlID(const Editor& editor, Kind kind);
 
 // Returns the position of a new control in tab order. New controls are inserted before OK, Cancel and similar
 // buttons at the end of the dialog.

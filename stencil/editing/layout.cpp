@@ -19,7 +19,7 @@ struct Direction {
 constexpr Direction kAcross{&ZRECT::left, &ZRECT::right}, kDown{&ZRECT::top, &ZRECT::bottom};
 
 std::vector<size_t> SelectedButtons(const Editor& editor) {
-  std::vector<size_t> selected = editor.GetSelected();
+  std::vector<size_t> selected = editor.GetSelectedControls();
   std::erase_if(selected, [&](size_t position) {
     return editor.GetControls()[position].item.className != templates::kButtonClass;
   });
@@ -31,16 +31,16 @@ bool IsGroupBox(const Editor& editor, size_t position) {
 }
 
 void Align(Editor& editor, Direction direction, int32_t ZRECT::*edge) {
-  const int line = editor.GetControlRect(*editor.GetPrimary()).*edge;
-  for (const size_t position : editor.GetSelected()) {
+  const int line = editor.GetControlRect(*editor.GetPrimaryControl()).*edge;
+  for (const size_t position : editor.GetSelectedControls()) {
     const ZRECT rect = editor.GetControlRect(position);
     editor.Move(position, direction.Moved(rect, line - rect.*edge));
   }
 }
 
 void MakeSame(Editor& editor, Direction direction) {
-  const int length = direction.Length(editor.GetControlRect(*editor.GetPrimary()));
-  for (const size_t position : editor.GetSelected()) {
+  const int length = direction.Length(editor.GetControlRect(*editor.GetPrimaryControl()));
+  for (const size_t position : editor.GetSelectedControls()) {
     ZRECT rect = editor.GetControlRect(position);
     rect.*direction.far = rect.*direction.near + length;
     editor.Move(position, rect);
@@ -48,8 +48,9 @@ void MakeSame(Editor& editor, Direction direction) {
 }
 
 int DistanceToCenter(const Editor& editor, Direction direction) {
-  ZRECT bounds = editor.GetControlRect(*editor.GetPrimary());
-  for (const size_t position : editor.GetSelected()) bounds = bounds.United(editor.GetControlRect(position));
+  ZRECT bounds = editor.GetControlRect(*editor.GetPrimaryControl());
+  for (const size_t position : editor.GetSelectedControls())
+    bounds = bounds.United(editor.GetControlRect(position));
   const ZRECT client = editor.GetDocumentRect();
   const int room = direction.Length(client.United(bounds)) - direction.Length(bounds);
   return client.*direction.near + room / 2 - bounds.*direction.near;
@@ -58,14 +59,14 @@ int DistanceToCenter(const Editor& editor, Direction direction) {
 // Moves the selected controls by the same distance. The distance is in dialog units, because rounding the
 // position of each control in pixels would change the distances between them.
 void MoveTogether(Editor& editor, UnitSize by) {
-  for (const size_t position : editor.GetSelected())
+  for (const size_t position : editor.GetSelectedControls())
     editor.ProcessToken(CMove{position, editor.GetControls()[position].GetUnitRect().Moved(by)});
 }
 
 void ArrangeRight(Editor& editor) {
   constexpr int kGap = 8;
   const ZRECT client = editor.GetDocumentRect();
-  const ZSIZE gap{editor.GetMetrics().PixelsX(kGap), editor.GetMetrics().PixelsY(kGap)};
+  const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
   int y = client.top;
   for (const size_t position : SelectedButtons(editor)) {
     if (IsGroupBox(editor, position)) continue;
@@ -79,7 +80,7 @@ void ArrangeRight(Editor& editor) {
 void ArrangeBottom(Editor& editor) {
   constexpr int kGap = 6;
   const ZRECT client = editor.GetDocumentRect();
-  const ZSIZE gap{editor.GetMetrics().PixelsX(kGap), editor.GetMetrics().PixelsY(kGap)};
+  const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
   const std::vector<size_t> buttons = SelectedButtons(editor);
   int width = gap.width;
   for (const size_t position : buttons) width += editor.GetControlRect(position).Width() + gap.width;
@@ -96,7 +97,7 @@ void ArrangeBottom(Editor& editor) {
 void SpaceEvenly(Editor& editor, Direction direction) {
   const auto near = [&](size_t position) { return editor.GetControlRect(position).*direction.near; };
   const auto far = [&](size_t position) { return editor.GetControlRect(position).*direction.far; };
-  std::vector<size_t> selected = editor.GetSelected();
+  std::vector<size_t> selected = editor.GetSelectedControls();
   const size_t first = std::ranges::min(selected, {}, far), last = std::ranges::max(selected, {}, near);
   int room = near(last) - far(first);
   for (const size_t position : selected) {
@@ -115,7 +116,7 @@ void SpaceEvenly(Editor& editor, Direction direction) {
 }
 
 void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect)>& step) {
-  for (const size_t position : editor.GetSelected()) {
+  for (const size_t position : editor.GetSelectedControls()) {
     const ZRECT old = editor.GetControlRect(position);
     if ((by.cx < 0 || by.cy < 0) && (old.Width() <= 1 || old.Height() <= 1)) continue;
     const UnitRect place = editor.GetControls()[position].GetUnitRect(), wanted = step(place);
@@ -132,7 +133,7 @@ bool CanApplyLayout(const Editor& editor, LayoutCommand command) {
   const size_t least = command == kCenterVertical || command == kCenterHorizontal ? 1
                        : command == kSpaceAcross || command == kSpaceDown         ? 3
                                                                                   : 2;
-  return editor.GetSelected().size() >= least;
+  return editor.GetSelectedControls().size() >= least;
 }
 
 void ApplyLayout(Editor& editor, LayoutCommand command) {
@@ -150,9 +151,9 @@ void ApplyLayout(Editor& editor, LayoutCommand command) {
     case kAlignBottom:
       return Align(editor, kDown, &ZRECT::bottom);
     case kCenterVertical:
-      return MoveTogether(editor, {0, metrics.UnitsY(DistanceToCenter(editor, kDown))});
+      return MoveTogether(editor, {0, metrics.ToUnitsY(DistanceToCenter(editor, kDown))});
     case kCenterHorizontal:
-      return MoveTogether(editor, {metrics.UnitsX(DistanceToCenter(editor, kAcross)), 0});
+      return MoveTogether(editor, {metrics.ToUnitsX(DistanceToCenter(editor, kAcross)), 0});
     case kArrangeRight:
       return ArrangeRight(editor);
     case kArrangeBottom:
@@ -177,8 +178,8 @@ void MoveSelected(Editor& editor, UnitSize offset) {
 
 void ResizeSelected(Editor& editor, UnitSize change) {
   StepEach(editor, change, [&](UnitRect place) {
-    if (change.cx != 0) place.cx = ToLength(place.cx + change.cx);
-    if (change.cy != 0) place.cy = ToLength(place.cy + change.cy);
+    if (change.cx != 0) place.cx = ClampLength(place.cx + change.cx);
+    if (change.cy != 0) place.cy = ClampLength(place.cy + change.cy);
     return place;
   });
 }

@@ -22,8 +22,8 @@ struct UnitRect {
 };
 
 // These functions limit a value to what a file can store. A length is at least 1.
-int16_t ToPosition(int units);
-int16_t ToLength(int units);
+int16_t ClampPosition(int units);
+int16_t ClampLength(int units);
 
 class Metrics {
  public:
@@ -35,10 +35,10 @@ class Metrics {
   ZPOINT GetOrigin() const { return origin_; }
 
   // These functions convert a length or an offset. Halves are rounded away from zero.
-  int PixelsX(int units) const;
-  int PixelsY(int units) const;
-  int UnitsX(int pixels) const;
-  int UnitsY(int pixels) const;
+  int ToPixelsX(int units) const;
+  int ToPixelsY(int units) const;
+  int ToUnitsX(int pixels) const;
+  int ToUnitsY(int pixels) const;
 
   ZRECT ToPixels(const UnitRect& rect) const;
   // Converts a rectangle to dialog units. Coordinates that are the same in pixels as those of `oldRect` keep

@@ -10,7 +10,7 @@ namespace stencil {
 std::optional<Grid> Mouse::GetGrid() const {
   if (!grid.snaps) return {};
   const Metrics& metrics = editor_.GetMetrics();
-  return Grid{metrics.GetOrigin(), {metrics.PixelsX(grid.step.cx), metrics.PixelsY(grid.step.cy)}};
+  return Grid{metrics.GetOrigin(), {metrics.ToPixelsX(grid.step.cx), metrics.ToPixelsY(grid.step.cy)}};
 }
 
 HitPart Mouse::GetDocumentHandle(ZPOINT point) const {
@@ -21,13 +21,13 @@ HitPart Mouse::GetDocumentHandle(ZPOINT point) const {
              : HitPart::kNothing;
 }
 
-HitPart Mouse::GetHit(ZPOINT point) const {
+HitPart Mouse::GetDragPart(ZPOINT point) const {
   const auto position = editor_.ControlFromPoint(point);
   if (!position || !editor_.GetControls()[*position].IsSelected()) return GetDocumentHandle(point);
   return CTracker(editor_.GetControlRect(*position)).HitTest(point);
 }
 
-void Mouse::Press(ZPOINT point, Modifiers keys) {
+void Mouse::PressButton(ZPOINT point, Modifiers keys) {
   const auto position = editor_.ControlFromPoint(point);
   if (keys.shift || keys.control) {
     if (tool || !position || editor_.IsSettingTabOrder()) return;
@@ -65,7 +65,7 @@ bool Mouse::Release(ZPOINT point) {
       break;
     case Target::kControl: {
       const UndoBlock block = editor_.StartUndoBlock();
-      for (const CMove& move : GetMoves(drag)) editor_.ProcessToken(move);
+      for (const CMove& move : GetControlMoves(drag)) editor_.ProcessToken(move);
       break;
     }
     case Target::kBand:
@@ -89,12 +89,12 @@ bool Mouse::DoubleClick(ZPOINT point) {
   return false;
 }
 
-std::vector<CMove> Mouse::GetMoves(const Drag& drag) const {
+std::vector<CMove> Mouse::GetControlMoves(const Drag& drag) const {
   const UnitRect from = editor_.GetControls()[drag.position].GetUnitRect();
   const UnitRect to = editor_.GetMetrics().ToUnits(from, drag.tracking.GetRect());
   std::vector<CMove> moves;
   if (to == from) return moves;
-  for (const size_t position : editor_.GetSelected()) {
+  for (const size_t position : editor_.GetSelectedControls()) {
     const UnitRect along =
         editor_.GetControls()[position].GetUnitRect().Moved({to.x - from.x, to.y - from.y});
     moves.push_back({position, position == drag.position ? to : along});
@@ -106,13 +106,14 @@ std::vector<ZRECT> Mouse::GetDragFrames() const {
   if (!drag_ || drag_->tracking.GetRect() == drag_->tracking.GetStartRect()) return {};
   if (drag_->target != Target::kControl) return {Normalized(drag_->tracking.GetRect())};
   std::vector<ZRECT> frames;
-  for (const CMove& move : GetMoves(*drag_)) frames.push_back(editor_.GetMetrics().ToPixels(move.rect));
+  for (const CMove& move : GetControlMoves(*drag_))
+    frames.push_back(editor_.GetMetrics().ToPixels(move.rect));
   return frames;
 }
 
 ZRECT Mouse::GetStatusRect() const {
   const Metrics& metrics = editor_.GetMetrics();
-  const auto primary = editor_.GetPrimary();
+  const auto primary = editor_.GetPrimaryControl();
   ZRECT rect = primary ? editor_.GetControlRect(*primary) : editor_.GetDocumentRect();
   if (drag_ && drag_->target == Target::kDocument) rect = drag_->tracking.GetRect();
   if (drag_ && drag_->target == Target::kControl)

@@ -28,7 +28,7 @@ class Mouse {
   // Returns nullopt if "Snap to Grid" is turned off.
   std::optional<Grid> GetGrid() const;
 
-  void Press(ZPOINT point, Modifiers keys = {});
+  void PressButton(ZPOINT point, Modifiers keys = {});
   void MoveTo(ZPOINT point);
   // Returns false if the user drew a control that the template can't have.
   bool Release(ZPOINT point);
@@ -43,7 +43,7 @@ class Mouse {
   // rectangle that is being dragged, otherwise the primary control, otherwise the client area.
   ZRECT GetStatusRect() const;
   // Returns the part of a selected object that the user would drag from this point.
-  HitPart GetHit(ZPOINT point) const;
+  HitPart GetDragPart(ZPOINT point) const;
 
  private:
   enum class Target { kDocument, kControl, kBand };
@@ -56,7 +56,7 @@ class Mouse {
   HitPart GetDocumentHandle(ZPOINT point) const;
   // Returns the moves that would put the selected controls in the positions to which the user has dragged
   // them.
-  std::vector<CMove> GetMoves(const Drag& drag) const;
+  std::vector<CMove> GetControlMoves(const Drag& drag) const;
 
   Editor& editor_;
   std::optional<Drag> drag_;

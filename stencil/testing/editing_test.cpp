@@ -41,7 +41,7 @@ ZPOINT At(int x, int y) {
 }
 
 bool Drag(Mouse& mouse, ZPOINT from, ZPOINT to) {
-  mouse.Press(from);
+  mouse.PressButton(from);
   return mouse.Release(to);
 }
 
@@ -81,8 +81,8 @@ class Editing : public testing::Test {
 TEST_F(Editing, ConvertsOnlyChangedCoordinates) {
   for (const Metrics& metrics : kAllMetrics) {
     for (int16_t n = -300; n < 300; ++n) {
-      ASSERT_EQ(metrics.UnitsX(metrics.PixelsX(n)), n);
-      ASSERT_EQ(metrics.PixelsY(-n), -metrics.PixelsY(n));
+      ASSERT_EQ(metrics.ToUnitsX(metrics.ToPixelsX(n)), n);
+      ASSERT_EQ(metrics.ToPixelsY(-n), -metrics.ToPixelsY(n));
       const UnitRect place{n, n, 50, -3};
       ZRECT rect = metrics.ToPixels(place);
       rect.left -= 7;
@@ -130,7 +130,7 @@ TEST_F(Editing, DraggingRespectsGridAndMinimumSize) {
 
 TEST_F(Editing, SelectsWithClicksRubberBandAndTabKey) {
   const auto click = [&](int x, int y, Modifiers keys = {}) {
-    mouse.Press(At(x, y), keys);
+    mouse.PressButton(At(x, y), keys);
     mouse.Release(At(x, y));
     return Marks(editor);
   };
@@ -141,9 +141,9 @@ TEST_F(Editing, SelectsWithClicksRubberBandAndTabKey) {
   EXPECT_EQ(click(280, 20), "----");
   Drag(mouse, At(290, 190), At(110, 35));
   EXPECT_EQ(Marks(editor), "s-sP");
-  editor.SelectNext(1);
+  editor.SelectNextControl(1);
   EXPECT_TRUE(editor.IsDocumentSelected());
-  editor.SelectNext(-1);
+  editor.SelectNextControl(-1);
   editor.SelectAll();
   EXPECT_EQ(Marks(editor), "sssP");
   EXPECT_FALSE(editor.CanUndo());
@@ -152,7 +152,7 @@ TEST_F(Editing, SelectsWithClicksRubberBandAndTabKey) {
 TEST_F(Editing, DraggingSeveralControlsIsOneUndoStep) {
   const std::string before = Places(editor);
   editor.Select(2), editor.AddToSelection(1);
-  mouse.Press(At(30, 30));
+  mouse.PressButton(At(30, 30));
   mouse.MoveTo(At(35, 40));
   EXPECT_EQ(mouse.GetDragFrames().size(), 2u);
   EXPECT_EQ(mouse.GetStatusRect(), (ZRECT{25, 30, 85, 60}));
@@ -185,7 +185,7 @@ TEST_F(Editing, ToolsInsertControlsWithDrawnOrDefaultSize) {
   editor = With({});
   for (const templates::KindInfo& info : templates::AllKinds()) {
     ASSERT_TRUE(InsertControl(editor, info.kind, {}));
-    const CControl& added = editor.GetControls()[editor.GetPrimary().value()];
+    const CControl& added = editor.GetControls()[editor.GetPrimaryControl().value()];
     EXPECT_EQ(added.kind, info.kind);
     EXPECT_EQ(added.item.text, info.text);
   }
@@ -226,9 +226,9 @@ TEST_F(Editing, KeepsIdsInTheirRanges) {
     while (InsertControl(editor, kind, {})) continue;
     EXPECT_EQ(Ids(editor).back(), GetKindInfo(kind).lastId);
     editor.ProcessToken(CRemove{1});
-    EXPECT_EQ(GetNextID(editor, kind), GetKindInfo(kind).firstId + 1);
+    EXPECT_EQ(GetNextControlID(editor, kind), GetKindInfo(kind).firstId + 1);
   }
-  EXPECT_EQ(GetNextID(With({Item(kEdit, {}, 7), Item(kEdit, {}, 104)}), kEdit), 105);
+  EXPECT_EQ(GetNextControlID(With({Item(kEdit, {}, 7), Item(kEdit, {}, 104)}), kEdit), 105);
   while (InsertControl(editor, kStaticText, {})) continue;
   EXPECT_EQ(Ids(editor).size(), 255u);
 }
@@ -338,7 +338,7 @@ void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
       mouse.tool = static_cast<Kind>(below(18));
       break;
     case 1:
-      mouse.Press(from, {below(2) == 0, below(2) == 0}), mouse.Cancel();
+      mouse.PressButton(from, {below(2) == 0, below(2) == 0}), mouse.Cancel();
       break;
     case 2:
       ApplyLayout(editor, static_cast<LayoutCommand>(32811 + below(10)));
@@ -359,7 +359,8 @@ void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
       below(2) ? editor.ToggleTabOrderMode() : void(mouse.grid.snaps ^= true);
       break;
     case 8:
-      if (const auto primary = editor.GetPrimary()) editor.ProcessToken(CProperty{*primary, 2, "changed"});
+      if (const auto primary = editor.GetPrimaryControl())
+        editor.ProcessToken(CProperty{*primary, 2, "changed"});
       if (editor.CanUndo() && below(2)) editor.Undo();
       break;
     default:
@@ -379,7 +380,7 @@ TEST_F(Editing, UndoRestoresFileAfterRandomCommands) {
     editor.Load(file);
     for (int step = 0; step < 150; ++step) {
       DoSomething(editor, mouse, random);
-      ASSERT_EQ(std::ranges::count(Marks(editor), 'P'), !editor.GetSelected().empty());
+      ASSERT_EQ(std::ranges::count(Marks(editor), 'P'), !editor.GetSelectedControls().empty());
     }
     if (editor.IsSettingTabOrder()) editor.ToggleTabOrderMode();
     while (editor.CanUndo()) editor.Undo();

@@ -73,7 +73,7 @@ class Stencil : public DeskTest {
   // before pressing the key.
   void Key(uint32_t key, uint32_t modifiers = 0) {
     Activate();
-    Press(key, modifiers);
+    PressAndReleaseKey(key, modifiers);
   }
   void Command(uint32_t number) { frame.GetCommands().Run(number), Activate(); }
   Editor& Edited() { return frame.GetView()->GetEditor(); }
@@ -108,14 +108,17 @@ TEST_F(Stencil, WritesNewTemplateInFileFormat) {
 }
 
 TEST_F(Stencil, TemplateFromWizardFindsRecords) {
-  ExpectDialog(kWizardDialog, [](ZWND) { Type("Never"), Press(VK_RETURN), Press(VK_ESCAPE); });
+  ExpectDialog(kWizardDialog, [](ZWND) {
+    TypeCharacters("Never"), PressAndReleaseKey(VK_RETURN), PressAndReleaseKey(VK_ESCAPE);
+  });
   Key('W', kCtrlModifier);
   EXPECT_FALSE(frame.GetView());
   ExpectDialog(kWizardDialog, [](ZWND wizard) {
-    Type("Tre\u0416es"), Press(VK_RETURN);
-    ClickControl(wizard, 1070), Press(VK_RETURN);
-    ClickControl(wizard, 1076), Press(VK_TAB), Type("[Group Favourites]"), Press(VK_RETURN);
-    Press(VK_RETURN);
+    TypeCharacters("Tre\u0416es"), PressAndReleaseKey(VK_RETURN);
+    ClickControl(wizard, 1070), PressAndReleaseKey(VK_RETURN);
+    ClickControl(wizard, 1076), PressAndReleaseKey(VK_TAB), TypeCharacters("[Group Favourites]"),
+        PressAndReleaseKey(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   Key('W', kCtrlModifier);
   ASSERT_TRUE(frame.GetView() && frame.GetActiveDocument()->IsModified());
@@ -130,8 +133,8 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
       DoubleClick(Wnd_FromWidget(list->viewport()), FromQt(list->visualItemRect(list->item(row)).center()));
     };
     TurnTo(sheet, 2);
-    put(1061, 1), Type(" [Field City:"), put(1060, 1), Type("]"), put(1061, 1);
-    Type("#R101 not wine#R101#R201 tree#R201#R202 scan#R202"), Press(VK_RETURN);
+    put(1061, 1), TypeCharacters(" [Field City:"), put(1060, 1), TypeCharacters("]"), put(1061, 1);
+    TypeCharacters("#R101 not wine#R101#R201 tree#R201#R202 scan#R202"), PressAndReleaseKey(VK_RETURN);
   });
   Key(VK_RETURN);
   const TemplateFile drawn = Edited().ToTemplateFile();
@@ -238,7 +241,7 @@ TEST_F(Stencil, CanvasHandlesMouseAndKeyboard) {
                frame.GetView()->GetMouse().tool);
   Key('H', kAltModifier);  // both the menu and the button have this mnemonic
   EXPECT_TRUE(QApplication::activePopupWidget());
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
 }
 
 TEST_F(Stencil, CopiesControlsBetweenWindows) {
@@ -261,15 +264,15 @@ TEST_F(Stencil, PropertiesDialogChangesOnlyEditedValues) {
   TemplateFile file = MakeNewTemplate({"Two\r\nlines", std::string(20000, 'q')});
   file.items[0].x = -3;
   OpenBytes(*WriteTemplate(file));
-  ExpectDialog(kPropertiesSheet, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kPropertiesSheet, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   Key(VK_RETURN);
   EXPECT_EQ(Edited().ToTemplateFile(), file);
 
   ExpectDialog(kPropertiesSheet, [](ZWND sheet) {
-    Type("&Words");
-    Press(VK_TAB, kCtrlModifier);
+    TypeCharacters("&Words");
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
     EXPECT_TRUE(Find<QLineEdit>(sheet, 1065)->hasSelectedText());
-    Press('W', kAltModifier), Type("wide");
+    PressAndReleaseKey('W', kAltModifier), TypeCharacters("wide");
     TurnTo(sheet, 2);
     Find<QComboBox>(sheet, 1021)->setCurrentText("Right");
     ClickControl(sheet, kIdOk);
@@ -295,7 +298,7 @@ TEST_F(Stencil, TestDialogSelectsSameRadioButtonsAsCanvas) {
     EXPECT_EQ(checked(dialog), "x-x");
     ClickControl(dialog, 301);
     EXPECT_EQ(checked(dialog), "-xx");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   Key('T', kCtrlModifier);
   Command(kTabOrder), Click(Canvas(), {30, 85});
@@ -306,7 +309,7 @@ TEST_F(Stencil, ChangesGridSettingsAndToolbars) {
   frame.NewDocument();
   ExpectDialog(kGridDialog, [](ZWND dialog) {
     ExpectMessageBox();
-    Type("101"), Press(VK_RETURN);
+    TypeCharacters("101"), PressAndReleaseKey(VK_RETURN);
     TypeInto(dialog, 1001, "20"), ClickControl(dialog, 1003), ClickControl(dialog, kIdOk);
   });
   Command(kGridSettings);

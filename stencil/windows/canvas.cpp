@@ -122,8 +122,9 @@ void Canvas::UpdateControls() {
       widget->move(widget->pos() + ToQt(metrics.GetOrigin()));
     } else {
       widget = old->widget;
-      widget->move(widget->pos() + QPoint(metrics.PixelsX(control.item.x) - metrics.PixelsX(old->item.x),
-                                          metrics.PixelsY(control.item.y) - metrics.PixelsY(old->item.y)));
+      widget->move(widget->pos() +
+                   QPoint(metrics.ToPixelsX(control.item.x) - metrics.ToPixelsX(old->item.x),
+                          metrics.ToPixelsY(control.item.y) - metrics.ToPixelsY(old->item.y)));
       spare.erase(old);
     }
     if (auto* radio = qobject_cast<QRadioButton*>(widget)) radio->setChecked(!followsRadio);

@@ -51,7 +51,7 @@ CMainFrame::CMainFrame() : MainWindow(kStencil) {
   AddEditCommands();
   AddLayoutCommands();
   AddTools();
-  MakeBars();
+  MakeToolBars();
   MakeMenus();
   resize(kFirstSize.boundedTo(screen()->availableSize() * kMaxPartOfScreen));
 }
@@ -64,10 +64,10 @@ std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoice
 }
 
 QWidget* CMainFrame::MakeView(Document& document) {
-  return new CStencilView(static_cast<CStencilDoc&>(document), [this] { UpdatePanes(); });
+  return new CStencilView(static_cast<CStencilDoc&>(document), [this] { UpdateStatusPanes(); });
 }
 
-void CMainFrame::PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow*) {
+void CMainFrame::PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow*) {
   constexpr QSize kAround(50, 75);
   const ZRECT client = static_cast<CStencilView*>(child->widget())->GetEditor().GetDocumentRect();
   child->setGeometry(QRect(QPoint(), (QSize(client.right, client.bottom) + kAround).boundedTo(area)));
@@ -86,7 +86,7 @@ void CMainFrame::Add(const ViewCommand& command) {
   std::function<bool()> checked;
   if (command.checked) checked = [this, rule = command.checked] { return GetView() && rule(*GetView()); };
   GetCommands().Add({command.id, run, enabled, command.keys,
-                     command.icon.isNull() ? ResourceIcon(command.id) : command.icon, checked});
+                     command.icon.isNull() ? LoadResourceIcon(command.id) : command.icon, checked});
 }
 
 void CMainFrame::AddFrameCommands() {
@@ -95,7 +95,7 @@ void CMainFrame::AddFrameCommands() {
     if (auto choices = RunTemplateWizard(this)) AddNewDocument(MakeTemplate(std::move(choices)));
   };
   Commands& commands = GetCommands();
-  commands.Add({kTemplateWizard, wizard, {}, "Ctrl+W", ResourceIcon(kTemplateWizard)});
+  commands.Add({kTemplateWizard, wizard, {}, "Ctrl+W", LoadResourceIcon(kTemplateWizard)});
   commands.Add({kToolbars, [this] { ChooseToolbars(this, bars_); }});
   commands.Add({.id = kStatusBar,
                 .run = [this] { statusBar()->setVisible(statusBar()->isHidden()); },
@@ -109,17 +109,18 @@ void CMainFrame::AddFrameCommands() {
 
 void CMainFrame::AddEditCommands() {
   using View = CStencilView&;
-  const auto hasSelection = [](View view) { return view.GetEditor().GetPrimary().has_value(); };
+  const auto hasSelection = [](View view) { return view.GetEditor().GetPrimaryControl().has_value(); };
   const auto cut = [](View view) {
     view.Copy();
     view.GetEditor().Delete();
   };
   Add({kUndo, [](View view) { view.GetEditor().Undo(); },
        [](View view) { return view.GetEditor().CanUndo(); }, "Ctrl+Z; Alt+Backspace",
-       ThemeIcon("edit-undo")});
-  Add({kCut, cut, hasSelection, "Ctrl+X; Shift+Del", ThemeIcon("edit-cut")});
-  Add({kCopy, &CStencilView::Copy, hasSelection, "Ctrl+C; Ctrl+Ins", ThemeIcon("edit-copy")});
-  Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins", ThemeIcon("edit-paste")});
+       LoadThemeIcon("edit-undo")});
+  Add({kCut, cut, hasSelection, "Ctrl+X; Shift+Del", LoadThemeIcon("edit-cut")});
+  Add({kCopy, &CStencilView::Copy, hasSelection, "Ctrl+C; Ctrl+Ins", LoadThemeIcon("edit-copy")});
+  Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins",
+       LoadThemeIcon("edit-paste")});
   Add({kDelete, [](View view) { view.GetEditor().Delete(); }, hasSelection, "Del"});
   Add({kSelectAll, [](View view) { view.GetEditor().SelectAll(); },
        [](View view) {
@@ -195,7 +196,7 @@ void CMainFrame::MakeMenus() {
        help});
 }
 
-void CMainFrame::MakeBars() {
+void CMainFrame::MakeToolBars() {
   std::vector<MenuItem> layout, palette = {kSelectTool};
   for (const auto& group : kLayoutGroups) {
     std::ranges::copy(Items(group), std::back_inserter(layout));
@@ -216,7 +217,7 @@ void CMainFrame::MakeBars() {
   }
 }
 
-void CMainFrame::UpdatePanes() {
+void CMainFrame::UpdateStatusPanes() {
   if (!GetView()) {
     positionPane_->clear();
     sizePane_->clear();

@@ -30,8 +30,8 @@ class CMainFrame : public workbench::MainWindow {
  protected:
   std::unique_ptr<workbench::Document> MakeDocument() override { return MakeTemplate({}); }
   QWidget* MakeView(workbench::Document& document) override;
-  void PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
-  void OnRefresh() override { UpdatePanes(); }
+  void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
+  void OnRefresh() override { UpdateStatusPanes(); }
 
  private:
   using Rule = std::function<bool(CStencilView&)>;
@@ -52,8 +52,8 @@ class CMainFrame : public workbench::MainWindow {
   void AddLayoutCommands();
   void AddTools();
   void MakeMenus();
-  void MakeBars();
-  void UpdatePanes();
+  void MakeToolBars();
+  void UpdateStatusPanes();
 
   Toolbars bars_{};
   QLabel *positionPane_ = nullptr, *sizePane_ = nullptr;

@@ -75,7 +75,7 @@ void CStencilView::Update() {
 void CStencilView::UpdateAccessibleText() {
   const auto nameOf = [](Kind kind) { return workbench::Text(GetToolCommand(kind)).section('\n', 1, 1); };
   const std::vector<CControl>& controls = GetEditor().GetControls();
-  const auto primary = GetEditor().GetPrimary();
+  const auto primary = GetEditor().GetPrimaryControl();
   QString name = desk::MixedToQt(GetEditor().GetHeader().caption);
   if (mouse_.tool) {
     name = nameOf(*mouse_.tool) + ". " + workbench::Text(msg::kSpaceInserts);
@@ -95,11 +95,11 @@ void CStencilView::UpdateAccessibleText() {
 
 void CStencilView::UpdateCursor() {
   if (!mouse_.IsDragging())
-    canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.GetHit(pointer_)));
+    canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.GetDragPart(pointer_)));
 }
 
 void CStencilView::ScrollToPrimary() {
-  const auto primary = GetEditor().GetPrimary();
+  const auto primary = GetEditor().GetPrimaryControl();
   if (!primary) return;
   canvas_->Update();
   // Resize the scroll area now, because the canvas may have grown.
@@ -165,7 +165,7 @@ void CStencilView::OnMouse(const QMouseEvent& event) {
     if (!mouse_.Release(pointer_)) ShowPasteError();
     if (std::exchange(showPropertiesOnRelease_, false)) OnEditProperties(window(), GetEditor());
   } else if (event.type() == QEvent::MouseButtonPress || keys.shift || keys.control) {
-    mouse_.Press(pointer_, keys);
+    mouse_.PressButton(pointer_, keys);
   } else {
     showPropertiesOnRelease_ = mouse_.DoubleClick(pointer_);
   }
@@ -177,12 +177,12 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
   if (mouse_.IsDragging()) {
     if (key == Qt::Key_Escape) mouse_.Cancel();
   } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
-    GetEditor().SelectNext(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
+    GetEditor().SelectNextControl(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
     ScrollToPrimary();
   } else if (key == Qt::Key_Space && mouse_.tool) {
     if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return ShowPasteError();
     ScrollToPrimary();
-  } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimary()) {
+  } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimaryControl()) {
     (event->modifiers() & Qt::ShiftModifier ? ResizeSelected : MoveSelected)(GetEditor(), by);
   } else {
     return QScrollArea::keyPressEvent(event);

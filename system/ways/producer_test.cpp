@@ -20,11 +20,11 @@ TEST_F(Producer, BuildsProtectedInfobaseWithTheTextOfItsSources) {
   EnterPassPhrase();
   Start("garden.tav");
   EXPECT_EQ(Wnd_GetText(View()), "Garden");
-  Contents_SetHeadingDepth(GetViewRecord().contents, 1);
-  EXPECT_THAT(GetShownText(GetViewRecord().contents),
+  Contents_SetHeadingDepth(GetViewData().contents, 1);
+  EXPECT_THAT(GetShownText(GetViewData().contents),
               testing::AllOf(HasSubstr("Pruning"), HasSubstr("Roses"), testing::Not(HasSubstr("Winter"))));
-  Contents_SetHeadingDepth(GetViewRecord().contents, 9);
-  EXPECT_THAT(GetShownText(GetViewRecord().contents),
+  Contents_SetHeadingDepth(GetViewData().contents, 9);
+  EXPECT_THAT(GetShownText(GetViewData().contents),
               testing::MatchesRegex("Preface.*Orchard.*Trees.*Pruning.*Summer.*Winter.*Roses.*Care.*"));
 
   uint32_t before = 0;
@@ -39,7 +39,7 @@ TEST_F(Producer, BuildsProtectedInfobaseWithTheTextOfItsSources) {
   const std::pair<const char*, const char*> links[] = {{"Cut", "Winter"}, {"Back", "Roses"}};
   for (const auto& [label, target] : links) {
     const uint32_t record = Find(label);
-    ClickAt(Text(), record, static_cast<uint32_t>(StoredText(record).find(label)) + 1);
+    ClickAt(Text(), record, static_cast<uint32_t>(ReadStoredText(record).find(label)) + 1);
     EXPECT_THAT(GetTextAtCaret(), HasSubstr(target));
   }
 
@@ -48,7 +48,7 @@ TEST_F(Producer, BuildsProtectedInfobaseWithTheTextOfItsSources) {
     EXPECT_EQ(Document_GetTableCols(Text()), 2u) << cell;
   }
   // The record must contain an embedded object.
-  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));
+  EXPECT_THAT(document::DescribeRecord(ReadStoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));
 }
 
 TEST_F(Producer, FindsBrokenLinkInTheReport) {

@@ -49,9 +49,9 @@ class Reader : public WorkflowTest {
       while (index < List_Count(dialog, kIdFileType) &&
              List_Text(dialog, kIdFileType, index).find(type) == std::string::npos)
         ++index;
-      Dlg_Focus(dialog, kIdFileType);
-      Press(VK_HOME);
-      while (index-- > 0) Press(VK_DOWN);
+      Dlg_FocusControl(dialog, kIdFileType);
+      PressAndReleaseKey(VK_HOME);
+      while (index-- > 0) PressAndReleaseKey(VK_DOWN);
       Wnd_SetText(field, currentFolder_ + "/" + name);
       Wnd_GetWidgetAs<QDialog>(dialog)->accept();
     });
@@ -59,15 +59,15 @@ class Reader : public WorkflowTest {
 
   static void SelectWords(const std::string& words) {
     const uint32_t record = Find('"' + words + '"');
-    const auto from = static_cast<uint32_t>(StoredText(record).find(words));
+    const auto from = static_cast<uint32_t>(ReadStoredText(record).find(words));
     Select(record, from, from + static_cast<uint32_t>(words.size()));
   }
 
   static void Highlight(const std::string& words) {
     SelectWords(words);
     ExpectDialog(kHighlighterDialog, [](ZWND dialog) {
-      Dlg_Focus(dialog, kHighlighters);
-      Type("Yellow");
+      Dlg_FocusControl(dialog, kHighlighters);
+      TypeCharacters("Yellow");
       ClickControl(dialog, kIdOk);
     });
     RunCommand("Highlighter");
@@ -76,7 +76,7 @@ class Reader : public WorkflowTest {
   static void WriteNote(const std::string& words, const char* note) {
     SelectWords(words);
     RunCommand("Note");
-    Type(note);
+    TypeCharacters(note);
     SavePopup();
   }
 
@@ -84,8 +84,8 @@ class Reader : public WorkflowTest {
   static void Bookmark(const char* name) {
     FocusText();
     ExpectDialog(kBookmarkDialog, [name](ZWND dialog) {
-      Press('A', kCtrlModifier);
-      Type(name);
+      PressAndReleaseKey('A', kCtrlModifier);
+      TypeCharacters(name);
       ClickControl(dialog, kIdOk);
     });
     RunCommand("Bookmark");
@@ -94,15 +94,15 @@ class Reader : public WorkflowTest {
   static void CheckChapter(const char* heading) {
     SetCaret(Find(heading), 0);
     RunCommand("Synchronize Contents");
-    Wnd_SetFocus(GetViewRecord().contents);
-    Type(" ");
+    Wnd_SetFocus(GetViewData().contents);
+    TypeCharacters(" ");
     FocusText();
   }
 
   std::string PrintedText() {
     ExpectDialog(kPrintDialog, [&](ZWND dialog) {
       List_Select(dialog, kPrinters, List_Count(dialog, kPrinters) - 1);
-      Wnd_Send(dialog, WM_COMMAND, MakeCommand(kPrinters, kSelectionChanged));
+      Wnd_Send(dialog, WM_COMMAND, MakeCommandParam(kPrinters, kSelectionChanged));
       ClickControl(dialog, kCheckedBranches);
       ExpectFileDialog(currentFolder_ + "/chapter.pdf");
       ClickControl(dialog, kIdOk);
@@ -149,7 +149,7 @@ TEST_F(Reader, AnnotatesPrintsExportsAndMovesNotesToNextEdition) {
     const ObeyedPermissions asAnyUser;
     Start("shelf.tav");
   }
-  ASSERT_EQ(GetViewRecord().editing, EditingState::kNever);
+  ASSERT_EQ(GetViewData().editing, EditingState::kNever);
   OnFile("Shadow", "mine");
   RunCommand("New");
   ASSERT_EQ(GetBookName(View()), "mine");
@@ -160,7 +160,7 @@ TEST_F(Reader, AnnotatesPrintsExportsAndMovesNotesToNextEdition) {
   WriteNote("Dog rose", "hips");
   WriteNote("Litres", "thirsty");
   const uint32_t marked = Find("frost");
-  SetCaret(marked, static_cast<uint32_t>(StoredText(marked).find("wait")));
+  SetCaret(marked, static_cast<uint32_t>(ReadStoredText(marked).find("wait")));
   Bookmark("Stopped");
   FocusText();
   RunCommand("Save");
@@ -193,7 +193,7 @@ TEST_F(Reader, AnnotatesPrintsExportsAndMovesNotesToNextEdition) {
   EXPECT_EQ(GetHitCount("[Note:hips] Rosa"), 1u);
   EXPECT_EQ(GetHitCount("[Note:thirsty] Litres"), 1u);
   // The text must appear only once, because this record hasn't changed.
-  EXPECT_THAT(StoredText(Find("Litres")), Not(testing::ContainsRegex("Litres.*Litres")));
+  EXPECT_THAT(ReadStoredText(Find("Litres")), Not(testing::ContainsRegex("Litres.*Litres")));
   SelectWords("My dear");
   EXPECT_FALSE(CharFormat().bold);  // the bold text of the previous version must not continue here
   Bookmark("Stopped");
@@ -268,7 +268,7 @@ TEST_F(Reader, MovesNotesToNewEditionsFromAllKindsOfSources) {
     EXPECT_EQ(GetHitCount("[Note:" + note + "] \"" + words + '"'), 1u) << words;
     EXPECT_EQ(GetHitCount('"' + words + '"'), 1u) << words;
     if (note == words + 's') {
-      EXPECT_THAT(StoredText(Find(words)), Not(testing::ContainsRegex(words + ".*" + words)));
+      EXPECT_THAT(ReadStoredText(Find(words)), Not(testing::ContainsRegex(words + ".*" + words)));
     }
   }
 }
@@ -301,10 +301,10 @@ TEST_F(Reader, HighlightedParagraphHasThreeVersionsAfterManyEditions) {
     const auto write = [](const std::string& toll) {
       return "The toll is " + toll + " penny for each cart.|[Load;Part;hay;wood;half]|";
     };
-    EXPECT_EQ(StoredText(0), (year > 3 ? "My " : "") + write("1") + write(before) + write(now));
+    EXPECT_EQ(ReadStoredText(0), (year > 3 ? "My " : "") + write("1") + write(before) + write(now));
     if (year == 3) {
       SetCaret(0, 0);
-      Type("My ");
+      TypeCharacters("My ");
     }
     RunCommand("Save");
     shell::Brevio_CleanupInstance();
@@ -338,7 +338,7 @@ TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
   EnterPassPhrase();
   Start("law.tav");
   SetCaret(Find("apples"), 0);
-  Type("jodhpurs ");
+  TypeCharacters("jodhpurs ");
   RunCommand("Save");
   OnFile("Shadow", "mine");
   RunCommand("New");
@@ -347,7 +347,7 @@ TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
   WriteNote("xylophone", "zymurgy");
   Bookmark("Katzenjammer");
   RunCommand("Save");
-  Type("jodhpurs ");
+  TypeCharacters("jodhpurs ");
   RunCommand("Undo");
   RunCommand("Save");
   shell::Brevio_CleanupInstance();
@@ -380,7 +380,7 @@ TEST_F(Reader, KeepsSavedChangesWhenAnotherEditorIsKilled) {
   });
   const auto typeAt = [](const char* word, const char* words) {
     SetCaret(Find(word), 0);
-    Type(words);
+    TypeCharacters(words);
   };
 
   Start("garden.tav");
@@ -388,7 +388,7 @@ TEST_F(Reader, KeepsSavedChangesWhenAnotherEditorIsKilled) {
   ASSERT_EQ(other.RunStep(kSave), TAV_OK);
   ASSERT_EQ(other.RunStep(kLeaveUnsaved), TAV_OK);
   RunCommand("Save");
-  EXPECT_EQ(StoredText(kSaved), "theirs saved|");
+  EXPECT_EQ(ReadStoredText(kSaved), "theirs saved|");
   typeAt("frost", "second ");
   other.Kill();
   typeAt("patient", "third ");  // the killed process had locked this record

@@ -71,8 +71,8 @@ class WorkflowTest : public CommandTest {
 
   static void EnterPassPhrase(const char* phrase = kPassPhrase) {
     ExpectDialog(uikit::kPasswordDialog, [phrase](ZWND) {
-      Type(phrase);
-      Press(VK_RETURN);
+      TypeCharacters(phrase);
+      PressAndReleaseKey(VK_RETURN);
     });
   }
 
@@ -88,14 +88,14 @@ class WorkflowTest : public CommandTest {
   static uint32_t Find(const std::string& query) {
     FocusText();
     RunTypedQuery(query);
-    EXPECT_GT(GetCount(GetViewRecord().documentPage).hits, 0u) << query;
+    EXPECT_GT(GetCount(GetViewData().documentPage).hits, 0u) << query;
     const uint32_t record = GetCurrentRecord(View());
     TavView_ClearQuery(View(), false);
     FocusText();
     return record;
   }
 
-  static std::string GetTextAtCaret() { return StoredText(Document_GetCaretRecord(Text())); }
+  static std::string GetTextAtCaret() { return ReadStoredText(Document_GetCaretRecord(Text())); }
 
  private:
   static constexpr char kWordPerfect5Head[] = "\xFFWPC\x10\0\0\0\x01\x0A\0\x01\0\0\0\0";

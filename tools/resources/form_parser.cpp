@@ -178,7 +178,7 @@ using SharedPopups = std::map<std::string, FormNode>;
 FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {
   const auto found = popups.find(named.text);
   if (found != popups.end()) return found->second;
-  currentPosition.line = named.Number(kLineOption);
+  currentPosition.line = named.GetOptionNumber(kLineOption);
   Fail("popup \"" + platform::ToUtf8(named.text) + "\" must be defined before the menus");
 }
 

@@ -29,7 +29,7 @@ constexpr StandardButton kStandardButtons[] = {{"ok", "default", 1, "OK", "OK"},
                                                {"help", "button", 9, "&Help", "&Hilfe"}};
 
 [[noreturn]] void FailAt(const FormNode& node, const std::string& what) {
-  currentPosition.line = node.Number(kLineOption);
+  currentPosition.line = node.GetOptionNumber(kLineOption);
   Fail(what);
 }
 
@@ -163,7 +163,7 @@ class Compiler {
       const std::string table = desk::FormTableName(kind, form.id);
       if (tables_->contains(table)) FailAt(form, table + " is defined more than once in this module");
       indexes_[kind].children.push_back({kind, form.id});
-      currentPosition.line = form.Number(kLineOption);
+      currentPosition.line = form.GetOptionNumber(kLineOption);
       (*tables_)[table] = kind == "picture" ? ReadPicture(file, form) : Compile(&form, table, &translator);
     }
     translator.Finish();
@@ -205,9 +205,9 @@ class Compiler {
 
 }  // namespace
 
-std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names, bool german,
-                                      Tables* tables) {
-  Compiler compiler(names, german, tables);
+std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names,
+                                      bool isGerman, Tables* tables) {
+  Compiler compiler(names, isGerman, tables);
   for (const std::string& file : files) {
     if (file.ends_with(".forms")) compiler.CompileFile(file, files);
   }

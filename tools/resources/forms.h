@@ -9,7 +9,7 @@
 namespace resources {
 
 // Compiles the *.forms and *.words files of a module. Returns the picture files that were read.
-std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names, bool german,
-                                      Tables* tables);
+std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names,
+                                      bool isGerman, Tables* tables);
 
 }  // namespace resources

@@ -81,7 +81,7 @@ void AssignMnemonics(FormNode* form, const std::string& reservedLetters) {
   for (const FormNode* node : texts) {
     const char mnemonic = MnemonicOf(node->text);
     if (!mnemonic) continue;
-    currentPosition.line = node->Number(kLineOption);
+    currentPosition.line = node->GetOptionNumber(kLineOption);
     if (taken.find(mnemonic) != std::string::npos)
       Fail("the mnemonic of \"" + platform::ToUtf8(node->text) +
            "\" is already in use; remove the & to get a free mnemonic automatically");

@@ -46,7 +46,7 @@ size_t RootLength(std::string_view path) {
 
 }  // namespace
 
-std::vector<FileFilter> ParseFilters(std::string_view text) {
+std::vector<FileFilter> ParseFileFilters(std::string_view text) {
   std::vector<FileFilter> filters;
   while (!text.empty()) {
     const std::string_view name = TakeUntil(&text, "|"), patterns = TakeUntil(&text, "|");
@@ -56,8 +56,8 @@ std::vector<FileFilter> ParseFilters(std::string_view text) {
   return filters;
 }
 
-bool AddExtensions(const Key& type, std::string* patterns) {
-  const std::optional<std::string> extensions = type.Read("Extensions");
+bool AddExtensions(const Key& typeKey, std::string* patterns) {
+  const std::optional<std::string> extensions = typeKey.Read("Extensions");
   if (!extensions) return false;
   for (std::string_view rest = *extensions; !rest.empty();) {
     const std::string_view word = TakeUntil(&rest, " ,;");
@@ -66,13 +66,13 @@ bool AddExtensions(const Key& type, std::string* patterns) {
   return true;
 }
 
-void AddAllExtensions(const Key& types, std::string* patterns) {
-  for (const std::string& name : types.Subkeys()) AddExtensions(types.GetSubkey(name), patterns);
+void AddAllExtensions(const Key& typesKey, std::string* patterns) {
+  for (const std::string& name : typesKey.GetSubkeyNames()) AddExtensions(typesKey.GetSubkey(name), patterns);
 }
 
-void AddAllFilters(const Key& types, std::vector<FileFilter>* filters) {
-  for (const std::string& subkey : types.Subkeys()) {
-    const Key type = types.GetSubkey(subkey);
+void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters) {
+  for (const std::string& subkey : typesKey.GetSubkeyNames()) {
+    const Key type = typesKey.GetSubkey(subkey);
     const std::optional<std::string> name = type.Read("Name");
     std::string patterns;
     if (name && AddExtensions(type, &patterns) && !patterns.empty()) filters->push_back({*name, patterns});
@@ -107,10 +107,10 @@ size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& f
   return isWord ? FindFilterForFile("word.rtf", filters, preferredIndex) : preferredIndex;
 }
 
-std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepName) {
+std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepLongName) {
   if (CountCharacters(path) <= maxLength) return std::string(path);
   const std::string_view name = LastPart(path);
-  if (CountCharacters(name) > maxLength) return std::string(keepName ? name : "");
+  if (CountCharacters(name) > maxLength) return std::string(keepLongName ? name : "");
 
   const size_t root = RootLength(path);
   for (size_t tail = path.find_first_of(kSeparators, root); tail != kNone;

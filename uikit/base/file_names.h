@@ -16,15 +16,15 @@ using platform::FileFilter;
 
 // Parses a list of file filters as it is written in resource texts, such as "Infobases (*.tav)|*.tav|All
 // files (*.*)|*.*|".
-std::vector<FileFilter> ParseFilters(std::string_view text);
+std::vector<FileFilter> ParseFileFilters(std::string_view text);
 
 // Adds a pattern such as "*.bmp" for each extension that is listed in the value "Extensions" of this key.
 // Returns false if the key has no such value.
-bool AddExtensions(const Key& type, std::string* patterns);
+bool AddExtensions(const Key& typeKey, std::string* patterns);
 // Calls `AddExtensions` for every subkey.
-void AddAllExtensions(const Key& types, std::string* patterns);
+void AddAllExtensions(const Key& typesKey, std::string* patterns);
 // Adds a filter for every subkey that has the values "Name" and "Extensions".
-void AddAllFilters(const Key& types, std::vector<FileFilter>* filters);
+void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters);
 
 // If the file name has no extension, appends the one from the first pattern of filter `filterNumber`, counted
 // from 1. Returns false if the name already has an extension, if there is no such filter, or if the pattern
@@ -39,8 +39,8 @@ size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& f
 
 // Shortens a path to at most `maxLength` characters by leaving out folders in the middle, as in
 // "/home/.../income/tax-code.tav", or returns only the file name if that is all that fits. If even the file
-// name is too long, returns the whole name if `keepName` is true, otherwise an empty string.
-std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepName);
+// name is too long, returns the whole name if `keepLongName` is true, otherwise an empty string.
+std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepLongName);
 
 // Returns the file that a symbolic link points to. Returns nothing if the path isn't a symbolic link or if
 // the link is broken.

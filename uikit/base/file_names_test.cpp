@@ -24,7 +24,7 @@ TEST_F(FileNamesTest, CreatesFiltersFromSubkeysWithNameAndExtensions) {
 }
 
 TEST_F(FileNamesTest, AddsAnExtensionOnlyIfThereIsNone) {
-  const std::vector<FileFilter> filters = ParseFilters("Infobases|*.tav;*.sdw|All files|*.*|");
+  const std::vector<FileFilter> filters = ParseFileFilters("Infobases|*.tav;*.sdw|All files|*.*|");
   const struct {
     std::string path;
     size_t filter;
@@ -42,7 +42,8 @@ TEST_F(FileNamesTest, AddsAnExtensionOnlyIfThereIsNone) {
 }
 
 TEST_F(FileNamesTest, FindsTheFilterForAnExtension) {
-  const std::vector<FileFilter> filters = ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf|Any|*.x;*.*|");
+  const std::vector<FileFilter> filters =
+      ParseFileFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf|Any|*.x;*.*|");
   const struct {
     const char* path;
     size_t chosen, filter;

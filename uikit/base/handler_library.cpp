@@ -34,7 +34,7 @@ std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className,
   std::unique_ptr<HandlerLibrary> library(new HandlerLibrary(module));
   auto* start = library->Find<Obj_Start_Func>("Obj_Start");
   if (start && start(kObjInterfaceVersion) != 0) {
-    if (failure) *failure = {true, library->ErrorText()};
+    if (failure) *failure = {true, library->GetLastErrorText()};
     return nullptr;
   }
   library->started_ = true;
@@ -45,7 +45,7 @@ HandlerLibrary::~HandlerLibrary() {
   if (auto* stop = Find<Obj_Stop_Func>("Obj_Stop"); stop && started_) stop();
 }
 
-std::string HandlerLibrary::ErrorText() const {
+std::string HandlerLibrary::GetLastErrorText() const {
   auto* error = Find<Obj_GetErrorA_Func>("Obj_GetErrorA");
   const char* text = error ? error() : nullptr;
   return text ? text : "";

@@ -39,7 +39,7 @@ class HandlerLibrary {
     return reinterpret_cast<Function*>(platform::FindModuleProcedure(module_, name));
   }
   // Returns the handler's last error message, or an empty string if there is none.
-  std::string ErrorText() const;
+  std::string GetLastErrorText() const;
 
  private:
   explicit HandlerLibrary(void* module) : module_(module) {}

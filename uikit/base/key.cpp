@@ -176,7 +176,7 @@ class KeyView {
 };
 
 KeyView MakeKeyView(const Key& key, const std::shared_ptr<KeyStore>& store) {
-  return KeyView(store.get(), key.Root(), common::MakeOptionKey(key.Path()));
+  return KeyView(store.get(), key.GetRoot(), common::MakeOptionKey(key.GetPath()));
 }
 
 }  // namespace
@@ -245,13 +245,13 @@ bool Key::DeleteValue(std::string_view name) const {
   return name.empty() ? keyView.Exists() && keyView.WriteDefault("") : keyView.Delete(ValueStep(name));
 }
 
-std::vector<std::string> Key::Subkeys() const {
+std::vector<std::string> Key::GetSubkeyNames() const {
   std::vector<std::string> names;
   for (KeyValue& entry : MakeKeyView(*this, store_).List(false)) names.push_back(std::move(entry.name));
   return names;
 }
 
-std::vector<KeyValue> Key::Values() const {
+std::vector<KeyValue> Key::GetValues() const {
   return MakeKeyView(*this, store_).List(true);
 }
 
@@ -277,7 +277,7 @@ bool KeyBatch::CommitWithUserFallback() {
 }
 
 std::string PubPath_InsertPubPath(std::string_view path) {
-  return common::ReplaceOptionRoot(path);
+  return common::ReplaceProductName(path);
 }
 
 }  // namespace uikit

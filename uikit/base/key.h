@@ -46,8 +46,8 @@ class Key {
  public:
   Key(KeyRoot root, std::string_view path);
 
-  KeyRoot Root() const { return root_; }
-  const std::string& Path() const { return path_; }
+  KeyRoot GetRoot() const { return root_; }
+  const std::string& GetPath() const { return path_; }
   // Returns a key below this one. Changes to it belong to the same batch, if any.
   Key GetSubkey(std::string_view path) const;
   // Returns the same key for use in a batch: what is changed through it takes effect when the batch is
@@ -76,8 +76,8 @@ class Key {
   bool DeleteValue(std::string_view name) const;
 
   // Both lists are sorted by name as text, so "10" comes before "2". The default value isn't included.
-  std::vector<std::string> Subkeys() const;
-  std::vector<KeyValue> Values() const;
+  std::vector<std::string> GetSubkeyNames() const;
+  std::vector<KeyValue> GetValues() const;
 
  private:
   KeyRoot root_;

@@ -19,8 +19,8 @@ using testing::ElementsAre;
 class KeyTest : public platform::TestFolder {
  protected:
   const Key user_{KeyRoot::kUser, "Software\\Brixa\\4\\Test"};
-  const Key machine_{KeyRoot::kMachine, user_.Path()};
-  const Key both_{KeyRoot::kBoth, user_.Path()};
+  const Key machine_{KeyRoot::kMachine, user_.GetPath()};
+  const Key both_{KeyRoot::kBoth, user_.GetPath()};
 };
 
 // The expected contents of a key. Values and subkeys are stored under their names in lowercase.
@@ -33,11 +33,11 @@ struct Tree {
 
 Tree ReadTree(const Key& key) {
   Tree tree{key.Read().value()};
-  for (const auto& [name, text] : key.Values()) {
+  for (const auto& [name, text] : key.GetValues()) {
     tree.values[common::ToAsciiLower(name)] = text;
     EXPECT_EQ(key.Read(name), text);
   }
-  for (const std::string& name : key.Subkeys()) {
+  for (const std::string& name : key.GetSubkeyNames()) {
     tree.subkeys[common::ToAsciiLower(name)] = ReadTree(key.Open(name).value());
   }
   return tree;
@@ -109,16 +109,16 @@ TEST_F(KeyTest, BehavesLikeATreeInMemory) {
 }
 
 TEST_F(KeyTest, OptionsAreStoredAsSubkeys) {
-  ASSERT_TRUE(common::WriteOption(common::kUserRoot, user_.Path(), "2", "two"));
+  ASSERT_TRUE(common::WriteOption(common::kUserRoot, user_.GetPath(), "2", "two"));
   ASSERT_TRUE(user_.GetSubkey("10").Write("", "ten") && user_.WriteNumber("Zoom", -120));
-  EXPECT_THAT(user_.Subkeys(), ElementsAre("10", "2"));
+  EXPECT_THAT(user_.GetSubkeyNames(), ElementsAre("10", "2"));
   EXPECT_EQ(user_.GetSubkey("2").Read(), "two");
   EXPECT_EQ(user_.ReadNumber("zoom"), -120);
   EXPECT_EQ(user_.GetSubkey("2").ReadNumber(""), std::nullopt);
 
   std::vector<std::string> options;
   std::string name, text;
-  for (common::CRegistryIterator i(common::kUserRoot, user_.Path()); i.GetName(&name, &text); ++i) {
+  for (common::CRegistryIterator i(common::kUserRoot, user_.GetPath()); i.GetName(&name, &text); ++i) {
     options.push_back(text);
   }
   EXPECT_THAT(options, ElementsAre("ten", "two"));
@@ -158,7 +158,7 @@ TEST_F(KeyTest, FileInTheProgramFolderRenamesTheRootKey) {
                               "/program --gtest_filter=KeysOwnRoot.* > /dev/null";
   EXPECT_EQ(system(command.c_str()), 0);
   std::filesystem::remove_all(folder);
-  EXPECT_THAT(user_.Subkeys(), ElementsAre("Other"));
+  EXPECT_THAT(user_.GetSubkeyNames(), ElementsAre("Other"));
 }
 
 TEST(KeysOwnRoot, WritesAndDeletes) {
@@ -168,7 +168,7 @@ TEST(KeysOwnRoot, WritesAndDeletes) {
   EXPECT_EQ(PubPath_InsertPubPath("Software\\Brixa4\\Test"), "Software\\Brixa4\\Test");
   const Key root(KeyRoot::kUser, "");
   ASSERT_TRUE(root.Create("Software\\Brixa\\4\\Test\\Own"));
-  EXPECT_THAT(root.GetSubkey(moved).Subkeys(), ElementsAre("Own"));
+  EXPECT_THAT(root.GetSubkey(moved).GetSubkeyNames(), ElementsAre("Own"));
   EXPECT_TRUE(root.Delete("Software\\Brixa\\4\\Test"));
   EXPECT_FALSE(root.Open(moved));
 }

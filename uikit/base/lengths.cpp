@@ -28,17 +28,17 @@ std::string_view WithoutBlanks(std::string_view text) {
 }
 
 double TwipsPerSuffix(std::string_view suffix, const LengthWords& words) {
-  if (suffix == "%") return TwipsPerUnit(kUnitPercent);
-  if (common::EqualIgnoringCase(suffix, "mm")) return TwipsPerUnit(kUnitCentimeter) / 10;
+  if (suffix == "%") return GetTwipsPerUnit(kUnitPercent);
+  if (common::EqualIgnoringCase(suffix, "mm")) return GetTwipsPerUnit(kUnitCentimeter) / 10;
   for (int32_t unit = kUnitCentimeter; unit < kUnitPercent; ++unit) {
-    if (common::EqualIgnoringCase(suffix, words.unitCodes[unit])) return TwipsPerUnit(unit);
+    if (common::EqualIgnoringCase(suffix, words.unitCodes[unit])) return GetTwipsPerUnit(unit);
   }
-  return TwipsPerUnit(kUnitInch);
+  return GetTwipsPerUnit(kUnitInch);
 }
 
 }  // namespace
 
-double TwipsPerUnit(int32_t unit) {
+double GetTwipsPerUnit(int32_t unit) {
   return kUnits[IsUnit(unit) ? unit : kUnitInch].twips;
 }
 
@@ -84,7 +84,7 @@ std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const L
   const std::string_view suffix =
       WithoutBlanks(std::string_view(text).substr(end - text.data())).substr(0, 2);
   const double twips =
-      unit == kUnitPlain || suffix.empty() ? TwipsPerUnit(unit) : TwipsPerSuffix(suffix, words);
+      unit == kUnitPlain || suffix.empty() ? GetTwipsPerUnit(unit) : TwipsPerSuffix(suffix, words);
   using Limits = std::numeric_limits<int32_t>;
   return static_cast<int32_t>(std::clamp<double>(std::round(value * twips), Limits::min(), Limits::max()));
 }

@@ -23,7 +23,7 @@ enum LengthUnit : int32_t {
 };
 
 // Returns the number of twips in one unit. Returns 1 for kUnitPlain. An unknown unit counts as inches.
-double TwipsPerUnit(int32_t unit);
+double GetTwipsPerUnit(int32_t unit);
 
 // The words that are written before or after numbers, or recognized there.
 struct LengthWords {

@@ -81,7 +81,7 @@ const char* ResourceModule::FindString(uint32_t id) const {
   return Find(nullptr, id).data();  // every text in a module ends with a zero byte
 }
 
-const char* ResourceModule::String(uint32_t id) const {
+const char* ResourceModule::GetString(uint32_t id) const {
   const char* text = FindString(id);
   return text ? text : kFallbackText;
 }
@@ -117,7 +117,7 @@ const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::str
     return module;
   }
   if (choose(common::GetSystemLocale())) return module;
-  if (load(common::DowngradeLocale(*locale, false).value_or(0)) || load(common::kUsEnglish)) return module;
+  if (load(common::FindFallbackLocale(*locale, false).value_or(0)) || load(common::kUsEnglish)) return module;
   for (const uint32_t present : LocalesPresent(moduleAddress, pattern)) {
     if (choose(present)) return module;
   }
@@ -130,7 +130,7 @@ const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::str
 }
 
 const char* FastString(uint32_t id) {
-  return g_hinstResource ? g_hinstResource->String(id) : kFallbackText;
+  return g_hinstResource ? g_hinstResource->GetString(id) : kFallbackText;
 }
 
 const char* FindString(uint32_t id) {

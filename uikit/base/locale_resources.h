@@ -19,16 +19,16 @@ class ResourceModule {
  public:
   ResourceModule(void* handle, const ResourceModule* english);
 
-  void* Handle() const { return handle_; }  // module handle for the functions in platform/module.h
+  void* GetHandle() const { return handle_; }  // module handle for the functions in platform/module.h
   // Returns the English module with the same name pattern, which supplies missing texts. Returns null if this
   // is the English module or if there is none.
-  const ResourceModule* English() const { return english_; }
+  const ResourceModule* GetEnglishModule() const { return english_; }
 
   // Returns the text with this number, or the English text if this module has none. Returns null if both are
   // missing or empty.
   const char* FindString(uint32_t id) const;
   // Like `FindString`, but returns "Insufficient system resources." instead of null.
-  const char* String(uint32_t id) const;
+  const char* GetString(uint32_t id) const;
   // Returns a named table, or the English one if this module has none. Returns an empty string if both are
   // missing.
   std::string_view Table(const char* name) const;

@@ -38,16 +38,16 @@ TEST_F(LocaleResourcesTest, LoadsTheFirstAvailableModule) {
         Locale_LoadResourceDLL(nullptr, kDefaultLocaleKey, c.pattern, &locale, nullptr);
     ASSERT_TRUE(module) << &c - kCases;
     EXPECT_EQ(locale, c.reported) << &c - kCases;
-    EXPECT_STREQ(module->String(kEverywhere), c.text) << &c - kCases;
+    EXPECT_STREQ(module->GetString(kEverywhere), c.text) << &c - kCases;
   }
 }
 
 TEST_F(LocaleResourcesTest, ReportsMissingTextsAndModules) {
   const ResourceModule* german = LoadLocaleDLL(nullptr, 1031, "Both%s%s");
   ASSERT_TRUE(german);
-  EXPECT_STREQ(german->String(kEnglishOnly), "English only");
+  EXPECT_STREQ(german->GetString(kEnglishOnly), "English only");
   EXPECT_EQ(german->FindString(kNowhere), nullptr);
-  EXPECT_STREQ(german->String(kNowhere), "Insufficient system resources.");
+  EXPECT_STREQ(german->GetString(kNowhere), "Insufficient system resources.");
 
   uint32_t locale = 0;
   std::string error;

@@ -54,7 +54,7 @@ const char* TextOrNumbered(uintptr_t textOrNumber, void* module) {
   if (textOrNumber >= kFirstAddress) return reinterpret_cast<const char*>(textOrNumber);
   const auto number = static_cast<uint32_t>(textOrNumber);
   if (!module) return nullptr;
-  if (g_hinstResource && module == g_hinstResource->Handle()) return FindString(number);
+  if (g_hinstResource && module == g_hinstResource->GetHandle()) return FindString(number);
   const auto find = reinterpret_cast<platform::FindResourceProc>(
       platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
@@ -150,7 +150,7 @@ bool CmdMgr_RegisterCommands(std::span<const CommandRow> rows) {
         tagZRCMDINFOA{sizeof(tagZRCMDINFOA), FindString(row.category), row.name, row.execute, row.update,
                       row.flags, row.id, row.picture.strip, row.picture.cell, row.kind, row.control, row.id});
     if (!CmdMgr_RegisterCommand(record.get(), row.id,
-                                g_hinstResource ? g_hinstResource->Handle() : nullptr)) {
+                                g_hinstResource ? g_hinstResource->GetHandle() : nullptr)) {
       return Brevio_Fail(msg::kCommandsNotRegistered, {row.name});
     }
     Command* command = Find(row.id);
@@ -190,33 +190,33 @@ const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module) {
   return command->record;
 }
 
-CommandPicture CmdMgr_GetPicture(uint32_t id) {
-  const Command* command = Find(id);
+CommandPicture CmdMgr_GetPicture(uint32_t commandId) {
+  const Command* command = Find(commandId);
   return command ? command->picture : CommandPicture{};
 }
 
-std::optional<std::string> CmdMgr_GetMenuText(uint32_t id) {
-  return GetCmdUIString(id, kMenuText);
+std::optional<std::string> CmdMgr_GetMenuText(uint32_t commandId) {
+  return GetCmdUIString(commandId, kMenuText);
 }
-std::optional<std::string> CmdMgr_GetQuickHelp(uint32_t id) {
-  return GetCmdUIString(id, kQuickHelp);
+std::optional<std::string> CmdMgr_GetQuickHelp(uint32_t commandId) {
+  return GetCmdUIString(commandId, kQuickHelp);
 }
-std::optional<std::string> CmdMgr_GetToolTip(uint32_t id) {
-  return GetCmdUIString(id, kToolTip);
+std::optional<std::string> CmdMgr_GetToolTip(uint32_t commandId) {
+  return GetCmdUIString(commandId, kToolTip);
 }
-bool CmdMgr_SetMenuText(uint32_t id, std::string_view text) {
-  return SetCmdUIString(id, kMenuText, text);
+bool CmdMgr_SetMenuText(uint32_t commandId, std::string_view text) {
+  return SetCmdUIString(commandId, kMenuText, text);
 }
-bool CmdMgr_SetQuickHelp(uint32_t id, std::string_view text) {
-  return SetCmdUIString(id, kQuickHelp, text);
+bool CmdMgr_SetQuickHelp(uint32_t commandId, std::string_view text) {
+  return SetCmdUIString(commandId, kQuickHelp, text);
 }
-bool CmdMgr_SetToolTip(uint32_t id, std::string_view text) {
-  return SetCmdUIString(id, kToolTip, text);
+bool CmdMgr_SetToolTip(uint32_t commandId, std::string_view text) {
+  return SetCmdUIString(commandId, kToolTip, text);
 }
 
-size_t CmdMgr_GetRemainingLength(uint32_t id) {
+size_t CmdMgr_GetRemainingTextLength(uint32_t commandId) {
   return kMaxCommandTextsLength -
-         std::min(kMaxCommandTextsLength, Join(GetParts(id).value_or(Parts{})).size());
+         std::min(kMaxCommandTextsLength, Join(GetParts(commandId).value_or(Parts{})).size());
 }
 
 void CmdMgr_ResetCommandUIStrings(const Key& key) {
@@ -253,7 +253,7 @@ bool CmdMgr_Read(const Key& key) {
   ForgetChangedTexts();
   const std::optional<Key> texts = key.Open(kTextsKey);
   if (!texts) return false;
-  for (const KeyValue& value : texts->Values()) {
+  for (const KeyValue& value : texts->GetValues()) {
     if (Command* command = Find(CmdMgr_GetCommandID(value.name)))
       command->changedTexts = command->storedTexts = value.text;
   }
@@ -285,7 +285,7 @@ void CmdMgr_UpdateCommandUI(const tagCMDUISTRUCT& request) {
   request.ui->Enable(request.ui, enabled);
 }
 
-CommandState CmdMgr_GetState(uint32_t id, ZWND control) {
+CommandState CmdMgr_GetState(uint32_t commandId, ZWND control) {
   CommandState state;
   tagCMDUI ui{
       .Enable = [](tagCMDUI* ui, int32_t enabled) { StateOf(ui).enabled = enabled != 0; },
@@ -298,7 +298,7 @@ CommandState CmdMgr_GetState(uint32_t id, ZWND control) {
       .SetText = [](tagCMDUI* ui, const char* text) { StateOf(ui).text = text ? text : ""; },
       .target = {reinterpret_cast<uintptr_t>(&state)},
   };
-  CmdMgr_UpdateCommandUI({id, control, &ui});
+  CmdMgr_UpdateCommandUI({commandId, control, &ui});
   return state;
 }
 

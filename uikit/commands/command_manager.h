@@ -67,19 +67,19 @@ uint32_t CmdMgr_GetCommandID(std::string_view name);  // 0 if there is no such c
 const char* CmdMgr_GetCommandName(uint32_t id);       // null if there is no such command
 const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module = nullptr);
 // Returns a picture without a name if the command wasn't registered with a `CommandRow`.
-CommandPicture CmdMgr_GetPicture(uint32_t id);
+CommandPicture CmdMgr_GetPicture(uint32_t commandId);
 
 // Return nothing if there is no such command or if its texts are missing.
-std::optional<std::string> CmdMgr_GetMenuText(uint32_t id);
-std::optional<std::string> CmdMgr_GetQuickHelp(uint32_t id);
-std::optional<std::string> CmdMgr_GetToolTip(uint32_t id);
+std::optional<std::string> CmdMgr_GetMenuText(uint32_t commandId);
+std::optional<std::string> CmdMgr_GetQuickHelp(uint32_t commandId);
+std::optional<std::string> CmdMgr_GetToolTip(uint32_t commandId);
 // Change one of the three texts. Each "|" in the new text is replaced with a blank. If the three texts
 // together would get too long, these functions change nothing and return false.
-bool CmdMgr_SetMenuText(uint32_t id, std::string_view text);
-bool CmdMgr_SetQuickHelp(uint32_t id, std::string_view text);
-bool CmdMgr_SetToolTip(uint32_t id, std::string_view text);
+bool CmdMgr_SetMenuText(uint32_t commandId, std::string_view text);
+bool CmdMgr_SetQuickHelp(uint32_t commandId, std::string_view text);
+bool CmdMgr_SetToolTip(uint32_t commandId, std::string_view text);
 // Returns how many characters can still be added to the three texts together.
-size_t CmdMgr_GetRemainingLength(uint32_t id);
+size_t CmdMgr_GetRemainingTextLength(uint32_t commandId);
 // Restores the original texts of all commands, and deletes the changed texts from the user's settings below
 // `key`.
 void CmdMgr_ResetCommandUIStrings(const Key& key);
@@ -109,6 +109,6 @@ struct CommandState {
   bool radio = false;
   std::optional<std::string> text;
 };
-CommandState CmdMgr_GetState(uint32_t id, ZWND control = nullptr);
+CommandState CmdMgr_GetState(uint32_t commandId, ZWND control = nullptr);
 
 }  // namespace uikit

@@ -43,10 +43,10 @@ TEST_F(Commands, StoresChangedTexts) {
   const uint32_t id = Register("Tools", "Zoom", "&Zoom");
   EXPECT_EQ(CmdMgr_GetToolTip(id), "");
   EXPECT_TRUE(CmdMgr_SetToolTip(id, "a|b"));
-  EXPECT_FALSE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingLength(id) + 1, 'x')));
+  EXPECT_FALSE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingTextLength(id) + 1, 'x')));
   ASSERT_TRUE(CmdMgr_Write(key_));
   EXPECT_EQ(key_.GetSubkey("UI\\Commands").Read("Zoom"), "&Zoom||a b");
-  EXPECT_TRUE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingLength(id), 'x')));
+  EXPECT_TRUE(CmdMgr_SetQuickHelp(id, std::string(CmdMgr_GetRemainingTextLength(id), 'x')));
 
   CmdMgr_Initialize(&key_);
   EXPECT_EQ(CmdMgr_GetQuickHelp(id), "");

@@ -29,10 +29,10 @@ void CAboutDlg::OnInitDialog() {
   CZRDialog::OnInitDialog();
   ScaleFont(Window(), kTitle, kTitleSize, true);
   ScaleFont(Window(), kTrademarks, kSmallPrint, false);
-  if (const desk::Picture picture = desk::Res_Picture(Module()->Handle(), pictureId_))
+  if (const desk::Picture picture = desk::Res_Picture(Module()->GetHandle(), pictureId_))
     desk::Dlg_SetPicture(Window(), kPicture, picture);
   desk::Dlg_SetText(Window(), kVersion,
-                    common::FormatPrintf(String(msg::kProductVersion), {PRODUCT_VERSION}));
+                    common::FormatPrintf(GetString(msg::kProductVersion), {PRODUCT_VERSION}));
   desk::Dlg_SetText(Window(), kCopyright, platform::FromUtf8(PRODUCT_COPYRIGHT));
   desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));
 }

@@ -36,9 +36,9 @@ TEST_F(Dialogs, UneditedLengthsStayExactOrEmpty) {
   margins_.lines = 300;  // shown as 1.17, which would be 299 if it were converted back
   Converse([](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, CMarginsDlg::kLeft), "1.766 cm");
-    for (int i = 0; i < 3; ++i) Press(VK_TAB);
+    for (int i = 0; i < 3; ++i) PressAndReleaseKey(VK_TAB);
     EXPECT_EQ(Dlg_Text(dialog, CMarginsDlg::kWidth), "");
-    EXPECT_FALSE(Dlg_IsModified(dialog, CMarginsDlg::kLines));
+    EXPECT_FALSE(Dlg_IsTextModified(dialog, CMarginsDlg::kLines));
   });
   EXPECT_EQ(std::tie(margins_.left, margins_.width, margins_.lines), std::tuple(1001, std::nullopt, 300));
   EXPECT_EQ(margins_.changes, 0);
@@ -66,10 +66,10 @@ TEST_F(Dialogs, LengthsCanBeTypedAndStepped) {
     SCOPED_TRACE(test.typed);
     Converse([&](ZWND dialog) {
       TypeInto(dialog, test.id, test.typed);
-      for (const uint32_t key : test.keys) Press(key);
+      for (const uint32_t key : test.keys) PressAndReleaseKey(key);
       EXPECT_EQ(Dlg_Text(dialog, test.id), test.shown);
-      EXPECT_EQ(Length_GetInRange(dialog, test.id), test.value);
-      EXPECT_TRUE(Dlg_IsModified(dialog, test.id));
+      EXPECT_EQ(Length_GetValueInRange(dialog, test.id), test.value);
+      EXPECT_TRUE(Dlg_IsTextModified(dialog, test.id));
     });
     EXPECT_GT(std::exchange(margins_.changes, 0), 0);
   }
@@ -108,11 +108,11 @@ TEST_F(Dialogs, F1ShowsAPopupOrOpensTheHelpReader) {
   platform::TestListener reader(kHelpService, kHelpTopic);
   margins_.viewer = &viewer;
   Converse([](ZWND dialog) {
-    for (const uint32_t key : {VK_F1, VK_TAB, VK_F1}) Press(key);
+    for (const uint32_t key : {VK_F1, VK_TAB, VK_F1}) PressAndReleaseKey(key);
     ClickControl(dialog, kIdHelp);
   });
   EXPECT_THAT(viewer.asked, ElementsAre(std::pair(100, 600), std::pair(101, 601)));
-  EXPECT_THAT(reader.Finish(), testing::Contains(testing::HasSubstr("[Group Margins]")));
+  EXPECT_THAT(reader.StopAndTakeCommands(), testing::Contains(testing::HasSubstr("[Group Margins]")));
 }
 
 TEST_F(Dialogs, ModelessDialogUsesLayoutRulesAndIdleEvents) {
@@ -139,16 +139,16 @@ TEST_F(Dialogs, PagesSaveTheirValuesOnOk) {
   struct CNamePage : CZRPage {
     CNamePage() : CZRPage(503) {}
     bool UpdateData(bool save) override {
-      Exchange(save, 100, &name);
+      ExchangeFieldValue(save, 100, &name);
       return !save || IsNonSpaceString(name);
     }
     std::string name = " ";
   } page;
   Sheet sheet{"Names", {page.Page()}};
   ExpectDialog(kSheetDialog, [](ZWND) {
-    Press(VK_RETURN);
-    Type("Ada");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
+    TypeCharacters("Ada");
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Sheet_Run(&sheet, nullptr), kIdOk);
   EXPECT_EQ(page.name, "Ada");
@@ -158,8 +158,8 @@ TEST_F(Dialogs, PasswordContainsOnlyAcceptedCharacters) {
   char phrase[5] = "old";
   for (const uint32_t key : {VK_ESCAPE, VK_RETURN}) {
     ExpectDialog(kPasswordDialog, [&](ZWND) {
-      Type("aЖé€bc");
-      Press(key);
+      TypeCharacters("aЖé€bc");
+      PressAndReleaseKey(key);
     });
     EXPECT_EQ(PasswordDialog(nullptr, kPasswordDialog, nullptr, phrase, sizeof phrase), key == VK_RETURN);
     EXPECT_STREQ(phrase, key == VK_RETURN ? "a\xE9\x80"
@@ -172,14 +172,14 @@ TEST_F(Dialogs, FolderBrowserStartsInTheGivenFolder) {
   std::filesystem::create_directories("shelf/Bücher");
   std::string path = folder_ + "/shelf/Bücher/";
   bool isDrive = true;
-  ExpectDialog(kBrowseDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kBrowseDialog, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive));
   EXPECT_EQ(path, folder_ + "/shelf/Bücher");
   EXPECT_FALSE(isDrive);
 
   ExpectDialog(kBrowseDialog, [](ZWND) {
-    Press(VK_HOME);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_HOME);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive) && isDrive);
 }
@@ -204,7 +204,7 @@ TEST_F(Dialogs, AboutBoxShowsVersionAndSystem) {
   ExpectDialog(502, [](ZWND dialog) {
     EXPECT_THAT(Dlg_Text(dialog, 133), testing::MatchesRegex("Version [0-9.]+"));
     EXPECT_NE(Dlg_Text(dialog, 136), "");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   AboutDialog(nullptr, 502, 1);
 }

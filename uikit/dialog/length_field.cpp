@@ -21,7 +21,7 @@ class LengthField : public QAbstractSpinBox {
       if (showing_) return;
       exact_.reset();
       update();  // redraws the arrows, which may have to be enabled or disabled
-      desk::Dlg_Notify(this, desk::kChanged);
+      desk::Dlg_NotifyDialog(this, desk::kChanged);
     });
   }
 
@@ -56,7 +56,7 @@ class LengthField : public QAbstractSpinBox {
     Show(value);
     lineEdit()->selectAll();
     lineEdit()->setModified(true);
-    desk::Dlg_Notify(this, desk::kChanged);
+    desk::Dlg_NotifyDialog(this, desk::kChanged);
   }
 
   QSize sizeHint() const override { return QAbstractSpinBox::sizeHint().expandedTo(minimumSize()); }
@@ -102,35 +102,35 @@ void Length_Register() {
                                 [](QWidget* parent, uint32_t) { return new LengthField(parent); });
 }
 
-void Length_Setup(ZWND dialog, int id, LengthSetup setup) {
-  if (LengthField* field = FieldOf(dialog, id)) field->SetUp(std::move(setup));
+void Length_SetupField(ZWND dialog, int fieldId, LengthSetup setup) {
+  if (LengthField* field = FieldOf(dialog, fieldId)) field->SetUp(std::move(setup));
 }
 
-void Length_Set(ZWND dialog, int id, std::optional<int32_t> value) {
-  if (LengthField* field = FieldOf(dialog, id)) field->Show(value);
+void Length_SetValue(ZWND dialog, int fieldId, std::optional<int32_t> twips) {
+  if (LengthField* field = FieldOf(dialog, fieldId)) field->Show(twips);
 }
 
-std::optional<int32_t> Length_Get(ZWND dialog, int id) {
-  const LengthField* field = FieldOf(dialog, id);
+std::optional<int32_t> Length_GetValue(ZWND dialog, int fieldId) {
+  const LengthField* field = FieldOf(dialog, fieldId);
   return field ? field->Value() : std::nullopt;
 }
 
-std::optional<int32_t> Length_GetInRange(ZWND dialog, int id) {
-  const std::optional<int32_t> value = Length_Get(dialog, id);
+std::optional<int32_t> Length_GetValueInRange(ZWND dialog, int fieldId) {
+  const std::optional<int32_t> value = Length_GetValue(dialog, fieldId);
   if (!value) return std::nullopt;
-  const LengthSetup& setup = FieldOf(dialog, id)->Setup();
+  const LengthSetup& setup = FieldOf(dialog, fieldId)->Setup();
   return std::max(setup.min, std::min(*value, setup.max));
 }
 
-std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit) {
-  if (const LengthField* field = FieldOf(dialog, id); field && field->Setup().unit == unit)
+std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int fieldId, int32_t unit) {
+  if (const LengthField* field = FieldOf(dialog, fieldId); field && field->Setup().unit == unit)
     return field->Value();
-  return ParseLength(desk::Dlg_Text(dialog, id), unit, GetLocalLengthWords());
+  return ParseLength(desk::Dlg_Text(dialog, fieldId), unit, GetLocalLengthWords());
 }
 
-void SetDlgItemTwips(ZWND dialog, int id, int32_t twips, int32_t unit) {
-  LengthField* field = FieldOf(dialog, id);
-  if (!field) return desk::Dlg_SetText(dialog, id, TwipsToLocalString(twips, unit));
+void SetDlgItemTwips(ZWND dialog, int fieldId, int32_t twips, int32_t unit) {
+  LengthField* field = FieldOf(dialog, fieldId);
+  if (!field) return desk::Dlg_SetText(dialog, fieldId, TwipsToLocalString(twips, unit));
   LengthSetup setup = field->Setup();
   setup.unit = unit;
   field->SetUp(std::move(setup));

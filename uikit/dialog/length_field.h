@@ -33,19 +33,19 @@ struct LengthSetup {
   // for steps.
   std::function<int32_t(int32_t value, int direction)> stepper;
 };
-void Length_Setup(ZWND dialog, int id, LengthSetup setup);
+void Length_SetupField(ZWND dialog, int fieldId, LengthSetup setup);
 
-// Passing nothing clears the field. `Length_Get` returns exactly the value that was set, even if the
-// displayed text is rounded, until the user edits the text. `desk::Dlg_IsModified` reports whether that has
-// happened.
-void Length_Set(ZWND dialog, int id, std::optional<int32_t> value);
-std::optional<int32_t> Length_Get(ZWND dialog, int id);
+// Passing nothing clears the field. `Length_GetValue` returns exactly the value that was set, even if the
+// displayed text is rounded, until the user edits the text. `desk::Dlg_IsTextModified` reports whether that
+// has happened.
+void Length_SetValue(ZWND dialog, int fieldId, std::optional<int32_t> twips);
+std::optional<int32_t> Length_GetValue(ZWND dialog, int fieldId);
 // Returns the value, limited to the field's range.
-std::optional<int32_t> Length_GetInRange(ZWND dialog, int id);
+std::optional<int32_t> Length_GetValueInRange(ZWND dialog, int fieldId);
 
-// These functions also work with ordinary text fields. For integers, use `desk::Dlg_Int` and
+// These functions also work with ordinary text fields. For integers, use `desk::Dlg_GetInt` and
 // `desk::Dlg_SetInt`.
-std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit);
-void SetDlgItemTwips(ZWND dialog, int id, int32_t twips, int32_t unit);
+std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int fieldId, int32_t unit);
+void SetDlgItemTwips(ZWND dialog, int fieldId, int32_t twips, int32_t unit);
 
 }  // namespace uikit

@@ -18,7 +18,7 @@ std::string GetIntegerFormat(int64_t value) {
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;
-  desk::Loop_PumpWindow(nullptr, milliseconds);
+  desk::Loop_ProcessWindowEvents(nullptr, milliseconds);
 }
 
 bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness) {

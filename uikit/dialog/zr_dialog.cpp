@@ -45,8 +45,9 @@ bool CZRDialog::Create() {
 
 void* CZRDialog::FindDialogModule() const {
   if (!module_) return nullptr;
-  const bool hasIt = std::ranges::count(Res_ListIds(module_->Handle(), "dialog"), dialogId_) > 0;
-  return hasIt || !module_->English() ? module_->Handle() : module_->English()->Handle();
+  const bool hasIt = std::ranges::count(Res_ListIds(module_->GetHandle(), "dialog"), dialogId_) > 0;
+  return hasIt || !module_->GetEnglishModule() ? module_->GetHandle()
+                                               : module_->GetEnglishModule()->GetHandle();
 }
 
 DialogProc CZRDialog::MakeDialogProc() {
@@ -76,9 +77,9 @@ intptr_t CZRDialog::ZRDialogProc(ZWND window, uint32_t message, uintptr_t wparam
       wparam == kIdleTimer ? OnIdle() : OnTimer(wparam);
       return 0;
     case WM_COMMAND:
-      if (wparam == MakeCommand(kIdOk, kClicked)) {
+      if (wparam == MakeCommandParam(kIdOk, kClicked)) {
         OnOK();
-      } else if (wparam == MakeCommand(kIdCancel, kClicked)) {
+      } else if (wparam == MakeCommandParam(kIdCancel, kClicked)) {
         OnCancel();
       } else {
         OnCommand(CommandId(wparam), CommandCode(wparam));
@@ -135,13 +136,13 @@ void CZRDialog::OnHelp(int id) {
 
 // Shows the topic for one control in a popup. The Help button isn't handled here, because it shows the topic
 // for the whole dialog.
-bool CZRDialog::ShowContextHelp(int id) {
+bool CZRDialog::ShowContextHelp(int controlId) {
   const std::span<const tagCTXTHELP> table = GetContextHelp();
-  TopicViewer* viewer = table.empty() || id == kIdHelp ? nullptr : GetHelpObject();
+  TopicViewer* viewer = table.empty() || controlId == kIdHelp ? nullptr : GetHelpObject();
   if (!viewer) return false;
-  const auto entry = std::ranges::find(table, id, &tagCTXTHELP::control);
+  const auto entry = std::ranges::find(table, controlId, &tagCTXTHELP::control);
   const int topic = entry != table.end() && entry->topic != -1 ? entry->topic : GetNoHelpID();
-  return viewer->ShowTopic(id ? Item(id) : window_, topic);
+  return viewer->ShowTopic(controlId ? GetControl(controlId) : window_, topic);
 }
 
 void CZRDialog::OnOK() {
@@ -166,23 +167,23 @@ void CZRDialog::SetIdle(bool enable) {
   enable ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
 }
 
-void CZRDialog::Exchange(bool save, int id, std::string* text) {
-  if (!save) return Dlg_SetText(window_, id, *text);
-  *text = Dlg_Text(window_, id);
+void CZRDialog::ExchangeFieldValue(bool save, int fieldId, std::string* text) {
+  if (!save) return Dlg_SetText(window_, fieldId, *text);
+  *text = Dlg_Text(window_, fieldId);
 }
 
-void CZRDialog::Exchange(bool save, int id, bool* checked) {
-  if (!save) return Dlg_SetChecked(window_, id, *checked);
-  *checked = Dlg_IsChecked(window_, id);
+void CZRDialog::ExchangeFieldValue(bool save, int fieldId, bool* checked) {
+  if (!save) return Dlg_SetChecked(window_, fieldId, *checked);
+  *checked = Dlg_IsChecked(window_, fieldId);
 }
 
-void CZRDialog::Exchange(bool save, int id, int* value) {
-  if (!save) return Dlg_SetInt(window_, id, *value);
-  *value = Dlg_Int(window_, id).value_or(*value);
+void CZRDialog::ExchangeFieldValue(bool save, int fieldId, int* value) {
+  if (!save) return Dlg_SetInt(window_, fieldId, *value);
+  *value = Dlg_GetInt(window_, fieldId).value_or(*value);
 }
 
 void CZRDialog::SetError(uint32_t format, Inserts inserts) {
-  SetError(String(format), inserts);
+  SetError(GetString(format), inserts);
 }
 
 void CZRDialog::SetError(std::string_view format, Inserts inserts) {
@@ -194,7 +195,7 @@ int CZRDialog::ErrorMessageBox(uint32_t style) {
 }
 
 int CZRDialog::ErrorMessageBox(uint32_t format, uint32_t style, Inserts inserts) {
-  return ErrorMessageBox(String(format), style, inserts);
+  return ErrorMessageBox(GetString(format), style, inserts);
 }
 
 int CZRDialog::ErrorMessageBox(std::string_view format, uint32_t style, Inserts inserts) {
@@ -203,11 +204,11 @@ int CZRDialog::ErrorMessageBox(std::string_view format, uint32_t style, Inserts 
 }
 
 void CZRDialog::InitSpinner(int id, int32_t value, int32_t min, int32_t max, int32_t step, int32_t unit) {
-  Length_Setup(window_, id, {.unit = unit, .min = min, .max = max, .step = step});
-  Dlg_SetRange(window_, id, min, max, step);
+  Length_SetupField(window_, id, {.unit = unit, .min = min, .max = max, .step = step});
+  Dlg_SetNumberRange(window_, id, min, max, step);
   if (unit == kUnitPlain) Dlg_SetInt(window_, id, value);
   SetDlgItemTwips(window_, id, value, unit);
-  AddTool(id, common::FormatPrintf(String(msg::kRangeTip),
+  AddTool(id, common::FormatPrintf(GetString(msg::kRangeTip),
                                    {TwipsToLocalString(min, unit), TwipsToLocalString(max, unit)}));
 }
 

@@ -95,17 +95,17 @@ class CZRDialog {
 
   void EndDialog(int result);
   void SetIdle(bool enable);
-  ZWND Item(int id) const { return desk::Dlg_GetControl(window_, id); }
-  ZWND Parent() const { return parent_; }
-  uint32_t DialogId() const { return dialogId_; }
+  ZWND GetControl(int controlId) const { return desk::Dlg_GetControl(window_, controlId); }
+  ZWND GetParent() const { return parent_; }
+  uint32_t GetDialogId() const { return dialogId_; }
   const ResourceModule* Module() const { return module_; }
-  const char* String(uint32_t textId) const { return module_->String(textId); }
+  const char* GetString(uint32_t textId) const { return module_->GetString(textId); }
 
   // Copies one value in `UpdateData`. When saving, `*value` remains unchanged if the field doesn't contain a
   // number.
-  void Exchange(bool save, int id, std::string* text);
-  void Exchange(bool save, int id, bool* checked);
-  void Exchange(bool save, int id, int* value);
+  void ExchangeFieldValue(bool save, int fieldId, std::string* text);
+  void ExchangeFieldValue(bool save, int fieldId, bool* checked);
+  void ExchangeFieldValue(bool save, int fieldId, int* value);
 
   // `format` may contain "%s" and "%d", and must be a literal or a text from the resources. Pass names, paths
   // and error messages as inserts.
@@ -127,7 +127,7 @@ class CZRDialog {
 
  private:
   intptr_t ZRDialogProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
-  bool ShowContextHelp(int id);
+  bool ShowContextHelp(int controlId);
 
   const ResourceModule* module_;
   uint32_t dialogId_;
@@ -145,7 +145,7 @@ class CZRPage : public CZRDialog {
   explicit CZRPage(uint32_t dialogId, const ResourceModule* module = nullptr)
       : CZRDialog(module, dialogId, nullptr) {}
 
-  desk::SheetPage Page() { return {FindDialogModule(), DialogId(), MakeDialogProc()}; }
+  desk::SheetPage Page() { return {FindDialogModule(), GetDialogId(), MakeDialogProc()}; }
 
  protected:
   virtual void OnEnter() {}

@@ -23,12 +23,12 @@ std::string& Title() {
 
 }  // namespace
 
-std::string FormatString(uint32_t textId, Inserts inserts) {
+std::string FormatResourceString(uint32_t textId, Inserts inserts) {
   return common::FormatPrintf(FastString(textId), inserts);
 }
 
 bool Brevio_Error(uint32_t textId, Inserts inserts) {
-  Brevio_SetError(FormatString(textId, inserts));
+  Brevio_SetError(FormatResourceString(textId, inserts));
   return true;
 }
 
@@ -41,7 +41,7 @@ void Brevio_SetError(std::string_view text, bool isFault) {
   errorIsFault = isFault;
 }
 
-bool Brevio_IsFault() {
+bool Brevio_IsCurrentErrorFault() {
   return errorIsFault;
 }
 

@@ -15,7 +15,7 @@ namespace uikit {
 using Inserts = std::initializer_list<common::Insert>;
 
 // Returns a text from `g_hinstResource`, with "%s" and "%d" replaced by the inserts.
-std::string FormatString(uint32_t textId, Inserts inserts = {});
+std::string FormatResourceString(uint32_t textId, Inserts inserts = {});
 
 // Sets the current error to a text from `g_hinstResource`, and returns true.
 bool Brevio_Error(uint32_t textId, Inserts inserts = {});
@@ -25,7 +25,7 @@ bool Brevio_Fail(uint32_t textId, Inserts inserts = {});
 // Sets the current error to any text; "%" has no special meaning in it. If `isFault` is false, the message
 // isn't really an error (for example, if a query has found nothing) and is shown without an error icon.
 void Brevio_SetError(std::string_view text, bool isFault = true);
-bool Brevio_IsFault();
+bool Brevio_IsCurrentErrorFault();
 bool Brevio_XvtWindowsError();  // sets the current error to the system's message for `errno`
 // Set the current error to the last error message of the manager or of the controls library, and return
 // `code`.

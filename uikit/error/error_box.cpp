@@ -6,7 +6,7 @@ namespace uikit {
 int Brevio_ErrorMessageBox(ZWND owner, uint32_t style) {
   // Copy the text, because code that runs while the message box is open may set another error.
   const std::string text = Brevio_GetError();
-  const uint32_t shown = Brevio_IsFault() ? style : desk::kIconInformation;
+  const uint32_t shown = Brevio_IsCurrentErrorFault() ? style : desk::kIconInformation;
   return desk::Dlg_MessageBox(owner, text, Brevio_GetTitle(), shown);
 }
 

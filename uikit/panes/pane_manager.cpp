@@ -44,7 +44,7 @@ int32_t PaneMgr_Split(CPaneMgr* manager, int32_t pane, int32_t orientation, int3
 
 int32_t PaneMgr_DoSplit(CPaneMgr* manager, int32_t pane, int32_t orientation, int32_t thousandths) {
   const int32_t added = manager->splits.Split(pane, orientation, thousandths);
-  manager->panes.resize(manager->splits.PaneCount());
+  manager->panes.resize(manager->splits.GetPaneCount());
   return added;
 }
 
@@ -59,7 +59,7 @@ bool PaneMgr_SetSplitInfo(CPaneMgr* manager, std::span<const tagSPLITINFO> split
 }
 
 int32_t PaneMgr_GetCount(const CPaneMgr* manager) {
-  return manager->splits.PaneCount();
+  return manager->splits.GetPaneCount();
 }
 
 uintptr_t PaneMgr_GetData(const CPaneMgr* manager, int32_t pane) {

@@ -18,7 +18,7 @@ struct CPane {
 
 struct CPaneMgr {
   ZRECT GetLayoutArea() const { return splits.GetLayoutArea(requestedArea); }
-  PaneLayout LayOut() const { return splits.LayOut(GetLayoutArea(), edge); }
+  PaneLayout LayOut() const { return splits.LayOutPanes(GetLayoutArea(), edge); }
 
   SplitTree splits;
   std::vector<CPane> panes = {CPane()};

@@ -28,7 +28,7 @@ void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
                           : manager->LayOut();
   // The panes contain child windows, which paint themselves.
   for (const ZRECT& pane : layout.panes) {
-    if (!pane.IsEmpty()) desk::Draw_ExcludeClip(surface, pane);
+    if (!pane.IsEmpty()) desk::Draw_ExcludeFromClip(surface, pane);
   }
   desk::Draw_Fill(surface, manager->requestedArea, desk::Style_Color(desk::SystemColor::kFace));
   for (const PaneBar& bar : layout.bars) desk::Style_DrawSplitter(surface, bar.rect.Inflated(-1, -1));
@@ -57,7 +57,7 @@ bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
   desk::Overlay outline(window);
   const auto moveTo = [&](ZPOINT to) {
     moved = before;
-    moved.splits.Drag(before.GetLayoutArea(), before.edge, point, to);
+    moved.splits.DragBar(before.GetLayoutArea(), before.edge, point, to);
     const PaneLayout layout = moved.LayOut();
     std::vector<ZRECT> bars;
     for (const size_t bar : hit) {

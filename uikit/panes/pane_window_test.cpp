@@ -47,7 +47,7 @@ TEST_F(PaneWindowTest, CursorIndicatesTheBarsAndEscapeDoesNotEndADrag) {
             [&] {
               MoveMouse(window_, {80, 40});
             },
-            [&] { Press(VK_ESCAPE); },
+            [&] { PressAndReleaseKey(VK_ESCAPE); },
             [&] {
               ReleaseMouse(window_, {60, 30});
             }});

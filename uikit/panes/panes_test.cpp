@@ -18,7 +18,7 @@ Manager Make(const ZRECT& area, const std::vector<tagSPLITINFO>& splits) {
 }
 
 void Drag(const Manager& manager, ZPOINT from, ZPOINT to) {
-  manager->splits.Drag(manager->GetLayoutArea(), manager->edge, from, to);
+  manager->splits.DragBar(manager->GetLayoutArea(), manager->edge, from, to);
 }
 
 // Checks that every pixel belongs either to exactly one pane or to a bar. Bars may overlap only where one

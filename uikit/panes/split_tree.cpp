@@ -43,7 +43,8 @@ struct SplitTree::Walk {
 };
 
 int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths) {
-  if (pane < 0 || pane >= PaneCount() || (orientation != kSplitHorizontal && orientation != kSplitVertical)) {
+  if (pane < 0 || pane >= GetPaneCount() ||
+      (orientation != kSplitHorizontal && orientation != kSplitVertical)) {
     return -1;
   }
   const Axis axis = AxisOf(orientation);
@@ -147,27 +148,27 @@ void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, W
   }
 }
 
-PaneLayout SplitTree::LayOut(const ZRECT& area, int32_t edge) const {
-  Walk walk{area, {std::vector<ZRECT>(PaneCount()), std::vector<PaneBar>(splits_.size())}};
+PaneLayout SplitTree::LayOutPanes(const ZRECT& area, int32_t edge) const {
+  Walk walk{area, {std::vector<ZRECT>(GetPaneCount()), std::vector<PaneBar>(splits_.size())}};
   LayOutSplit(splits_.empty() ? kNone : 0, 0, {area.Inflated(-edge, -edge), area}, &walk);
   return walk.layout;
 }
 
-void SplitTree::Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to) {
-  const std::vector<PaneBar> bars = LayOut(area, edge).bars;
-  ZPOINT shift = to - from;
+void SplitTree::DragBar(const ZRECT& area, int32_t edge, ZPOINT startPoint, ZPOINT endPoint) {
+  const std::vector<PaneBar> bars = LayOutPanes(area, edge).bars;
+  ZPOINT shift = endPoint - startPoint;
   auto shiftOf = [&](const PaneBar& bar) -> int32_t& {
     return bar.orientation == kSplitHorizontal ? shift.y : shift.x;
   };
   for (const PaneBar& bar : bars) {
-    if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.minShift, bar.maxShift);
+    if (bar.rect.Contains(startPoint)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.minShift, bar.maxShift);
   }
   // A bar may have been displaced to make room for others. Store its visible position, so that it doesn't
   // jump back.
   for (size_t i = 0; i < bars.size(); ++i) {
     const Axis axis = AxisOf(bars[i].orientation);
     const int32_t line = bars[i].rect.*axis.start + kBarThickness / 2 - area.*axis.start +
-                         (bars[i].rect.Contains(from) ? shiftOf(bars[i]) : 0);
+                         (bars[i].rect.Contains(startPoint) ? shiftOf(bars[i]) : 0);
     if (line != MulDiv(splits_[i].position, axis.Extent(area), kWhole)) {
       splits_[i].position = MulDiv(line, kWhole, axis.Extent(area));
     }

@@ -28,18 +28,18 @@ struct PaneLayout {
 
 class SplitTree {
  public:
-  int32_t PaneCount() const { return static_cast<int32_t>(splits_.size()) + 1; }
+  int32_t GetPaneCount() const { return static_cast<int32_t>(splits_.size()) + 1; }
   // See PaneMgr_DoSplit and PaneMgr_GetSplitInfo.
   int32_t Split(int32_t pane, int32_t orientation, int32_t thousandths);
   std::vector<tagSPLITINFO> Save() const;
 
   // Returns the requested area, enlarged if it is too small for all bars.
   ZRECT GetLayoutArea(ZRECT requestedArea) const;
-  PaneLayout LayOut(const ZRECT& area, int32_t edge) const;
+  PaneLayout LayOutPanes(const ZRECT& area, int32_t edge) const;
 
-  // Moves the bars at `from` toward `to`: horizontal bars vertically, and vertical bars horizontally. Several
-  // bars of the same orientation move together, only as far as all of them can.
-  void Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to);
+  // Moves the bars at `startPoint` toward `endPoint`: horizontal bars vertically, and vertical bars
+  // horizontally. Several bars of the same orientation move together, only as far as all of them can.
+  void DragBar(const ZRECT& area, int32_t edge, ZPOINT startPoint, ZPOINT endPoint);
 
  private:
   // Split n creates pane n + 1. `first` and `second` are the later splits on the two sides of the bar, or

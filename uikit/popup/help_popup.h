@@ -28,7 +28,7 @@ class CZRHelp : public TopicViewer {
   bool ShowTopic(ZWND anchor, uint32_t topic) override;
 
   ZWND Window() const;  // null if the popup isn't visible
-  const std::string& Error() const { return error_; }
+  const std::string& GetError() const { return error_; }
 
  private:
   bool Find(std::string_view query);

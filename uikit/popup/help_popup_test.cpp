@@ -34,14 +34,14 @@ TEST_F(HelpPopup, ShowsTopicsUntilAKeyOrMouseButtonIsPressed) {
     CZRHelp help(session_, "help.tav");
     help.SetKeepOpen(keepOpen);
     ASSERT_TRUE(help.ShowTopic(anchor_, "tide indent" + std::string(300, ' ') + "not margin"))
-        << help.Error();
+        << help.GetError();
     EXPECT_EQ(Wnd_GetText(help.Window()), "<b>No</b> tide & no indent is 0.");
     const ZRECT place = Wnd_GetScreenRect(help.Window());
     EXPECT_EQ(place.Intersected(screen), place);
-    test::Press(VK_SPACE);
+    test::PressAndReleaseKey(VK_SPACE);
     EXPECT_FALSE(help.Window());
 
-    ASSERT_TRUE(help.ShowTopic(anchor_, "long")) << help.Error();
+    ASSERT_TRUE(help.ShowTopic(anchor_, "long")) << help.GetError();
     EXPECT_EQ(Wnd_GetText(help.Window()).size(), 4096u);
     EXPECT_LT(Wnd_GetRect(help.Window()).Width(), 420);
     test::Click(help.Window(), {5, 5});
@@ -58,7 +58,7 @@ TEST_F(HelpPopup, ReportsErrorsWithoutOpeningAWindow) {
   for (const auto& test : kCases) {
     CZRHelp help(session_, test.infobase);
     EXPECT_FALSE(help.ShowTopic(anchor_, test.query));
-    EXPECT_THAT(help.Error(), HasSubstr(test.error));
+    EXPECT_THAT(help.GetError(), HasSubstr(test.error));
     EXPECT_FALSE(help.Window());
   }
 }

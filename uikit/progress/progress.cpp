@@ -34,8 +34,8 @@ void WaitUntilVisible(const ZWND& dialog, bool takesInput) {
   const auto end = std::chrono::steady_clock::now() + kMaxWaitUntilVisible;
   while (dialog && !Wnd_GetWidgetAs<QWidget>(dialog)->windowHandle()->isExposed() &&
          std::chrono::steady_clock::now() < end)
-    Loop_PumpWindow(takesInput ? dialog : nullptr, 5);
-  if (dialog) Loop_PumpWindow(takesInput ? dialog : nullptr);
+    Loop_ProcessWindowEvents(takesInput ? dialog : nullptr, 5);
+  if (dialog) Loop_ProcessWindowEvents(takesInput ? dialog : nullptr);
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ tagPROGRESSBAR::tagPROGRESSBAR() {
 
 tagPROGRESSBAR::~tagPROGRESSBAR() {
   Close();
-  if (--progressCount == 0) Loop_RequestIdle();  // continue postponed idle processing
+  if (--progressCount == 0) Loop_RequestIdleCall();  // continue postponed idle processing
 }
 
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
@@ -55,13 +55,13 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   cancellable_ = form == kProgressDialog || form == kProgressInStatusBar;
   takesInput_ = takesInput;
   const DialogProc procedure = [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
-    if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked) && cancellable_) {
+    if (message == WM_COMMAND && wparam == MakeCommandParam(kIdCancel, kClicked) && cancellable_) {
       cancelled_ = true;
       Close();
     }
     return intptr_t{0};
   };
-  void* module = g_hinstResource->Handle();
+  void* module = g_hinstResource->GetHandle();
   statusBar_ = statusBar;
   dialog_ = statusBar ? Dlg_CreateChild(module, form, statusBar, procedure)
                       : Dlg_Create(module, form, owner, procedure);
@@ -94,7 +94,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   return true;
 }
 
-bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
+bool tagPROGRESSBAR::ShowProgress(uint32_t percent, std::string_view text) {
   if (cancelled_) return false;
   if (percent <= 100) percent_ = percent;
   if (!text.empty()) text_ = text;
@@ -102,10 +102,10 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
 
   Dlg_SetText(dialog_, kStatusText, text_);
   // With a range of 0 to 0, the bar shows an animation without a percentage.
-  Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);
+  Dlg_SetNumberRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
-  Loop_PumpWindow(takesInput_ ? dialog_ : nullptr);
+  Loop_ProcessWindowEvents(takesInput_ ? dialog_ : nullptr);
   nextEventsTime_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return !cancelled_;
 }
@@ -114,7 +114,7 @@ bool tagPROGRESSBAR::ShowFilterTexts(uint32_t percent, const char* first, const 
   if (first) filterTexts_[0] = first;
   if (second) filterTexts_[1] = second;
   const bool any = !filterTexts_[0].empty() || !filterTexts_[1].empty();
-  return Show(percent, any ? filterTexts_[0] + ' ' + filterTexts_[1] : "");
+  return ShowProgress(percent, any ? filterTexts_[0] + ' ' + filterTexts_[1] : "");
 }
 
 void tagPROGRESSBAR::Close() {
@@ -143,7 +143,7 @@ bool EndProgressDialog(Progress progress) {
 }
 
 bool ProgressStatus(tagPROGRESSBAR* progress, uint32_t percent, std::string_view text) {
-  return !progress || progress->Show(percent, text);
+  return !progress || progress->ShowProgress(percent, text);
 }
 
 bool ProgressStatusPercent(tagPROGRESSBAR* progress, uint32_t percent) {

@@ -35,7 +35,7 @@ class tagPROGRESSBAR {
 
   bool Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form,
              bool takesInput);
-  bool Show(uint32_t percent, std::string_view text);
+  bool ShowProgress(uint32_t percent, std::string_view text);
   bool ShowFilterTexts(uint32_t percent, const char* first, const char* second);
   bool WasCancelled() const { return cancelled_; }
 

@@ -22,7 +22,7 @@ TEST_F(ProgressTest, PaintsAllWindowsBeforeTheFirstReport) {
   desk::Wnd_Invalidate(window);
   desk::test::AllowDialog(kProgressDialog);
   const Progress progress = StartProgressDialog(window, nullptr, "Reading");
-  EXPECT_EQ(TakeRecorded().size(), 1u);
+  EXPECT_EQ(TakeRecordedMessages().size(), 1u);
 }
 
 TEST_F(ProgressTest, PostponesOrDiscardsInputWithoutACancelButton) {

@@ -134,7 +134,7 @@ void ShowSheet() {
 
 void ShowOpen() {
   FileDialog request{.filters = {{"Infobases", "*.tav"}, {"All files", "*.*"}},
-                     .help = [](ZWND) {},
+                     .onHelp = [](ZWND) {},
                      .module = sample,
                      .extraDialog = 4};
   Dlg_ChooseFileToOpen(frame, &request);
@@ -196,7 +196,7 @@ void MakeMenu() {
 }  // namespace
 
 int main(int argc, char**) {
-  Desk_StartProgram("trial", "Trial");
+  Desk_InitializeProgram("trial", "Trial");
   const bool german = argc > 1;
   Res_SetToolkitLanguage(german ? 0x407 : 0x409);
   sample = platform::LoadModule(german ? "sampledeu4" : "sampleenu4");

@@ -89,8 +89,8 @@ void BDataTree::Store(std::string_view key, TFRC recordClass, const VDBDATAITEM&
   tables.at(recordClass).Get(key).Merge(item);
 }
 
-TFRC BDataTree::GetUniqueRCT(Comparison comparison) {
-  tables.emplace_back(comparison);
+TFRC BDataTree::GetUniqueRCT(Comparison nameComparison) {
+  tables.emplace_back(nameComparison);
   return static_cast<TFRC>(tables.size() - 1);
 }
 
@@ -118,24 +118,26 @@ XLinkData ChkLksDataTree::RetrieveXLinkData(std::string_view infobaseName) {
   return item ? GetXLinkData(*item) : XLinkData{};
 }
 
-TFRC ChkLksDataTree::StoreXLinkData(std::string_view infobaseName, TFRC kind) {
-  if (const TFRC known = RetrieveXLinkData(infobaseName).at(kind)) return known;
+TFRC ChkLksDataTree::StoreXLinkData(std::string_view infobaseName, TFRC linkClass) {
+  if (const TFRC known = RetrieveXLinkData(infobaseName).at(linkClass)) return known;
   XLinkData added{};
-  added[kind] = GetUniqueRCT(kind == kOtherQueries ? Comparison::kExact : Comparison::kAsNames);
+  added[linkClass] = GetUniqueRCT(linkClass == kOtherQueries ? Comparison::kExact : Comparison::kAsNames);
   Store(infobaseName, kInfobases, {added[0], added[1], added[2], kProvided});
-  return added[kind];
+  return added[linkClass];
 }
 
 bool ChkLksDataTree::IsValidJumpDest(std::string_view destination, const LinkTarget& target) {
   if (!target.CanBeChecked()) return true;
-  if (!target.IsOwn()) return IsNotBad(Retrieve(destination, RetrieveXLinkData(target.name)[kOtherJumps]));
+  if (!target.IsInSameInfobase())
+    return IsNotBad(Retrieve(destination, RetrieveXLinkData(target.name)[kOtherJumps]));
   const VDBDATAITEM* item = Retrieve(destination, kDestinations);
   return !item || item->defined > 0;
 }
 
 bool ChkLksDataTree::IsValidQueryLink(std::string_view query, const LinkTarget& target) {
   return !target.CanBeChecked() ||
-         IsValidQueryTFRC(query, target.IsOwn() ? kQueries : RetrieveXLinkData(target.name)[kOtherQueries]);
+         IsValidQueryTFRC(
+             query, target.IsInSameInfobase() ? kQueries : RetrieveXLinkData(target.name)[kOtherQueries]);
 }
 
 bool ChkLksDataTree::IsValidQueryTFRC(std::string_view query, TFRC recordClass) {

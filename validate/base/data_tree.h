@@ -22,8 +22,8 @@ class Documents {
     uint32_t recordsBefore;
   };
 
-  void Add(std::string path, uint32_t recordsBefore) {
-    documents_.push_back({std::move(path), recordsBefore});
+  void Add(std::string path, uint32_t precedingRecordCount) {
+    documents_.push_back({std::move(path), precedingRecordCount});
   }
   const std::vector<Document>& GetAll() const { return documents_; }
   // Returns the position of an item in the last document. `record` is the number of records so far, or 0 if
@@ -62,9 +62,9 @@ class BDataTree {
   // Calls `visit` with the NameTable::Entry of each name.
   template <typename Visit>
   void ListAll(TFRC recordClass, Visit visit) {
-    if (recordClass < tables.size()) tables[recordClass].ForEach(visit);
+    if (recordClass < tables.size()) tables[recordClass].ForEachName(visit);
   }
-  TFRC GetUniqueRCT(Comparison comparison);
+  TFRC GetUniqueRCT(Comparison nameComparison);
 
   WholeData data;
   Documents documents;
@@ -83,7 +83,7 @@ using XLinkData = std::array<TFRC, 3>;
 struct LinkTarget {
   template <typename Link>
   explicit LinkTarget(const Link& link) : name(flt::ToStringView(link.locator)), hasId(link.infobaseId) {}
-  bool IsOwn() const { return name.empty() && !hasId; }
+  bool IsInSameInfobase() const { return name.empty() && !hasId; }
   // Returns false if the link contains only the ID of another infobase. An ID isn't enough to find the file.
   bool CanBeChecked() const { return !name.empty() || !hasId; }
 
@@ -100,9 +100,9 @@ class ChkLksDataTree : public BDataTree {
   static TFRC GetObjClass(const VDBDATAITEM& item) { return static_cast<TFRC>(item.applied); }
 
   XLinkData RetrieveXLinkData(std::string_view infobaseName);
-  // Returns the record class for one kind of link into another infobase, and creates it if necessary. `kind`
-  // is kOtherJumps, kOtherQueries or kOtherObjects.
-  TFRC StoreXLinkData(std::string_view infobaseName, TFRC kind);
+  // Returns the record class for one kind of link into another infobase, and creates it if necessary.
+  // `linkClass` is kOtherJumps, kOtherQueries or kOtherObjects.
+  TFRC StoreXLinkData(std::string_view infobaseName, TFRC linkClass);
   static XLinkData GetXLinkData(const VDBDATAITEM& item);
 
   // These functions return false only if the last validation found that the link is bad. Unknown links count

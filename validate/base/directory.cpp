@@ -51,10 +51,10 @@ std::string_view TakeText(ByteReader& in) {
 
 void PutTable(ByteWriter& out, NameTable& table) {
   uint32_t count = 0;
-  table.ForEach([&](const NameTable::Entry&) { ++count; });
+  table.ForEachName([&](const NameTable::Entry&) { ++count; });
   out.WriteU8(static_cast<uint8_t>(table.GetComparison()));
   out.WriteU32(count);
-  table.ForEach([&](const NameTable::Entry& entry) {
+  table.ForEachName([&](const NameTable::Entry& entry) {
     const VDBDATAITEM& item = entry.item;
     PutText(out, entry.name);
     for (const uint32_t word : {item.applied, item.defined, item.referenced, item.flags}) out.WriteU32(word);
@@ -67,7 +67,7 @@ NameTable TakeTable(ByteReader& in) {
   NameTable table(in.ReadU8() ? Comparison::kExact : Comparison::kAsNames);
   const uint32_t count = in.ReadU32();
   if (count > in.Remaining() / kSmallestEntry) throw common::DamagedBytes();
-  table.Reserve(count);
+  table.ReserveNames(count);
   for (uint32_t i = 0; i < count; ++i) {
     VDBDATAITEM& item = table.Get(TakeText(in));
     for (uint32_t* word : {&item.applied, &item.defined, &item.referenced, &item.flags}) *word = in.ReadU32();
@@ -128,11 +128,12 @@ uint64_t ComputeChecksum(Bytes bytes) {
   return sum;
 }
 
-std::string GetToFixExtension(std::string_view requested) {
-  while (requested.starts_with('.')) requested.remove_prefix(1);
-  const bool isUsable = !requested.empty() && requested.find_first_of("/\\") == requested.npos &&
-                        !platform::EqualNoCase(requested, "VWD") && !platform::EqualNoCase(requested, "DAT");
-  return std::string(isUsable ? requested.substr(0, kLongestExtension) : kUsualExtension);
+std::string GetToFixExtension(std::string_view requestedExtension) {
+  while (requestedExtension.starts_with('.')) requestedExtension.remove_prefix(1);
+  const bool isUsable =
+      !requestedExtension.empty() && requestedExtension.find_first_of("/\\") == requestedExtension.npos &&
+      !platform::EqualNoCase(requestedExtension, "VWD") && !platform::EqualNoCase(requestedExtension, "DAT");
+  return std::string(isUsable ? requestedExtension.substr(0, kLongestExtension) : kUsualExtension);
 }
 
 std::string ValidationDirectory::GetToFixPath(std::string_view extension) const {

@@ -48,7 +48,7 @@ class ValidationDirectory {
 
 // Returns the file extension for the to-fix list. If the requested extension is unusable, for example because
 // it belongs to another file in the directory, returns "FIX".
-std::string GetToFixExtension(std::string_view requested);
+std::string GetToFixExtension(std::string_view requestedExtension);
 
 // Returns the checksum that is stored at the end of VDB.DAT. It covers all bytes before it.
 uint64_t ComputeChecksum(common::Bytes bytes);

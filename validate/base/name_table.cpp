@@ -22,13 +22,13 @@ uint32_t Hash(std::string_view key) {
 
 }  // namespace
 
-void VDBDATAITEM::IncCount(uint32_t added) {
-  flags |= added;
-  if (added & kApplied) {
+void VDBDATAITEM::IncCount(uint32_t increment) {
+  flags |= increment;
+  if (increment & kApplied) {
     ++applied;
-  } else if (added & kReferenced) {
+  } else if (increment & kReferenced) {
     ++referenced;
-  } else if ((added & kDefined) && !((added & kImplicit) && defined > 0)) {
+  } else if ((increment & kDefined) && !((increment & kImplicit) && defined > 0)) {
     ++defined;
   }
 }
@@ -64,9 +64,9 @@ NameTable::Slot& NameTable::FindSlot(std::string_view key, uint32_t hash) {
   }
 }
 
-void NameTable::Reserve(size_t count) {
-  if (2 * count <= slots_.size()) return;
-  for (const Slot& slot : std::exchange(slots_, std::vector<Slot>(std::bit_ceil(2 * count)))) {
+void NameTable::ReserveNames(size_t nameCount) {
+  if (2 * nameCount <= slots_.size()) return;
+  for (const Slot& slot : std::exchange(slots_, std::vector<Slot>(std::bit_ceil(2 * nameCount)))) {
     if (!slot.entry) continue;
     size_t place = slot.hash;
     while (slots_[place & (slots_.size() - 1)].entry) ++place;
@@ -81,7 +81,7 @@ VDBDATAITEM* NameTable::Find(std::string_view name) {
 }
 
 VDBDATAITEM& NameTable::Get(std::string_view name) {
-  Reserve(entries_.size() + 1);
+  ReserveNames(entries_.size() + 1);
   const std::string_view key = GetKey(name);
   const uint32_t hash = Hash(key);
   Slot& slot = FindSlot(key, hash);

@@ -25,7 +25,7 @@ enum TFCOUNT : uint32_t {
 struct VDBDATAITEM {
   static constexpr size_t kMaxRecords = 50;
 
-  void IncCount(uint32_t added);
+  void IncCount(uint32_t increment);
   void AddRecord(uint32_t record);
   void Merge(const VDBDATAITEM& other);
   bool Exists() const { return defined > 0 || (flags & kProvided); }
@@ -57,11 +57,11 @@ class NameTable {
   // Returns the item for this name, and creates it if necessary. The caller must set a flag in a new item,
   // because items without flags count as removed.
   VDBDATAITEM& Get(std::string_view name);
-  void Reserve(size_t count);
+  void ReserveNames(size_t nameCount);
 
   // Calls `visit` for each name, in the order in which the names were added.
   template <typename Visit>
-  void ForEach(Visit visit) {
+  void ForEachName(Visit visit) {
     for (Entry& entry : entries_)
       if (entry.item.flags) visit(entry);
   }

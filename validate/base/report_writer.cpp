@@ -14,10 +14,10 @@ CFilterWriteLog::CFilterWriteLog(const flt::Messages& messages) : Messages(messa
   if (!Tool()->logObject) flt::Fail(TFERR_NO_LOG);
 }
 
-void CFilterWriteLog::WriteField(const char* field, std::string_view text) const {
-  WriteCode(TF_FIELD, field);
+void CFilterWriteLog::WriteField(const char* fieldName, std::string_view text) const {
+  WriteCode(TF_FIELD, fieldName);
   WriteString(text);
-  WriteCode(TF_END_FIELD, field);
+  WriteCode(TF_END_FIELD, fieldName);
 }
 
 void CFilterWriteLog::WriteHeading(HeadingLevel level, std::string_view title) const {

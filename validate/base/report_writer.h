@@ -17,7 +17,7 @@ class CFilterWriteLog : public flt::Messages {
     return flt::Check(Tool()->report(code, data, number));
   }
   void WriteString(std::string_view text) const { flt::Check(Tool()->report.Text(flt::ToSingleLine(text))); }
-  void WriteField(const char* field, std::string_view text) const;
+  void WriteField(const char* fieldName, std::string_view text) const;
   void WriteHeading(HeadingLevel level, std::string_view title) const;
 
   // Begins a part of the report that contains messages. The log displays messages up to this level, with the

@@ -44,19 +44,19 @@ bool BeginsTextAside(TFCODE code) {
 
 }  // namespace
 
-DropLinks::DropLinks(const flt::FilterStartInfo& start)
+BadLinkRemover::BadLinkRemover(const flt::FilterStartInfo& start)
     : ChainFilter(start), dropsText_(flt::FltOptGetInt(start.options, "DropLinkText", 0) != 0) {
   const ValidationDirectory directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
   directory.LoadNames(tree_);
   validationTime_ = directory.GetTime();
 }
 
-DropLinks::~DropLinks() {
+BadLinkRemover::~BadLinkRemover() {
   flt::CatchExceptions(
       Tool(), [&] { return flt::Messages(Tool()).FltLogMessage(msg::kLinksDropped, {droppedCount_}), 0; });
 }
 
-void DropLinks::CheckValidationAge(const std::string& source) {
+void BadLinkRemover::CheckValidationAge(const std::string& source) {
   std::error_code unknown;
   const auto changed = std::filesystem::last_write_time(source, unknown);
   if (unknown || changed <= validationTime_ || std::exchange(isOutdated_, true)) return;
@@ -65,7 +65,7 @@ void DropLinks::CheckValidationAge(const std::string& source) {
 
 // Returns 0 for codes that are dropped. Otherwise, the reader would assume that the link was rejected, and
 // would not send its end.
-int32_t DropLinks::WriteCode(const flt::Code& code) {
+int32_t BadLinkRemover::WriteCode(const flt::Code& code) {
   if (code.code == TF_TAV_PATHNAME) CheckValidationAge(std::string(code.SecondName()));
   if (code.code == TF_DISABLE) ++disableCount_;
   if (code.code == TF_ENABLE && disableCount_ > 0) --disableCount_;
@@ -80,9 +80,9 @@ int32_t DropLinks::WriteCode(const flt::Code& code) {
   return ForwardNesting(code);
 }
 
-int32_t DropLinks::BeginLink(const flt::Code& link) {
+int32_t BadLinkRemover::BeginLink(const flt::Code& link) {
   Link& state = texts_.back().link;
-  if (IsBad(link)) {
+  if (IsBadLink(link)) {
     // The dropped link would have ended the previous link. That link must now be ended explicitly.
     return std::exchange(state, Link::kDropped) == Link::kPassed ? std::min(next_(TF_END_LINK), 0) : 0;
   }
@@ -92,7 +92,7 @@ int32_t DropLinks::BeginLink(const flt::Code& link) {
   return answer;
 }
 
-int32_t DropLinks::ForwardNesting(const flt::Code& code) {
+int32_t BadLinkRemover::ForwardNesting(const flt::Code& code) {
   const int32_t answer = next_(code);
   if (code.code == TF_NOTE || (answer == 0 && BeginsTextAside(code.code))) {
     texts_.push_back({code.code});
@@ -102,19 +102,19 @@ int32_t DropLinks::ForwardNesting(const flt::Code& code) {
   return answer;
 }
 
-bool DropLinks::IsBad(const flt::Code& link) {
+bool BadLinkRemover::IsBadLink(const flt::Code& link) {
   if (!link.data) return false;
   if (link.code == TF_JUMP_LINK) {
     const FLTJUMPLINK& jump = *link.DataAs<FLTJUMPLINK>();
     const LinkTarget target(jump);
     if (tree_.IsValidJumpDest(ToStringView(jump.destination), target)) return false;
-    FltLogMessage(target.IsOwn() ? msg::kJumpLinkDropped : msg::kExternalJumpLinkDropped,
+    FltLogMessage(target.IsInSameInfobase() ? msg::kJumpLinkDropped : msg::kExternalJumpLinkDropped,
                   {jump.destination, target.name});
   } else if (link.code == TF_QUERY_LINK) {
     const FLTQUERYLINK& query = *link.DataAs<FLTQUERYLINK>();
     const LinkTarget target(query);
     if (tree_.IsValidQueryLink(ToStringView(query.query), target)) return false;
-    FltLogMessage(target.IsOwn() ? msg::kQueryLinkDropped : msg::kExternalQueryLinkDropped,
+    FltLogMessage(target.IsInSameInfobase() ? msg::kQueryLinkDropped : msg::kExternalQueryLinkDropped,
                   {Shown(query.query), target.name});
   } else if (link.code == TF_ENDNOTE_LINK) {
     const char* const query = link.DataAs<FLTQUERYNOTE>()->query;

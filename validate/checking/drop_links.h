@@ -8,10 +8,10 @@
 
 namespace validate {
 
-class DropLinks : public flt::ChainFilter {
+class BadLinkRemover : public flt::ChainFilter {
  public:
-  explicit DropLinks(const flt::FilterStartInfo& start);
-  ~DropLinks() override;
+  explicit BadLinkRemover(const flt::FilterStartInfo& start);
+  ~BadLinkRemover() override;
   int32_t WriteCode(const flt::Code& code) override;
 
  private:
@@ -24,7 +24,7 @@ class DropLinks : public flt::ChainFilter {
 
   void CheckValidationAge(const std::string& source);
   // Returns whether a link is bad, and logs it if so.
-  bool IsBad(const flt::Code& link);
+  bool IsBadLink(const flt::Code& link);
   int32_t BeginLink(const flt::Code& link);
   int32_t ForwardNesting(const flt::Code& code);
 

@@ -34,7 +34,7 @@ std::optional<int32_t> NameRecorder::RecordCode(const flt::Code& code) {
 
 bool NameRecorder::RecordDefinition(const flt::Code& code) {
   const auto define = [&](TFRC recordClass) {
-    AddPos(code.Name(), recordClass, kDefined);
+    AddNameAtPosition(code.Name(), recordClass, kDefined);
     return true;
   };
   switch (code.code) {
@@ -56,13 +56,13 @@ bool NameRecorder::RecordDefinition(const flt::Code& code) {
       Add(code.Name(), kGroups, kDefined | kImplicit, tree_.documents.Locate(0));
       return true;
     case TF_DEFINE_LEVEL_STYLE:
-      AddPos(code.data ? code.Name() : kNormalLevel, kLevels, kReferenced | kProvided);
+      AddNameAtPosition(code.data ? code.Name() : kNormalLevel, kLevels, kReferenced | kProvided);
       return true;
     case TF_BOOKMARK:
       Add(code.Name(), kBookmarks, kDefined, 0);
       return true;
     case TF_DEFINE_NAMED_POPUP:
-      AddPos(ToStringView(code.DataAs<FLTNOTE>()->title), kNamedPopups, kDefined);
+      AddNameAtPosition(ToStringView(code.DataAs<FLTNOTE>()->title), kNamedPopups, kDefined);
       return true;
     default:
       return false;
@@ -90,19 +90,19 @@ bool NameRecorder::RecordUse(const flt::Code& code) {
     case TF_PEN:
       return apply(kHighlighters);
     case TF_GROUP:
-      AddPos(code.Name(), kGroups, kApplied | kProvided);
+      AddNameAtPosition(code.Name(), kGroups, kApplied | kProvided);
       return true;
     case TF_NOTE:
       RecordPopupField(code.data ? code.DataAs<FLTNOTE>()->field : nullptr, kNoteField);
       return true;
     case TF_DEFAULT_PARTITION:
-      if (!Exists(code.Name(), kLevels)) AddPos(code.Name(), kLevels, kUsedEarly);
+      if (!Exists(code.Name(), kLevels)) AddNameAtPosition(code.Name(), kLevels, kUsedEarly);
       return true;
     case TF_PROPERTY_HITLIST:
       for (const auto& column :
            std::span(code.DataAs<FLTHITLISTCOLUMN>(), flt::HitListSettings::Unpack(code.number).count))
         if (column.kind == FLTHITLIST_FIELD && !Exists(ToStringView(column.field), kFields))
-          AddPos(ToStringView(column.field), kFields, kUsedEarly);
+          AddNameAtPosition(ToStringView(column.field), kFields, kUsedEarly);
       return true;
     default:
       return false;
@@ -134,7 +134,7 @@ bool NameRecorder::RecordLink(const flt::Code& code) {
       break;
     case TF_NAMED_POPUP_LINK:
     case TF_DATA_LINK:
-      AddPos(code.Name(), code.code == TF_DATA_LINK ? kDataObjects : kNamedPopups, kReferenced);
+      AddNameAtPosition(code.Name(), code.code == TF_DATA_LINK ? kDataObjects : kNamedPopups, kReferenced);
       break;
     case TF_SCRIPT_LINK:
       Add(code.Name(), kScripts, kReferenced, 0);
@@ -157,24 +157,24 @@ std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
     UseDefinedName(given, kLinkStyles, kApplied);
     return given;
   }
-  AddPos(defaultStyle, kLinkStyles, kApplied | kProvided);
+  AddNameAtPosition(defaultStyle, kLinkStyles, kApplied | kProvided);
   return defaultStyle;
 }
 
 void NameRecorder::RecordJump(const FLTJUMPLINK& link) {
   const LinkTarget target(link);
-  if (const auto recordClass = target.IsOwn() ? kDestinations : HandleXlink(target, kOtherJumps))
-    AddPos(ToStringView(link.destination), *recordClass, kReferenced);
+  if (const auto recordClass = target.IsInSameInfobase() ? kDestinations : HandleXlink(target, kOtherJumps))
+    AddNameAtPosition(ToStringView(link.destination), *recordClass, kReferenced);
 }
 
 void NameRecorder::RecordQuery(const FLTQUERYLINK& link) {
   const LinkTarget target(link);
-  if (const auto recordClass = target.IsOwn() ? kQueries : HandleXlink(target, kOtherQueries))
+  if (const auto recordClass = target.IsInSameInfobase() ? kQueries : HandleXlink(target, kOtherQueries))
     AddLongName(link.query, *recordClass);
 }
 
 void NameRecorder::RecordPopupField(const char* field, const char* defaultField) {
-  AddPos(ToStringView(field).empty() ? defaultField : field, kFields, kApplied | kProvided);
+  AddNameAtPosition(ToStringView(field).empty() ? defaultField : field, kFields, kApplied | kProvided);
 }
 
 void NameRecorder::RecordChange(const flt::Code& code) {
@@ -200,7 +200,7 @@ void NameRecorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, 
   tree_.Add(name, recordClass, IsProvided(name, recordClass) ? flags | kProvided : flags, record);
 }
 
-void NameRecorder::AddPos(std::string_view name, TFRC recordClass, uint32_t flags) {
+void NameRecorder::AddNameAtPosition(std::string_view name, TFRC recordClass, uint32_t flags) {
   Add(name, recordClass, flags, tree_.documents.Locate(structure_.GetRecord()));
 }
 
@@ -211,7 +211,7 @@ void NameRecorder::AddLongName(const char* name, TFRC recordClass) {
 }
 
 void NameRecorder::UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags) {
-  AddPos(name, recordClass, Exists(name, recordClass) ? flags : flags | kUsedEarly);
+  AddNameAtPosition(name, recordClass, Exists(name, recordClass) ? flags : flags | kUsedEarly);
 }
 
 bool NameRecorder::Exists(std::string_view name, TFRC recordClass) {
@@ -219,9 +219,9 @@ bool NameRecorder::Exists(std::string_view name, TFRC recordClass) {
   return item ? item->Exists() : IsProvided(name, recordClass);
 }
 
-std::optional<TFRC> NameRecorder::HandleXlink(const LinkTarget& target, TFRC kind) {
-  if (!target.CanBeChecked() || data_.IsDisabled(kind)) return std::nullopt;
-  return tree_.StoreXLinkData(target.name, kind);
+std::optional<TFRC> NameRecorder::HandleXlink(const LinkTarget& target, TFRC linkClass) {
+  if (!target.CanBeChecked() || data_.IsDisabled(linkClass)) return std::nullopt;
+  return tree_.StoreXLinkData(target.name, linkClass);
 }
 
 }  // namespace validate

@@ -36,13 +36,13 @@ class NameRecorder {
   void RecordChange(const flt::Code& code);
 
   void Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record);
-  void AddPos(std::string_view name, TFRC recordClass, uint32_t flags);
+  void AddNameAtPosition(std::string_view name, TFRC recordClass, uint32_t flags);
   void AddLongName(const char* name, TFRC recordClass);
   // Records the use of a name that must already be defined. If it isn't, its entry is marked with kUsedEarly.
   void UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags);
   bool Exists(std::string_view name, TFRC recordClass);
   // Returns the record class for links into another infobase, or nullopt if such links are not checked.
-  std::optional<TFRC> HandleXlink(const LinkTarget& target, TFRC kind);
+  std::optional<TFRC> HandleXlink(const LinkTarget& target, TFRC linkClass);
 
   // Defined in recorder_objects.cpp:
   std::optional<int32_t> RecordObject(const flt::Code& code);
@@ -50,7 +50,7 @@ class NameRecorder {
   void RecordObjectLink(const FLTOBJECTLINK& link);
   void HandleObject(const ObjectName& object, uint32_t flags);
   TFRC FindRecordClass(const ObjectName& object);
-  TFRC DefaultFamily() const { return data_.rules31 ? kVersion31Objects : kHandlerObjects; }
+  TFRC GetDefaultFamily() const { return data_.rules31 ? kVersion31Objects : kHandlerObjects; }
   // Returns the object that a code defines, renames, removes or inserts. `firstCode` is the first of the
   // codes for the same action, such as TF_DEFINE_BRIXA_OBJECT. The difference between the codes determines
   // the kind of object.

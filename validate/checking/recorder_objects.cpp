@@ -42,7 +42,7 @@ std::optional<int32_t> NameRecorder::RecordObject(const flt::Code& code) {
     if ((code.code == TF_31_OBJECT) != data_.rules31) return TFERR_NOT_HANDLED;
     HandleObject(GetObjectName(code, TF_BRIXA_OBJECT), kApplied);
   } else if (code.code == TF_TITLE_PAGE || code.code == TF_WALLPAPER) {
-    HandleObject({DefaultFamily(), "", code.Name()}, kReferenced);
+    HandleObject({GetDefaultFamily(), "", code.Name()}, kReferenced);
   } else if (code.code == TF_31_TITLE_PAGE && data_.rules31) {
     HandleObject({kVersion31Objects, "", ToStringView(code.DataAs<FLTOBJECTNAME>()->name)}, kReferenced);
   } else {
@@ -55,7 +55,7 @@ NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCO
   const auto kind = static_cast<ObjectKind>(code.code - firstCode);
   if (kind == kEmbedded) return {kOleObjects, kListedOleClass, code.Name()};
   if (flt::GetCodeInfo(code.code).data != flt::ArgumentKind::kObjectName)
-    return {DefaultFamily(), "", code.Name()};
+    return {GetDefaultFamily(), "", code.Name()};
 
   const std::string_view className = ToStringView(code.DataAs<FLTOBJECTNAME>()->className),
                          name = ToStringView(code.DataAs<FLTOBJECTNAME>()->name);
@@ -77,7 +77,7 @@ int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
 
   const FLTOBJECTDEF& block = *code.NumberAs<const FLTOBJECTDEF>();
   ObjectName object = GetObjectName(code, isQuestion ? TF_OK_BRIXA_OBJECT : TF_DEFINE_BRIXA_OBJECT);
-  if (object.family == DefaultFamily())
+  if (object.family == GetDefaultFamily())
     object.className = ToStringView(block.handler).empty() ? kHandlerObjectsClass : block.handler;
 
   const std::pair given(definition, std::string(object.name));
@@ -97,9 +97,9 @@ void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
   const std::string_view name = ToStringView(link.object);
   const std::string_view className =
       ToStringView(link.className).empty() ? kHandlerObjectsClass : link.className;
-  if (!target.IsOwn()) {
+  if (!target.IsInSameInfobase()) {
     if (const auto family = HandleXlink(target, kOtherObjects))
-      AddPos(name, tree_.StoreObjClass(className, *family), kReferenced);
+      AddNameAtPosition(name, tree_.StoreObjClass(className, *family), kReferenced);
   } else if (data_.rules31) {
     HandleObject({kVersion31Objects, EqualNoCase(className, kHandlerObjectsClass) ? "" : className, name},
                  kReferenced);
@@ -117,7 +117,8 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
   if (!recordClass)
     recordClass = tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className,
                                       object.family);
-  flags& kDefined ? AddPos(object.name, recordClass, flags) : UseDefinedName(object.name, recordClass, flags);
+  flags& kDefined ? AddNameAtPosition(object.name, recordClass, flags)
+                  : UseDefinedName(object.name, recordClass, flags);
 }
 
 // Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet or, if no

@@ -27,7 +27,7 @@ bool IsAttribute(TFCODE code) {
 
 }  // namespace
 
-bool StructureChecker::Excludes(TFCODE code) const {
+bool StructureChecker::ExcludesCode(TFCODE code) const {
   const uint32_t classes = flt::GetCodeInfo(code).classes;
   switch (texts_.back().kind) {
     case Kind::kRecords:
@@ -148,11 +148,11 @@ bool StructureChecker::ProcessNesting(TFCODE code) {
   }
 }
 
-void StructureChecker::CountCharacters(uint64_t characters) {
-  if (characters == 0) return;
+void StructureChecker::CountCharacters(uint64_t characterCount) {
+  if (characterCount == 0) return;
   NestingItem& text = texts_.back();
-  position_ += characters;
-  if (!text.isOutsideRecords) recordSize_ += characters;
+  position_ += characterCount;
+  if (!text.isOutsideRecords) recordSize_ += characterCount;
   text.paragraphHasText = true;
   text.awaitsLinkText = false;
 }

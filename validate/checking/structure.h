@@ -18,9 +18,9 @@ class StructureChecker {
 
   // Returns whether the infobase writer would reject this code in the current text, for example a bookmark in
   // a header.
-  bool Excludes(TFCODE code) const;
+  bool ExcludesCode(TFCODE code) const;
   void ProcessCode(const flt::Code& code);
-  void Finish() { CloseRecord(); }
+  void FinishCheck() { CloseRecord(); }
 
   bool IsNested() const { return texts_.size() > 1; }
   // Returns the number of the current record, or 0 in a text outside the records, such as a header.
@@ -41,7 +41,7 @@ class StructureChecker {
 
   bool ProcessText(const flt::Code& code);
   bool ProcessNesting(TFCODE code);
-  void CountCharacters(uint64_t characters);
+  void CountCharacters(uint64_t characterCount);
   void BeginRecord();
   void CloseRecord();
   void CloseParagraph();

@@ -52,7 +52,7 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
   if (code.code == TF_DISABLE) ++disableCount_;
   if (code.code == TF_ENABLE && disableCount_ > 0) --disableCount_;
   if (disableCount_ > 0 || code.code == TF_NONE) return 0;
-  if (structure_.Excludes(code.code)) return TFERR_REFUSED;
+  if (structure_.ExcludesCode(code.code)) return TFERR_REFUSED;
   if (const int32_t lack = code.CheckArguments()) return lack;
 
   if (code.code == TF_TAV_PATHNAME && Session()->parseDepth == 0)  // not an included file
@@ -119,7 +119,7 @@ void ToCheckLks::ProcessSource(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::Close() {
-  structure_.Finish();
+  structure_.FinishCheck();
   if (const _FLTBUILDINFO* build = Tool()->buildInfo; build && !build->title.empty())
     ProcessSource({TF_TITLE, build->title.c_str(), FLTDEF_REPLACE});
   report_.StoreCounts(tree_.data, kSyntaxMessages);

@@ -128,8 +128,9 @@ void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faul
   if (!item || item->applied == 0) faults.Add(msg::kQueriedButNotApplied, {kind, name});
 }
 
-void FaultFinder::CountLinkTo(const std::string& group) {
-  VDBDATAITEM* item = data_.HasLinkOption(kRequireQueryToGroups) ? tree_.Retrieve(group, kGroups) : nullptr;
+void FaultFinder::CountLinkTo(const std::string& groupName) {
+  VDBDATAITEM* item =
+      data_.HasLinkOption(kRequireQueryToGroups) ? tree_.Retrieve(groupName, kGroups) : nullptr;
   if (item && item->referenced == 0) item->IncCount(kReferenced);
 }
 

@@ -41,7 +41,7 @@ class FaultFinder {
   void CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const;
   void CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults);
   void CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const;
-  void CountLinkTo(const std::string& group);
+  void CountLinkTo(const std::string& groupName);
 
   const flt::Messages& messages_;
   ChkLksDataTree& tree_;

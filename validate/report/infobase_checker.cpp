@@ -71,9 +71,9 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
   };
   const std::string file = name.substr(name.find_last_of("/\\>") + 1);
   if (opens(name)) {
-    WriteNote(report_.GetString(msg::kFoundByLinkFile));
+    WriteReportNote(report_.GetString(msg::kFoundByLinkFile));
   } else if (file != name && !file.empty() && opens(file)) {
-    WriteNote(report_.GetString(msg::kFoundByLinkFile) + (" " + file));
+    WriteReportNote(report_.GetString(msg::kFoundByLinkFile) + (" " + file));
   } else if (!OpenByTitle(name, passPhrase)) {
     return false;
   }
@@ -92,7 +92,7 @@ bool XLinksChk::OpenByTitle(const std::string& title, const std::string& passPhr
     }
     return false;
   }
-  WriteNote(report_.GetString(msg::kFoundByTitle) + found->database);
+  WriteReportNote(report_.GetString(msg::kFoundByTitle) + found->database);
   if (TryOpen(found->path, passPhrase)) return true;
   report_.FltLogMessage(msg::kCannotOpenBecause, {found->path, Tav_GetErrorA()});
   return false;
@@ -110,16 +110,16 @@ bool XLinksChk::TryOpen(const std::string& locator, const std::string& passPhras
   return result == TAV_OK;
 }
 
-void XLinksChk::WriteNote(const std::string& text) const {
+void XLinksChk::WriteReportNote(const std::string& text) const {
   const FLTNOTE note{.width = 7200, .height = 2880};
   const bool hasNotes = report_.WriteCode(TF_NOTE, &note) == 0;
   report_.WriteString(text);
   report_.WriteCode(hasNotes ? TF_END_NOTE : TF_END_LINE);
 }
 
-void XLinksChk::ReportInfobaseVersion(std::string_view name) const {
+void XLinksChk::ReportInfobaseVersion(std::string_view infobaseName) const {
   char locator[TAV_PATH_SIZE];
-  if (Tav_GetUILA(infobase_.get(), locator) == TAV_OK && !platform::EqualNoCase(locator, name)) {
+  if (Tav_GetUILA(infobase_.get(), locator) == TAV_OK && !platform::EqualNoCase(locator, infobaseName)) {
     report_.WriteString(platform::MixedToRecordText(locator));
     report_.WriteCode(TF_END_LINE);
   }
@@ -146,13 +146,13 @@ bool XLinksChk::ObjectExists(const std::string& className, const std::string& na
   return exists;
 }
 
-bool XLinksChk::IsValidQueryTry(const std::string& serverText, CFltLogMessageDataList& messages) const {
+bool XLinksChk::IsValidQueryTry(const std::string& engineQuery, CFltLogMessageDataList& messages) const {
   const auto goesOn = [](void* progress, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
     return static_cast<Progress*>(progress)->ShouldContinue() ? kGoOn : kCancel;
   };
   auto count = flt::NewRecord<tagTAVCOUNT>();
-  const bool isAnswered = Tav_ChangeQueryA(binder_, serverText.c_str(), goesOn, &progress_) == TAV_OK &&
+  const bool isAnswered = Tav_ChangeQueryA(binder_, engineQuery.c_str(), goesOn, &progress_) == TAV_OK &&
                           Tav_GetCount(page_, &count) == TAV_OK;
   // If the user has canceled, this throws, so that an interrupted query isn't reported as bad.
   progress_.SendStatusOrThrow();

@@ -17,22 +17,22 @@ class XLinksChk {
   XLinksChk(const CFilterWriteLog& report, Progress& progress, std::string folder)
       : report_(report), progress_(progress), folder_(std::move(folder)) {}
 
-  // Opens an infobase. `name` is the path or title that links use for it. The report says how the infobase
-  // was found, or that it could not be opened.
+  // Opens an infobase. `infobaseName` is the path or title that links use for it. The report says how the
+  // infobase was found, or that it could not be opened.
   bool bSuccessfullOpen(const std::string& name, const std::string& passPhrase = {});
-  void ReportInfobaseVersion(std::string_view name) const;
+  void ReportInfobaseVersion(std::string_view infobaseName) const;
 
   // These functions add a message if the target of the link doesn't exist.
   bool IsValidJumpDest(const std::string& destination, CFltLogMessageDataList& messages) const;
   bool ObjectExists(const std::string& className, const std::string& name,
                     CFltLogMessageDataList& messages) const;
   // Also adds a message with the number of records found.
-  bool IsValidQueryTry(const std::string& serverText, CFltLogMessageDataList& messages) const;
+  bool IsValidQueryTry(const std::string& engineQuery, CFltLogMessageDataList& messages) const;
 
  private:
   bool TryOpen(const std::string& locator, const std::string& passPhrase);
   bool OpenByTitle(const std::string& title, const std::string& passPhrase);
-  void WriteNote(const std::string& text) const;
+  void WriteReportNote(const std::string& text) const;
 
   const CFilterWriteLog& report_;
   Progress& progress_;

@@ -22,12 +22,12 @@ constexpr ExternalList kExternalLists[] = {
 }  // namespace
 
 template <typename Item, typename Name>
-void ReportBuilder::Sort(std::vector<Item>& items, Name name) {
+void ReportBuilder::Sort(std::vector<Item>& items, Name getName) {
   const auto isBefore = [&](const std::string& a, const std::string& b) {
-    progress_.Tick();
+    progress_.ReportOccasionally();
     return IsListedBefore(a, b);
   };
-  std::ranges::sort(items, isBefore, name);
+  std::ranges::sort(items, isBefore, getName);
 }
 
 std::vector<const NameTable::Entry*> ReportBuilder::GetSortedEntries(TFRC recordClass) {
@@ -64,7 +64,7 @@ size_t ReportBuilder::ListNames(const List& list) {
   };
   std::vector<Found> found;
   tree_.ListAll(list.recordClass, [&](Entry& entry) {
-    progress_.Tick();
+    progress_.ReportOccasionally();
     CFltLogMessageDataList faults = faults_.Find(list, entry);
     entry.item.flags = faults.HasType(FLTLOG_ERROR) ? entry.item.flags | kBad : entry.item.flags & ~kBad;
     if (faults.IsSet() || data_.reportLevel >= kReportAll) found.push_back({&entry, std::move(faults)});
@@ -74,11 +74,11 @@ size_t ReportBuilder::ListNames(const List& list) {
   const bool isShown = data_.reportLevel >= FLTLOG_ERROR;
   if (isShown && !found.empty()) WriteColumnHeads(list);
   for (const auto& [entry, faults] : found) {
-    progress_.Tick();
+    progress_.ReportOccasionally();
     if (isShown) WriteName(list, *entry);
     faults.LogSavedMesList();
     if (isShown && (faults.HasType(FLTLOG_ERROR) || faults.HasType(FLTLOG_WARNING)))
-      WriteRecords(entry->item);
+      WriteRecordNumbers(entry->item);
     if ((list.flags & kToFix) && faults.HasType(FLTLOG_ERROR)) toFix_.ListName(entry->name);
   }
   return found.size();
@@ -108,7 +108,7 @@ size_t ReportBuilder::ListObjClasses(const List& list) {
 }
 
 void ReportBuilder::ListXLinks(const Entry& infobase) {
-  progress_.Advance();
+  progress_.AdvanceToNextHeading();
   const std::string shownName = platform::MixedToRecordText(infobase.name);
   report_.WriteHeading(kSource, shownName);
   report_.WriteCode(TF_GROUP, "External Title");
@@ -150,8 +150,8 @@ void ReportBuilder::ListUnused(TFRC recordClass) {
   for (const Entry* entry : unused) toFix_.ListName(entry->name);
 }
 
-const char* ReportBuilder::GetStyle(const List& list) const {
-  if (!HasCounts(list)) return kPlainList;
+const char* ReportBuilder::GetListStyle(const List& list) const {
+  if (!ShowsCounts(list)) return kPlainList;
   return list.flags & kTwoCounts ? kObjectList : kNameList;
 }
 
@@ -160,21 +160,21 @@ void ReportBuilder::WriteColumnHeads(const List& list) const {
     report_.WriteCode(TF_TAB);
     report_.WriteString(report_.GetString(text));
   };
-  BeginColumnHeads(GetStyle(list));
-  if (HasCounts(list) && (list.flags & kShowApplied)) write(msg::kApplied);
-  if (HasCounts(list) && (list.flags & kShowLinks)) write(msg::kLinks);
+  BeginColumnHeads(GetListStyle(list));
+  if (ShowsCounts(list) && (list.flags & kShowApplied)) write(msg::kApplied);
+  if (ShowsCounts(list) && (list.flags & kShowLinks)) write(msg::kLinks);
   write(list.labelTextId);
 }
 
 void ReportBuilder::WriteName(const List& list, const Entry& entry) const {
-  BeginLine(GetStyle(list));
-  if (HasCounts(list) && (list.flags & kShowApplied)) WriteCount(entry.item.applied);
-  if (HasCounts(list) && (list.flags & kShowLinks)) WriteCount(entry.item.referenced);
+  BeginLine(GetListStyle(list));
+  if (ShowsCounts(list) && (list.flags & kShowApplied)) WriteCount(entry.item.applied);
+  if (ShowsCounts(list) && (list.flags & kShowLinks)) WriteCount(entry.item.referenced);
   report_.WriteCode(TF_TAB);
   report_.WriteField("Name", entry.name);
 }
 
-void ReportBuilder::WriteRecords(const VDBDATAITEM& item) const {
+void ReportBuilder::WriteRecordNumbers(const VDBDATAITEM& item) const {
   if (!data_.reportsRecords) return;
   std::string text, separator;
   const Documents::Document* named = nullptr;

@@ -31,7 +31,7 @@ class ReportBuilder {
   // Defined in script_runner.cpp:
   void WriteRow(const TF_SCRIPT& row, DO_ACT action, List list);
   void DoTfCodeCount(const TF_SCRIPT& row) const;
-  void DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const;
+  void DoSummeryCount(const TF_SCRIPT& row, uint32_t reportPart) const;
   void BeginLine(const char* style) const;
   void WriteCount(uint32_t count) const;
   void BeginColumnHeads(const char* style) const;
@@ -40,17 +40,17 @@ class ReportBuilder {
   void DoList(const List& list);
   // Sorts items by name, in the order that the report uses.
   template <typename Item, typename Name>
-  void Sort(std::vector<Item>& items, Name name);
+  void Sort(std::vector<Item>& items, Name getName);
   std::vector<const Entry*> GetSortedEntries(TFRC recordClass);
   size_t ListNames(const List& list);
   size_t ListObjClasses(const List& list);
   void ListXLinks(const Entry& infobase);
   void ListUnused(TFRC recordClass);
-  bool HasCounts(const List& list) const { return data_.doCounts && !(list.flags & kNoCounts); }
-  const char* GetStyle(const List& list) const;
+  bool ShowsCounts(const List& list) const { return data_.doCounts && !(list.flags & kNoCounts); }
+  const char* GetListStyle(const List& list) const;
   void WriteColumnHeads(const List& list) const;
   void WriteName(const List& list, const Entry& entry) const;
-  void WriteRecords(const VDBDATAITEM& item) const;
+  void WriteRecordNumbers(const VDBDATAITEM& item) const;
 
   const CFilterWriteLog& report_;
   Progress& progress_;

@@ -18,13 +18,13 @@ class Progress {
 
   // Call this for each heading. The number of headings isn't known in advance, so the percentage is only an
   // estimate.
-  void Advance() {
+  void AdvanceToNextHeading() {
     percent_ = std::min(percent_ + 2, kMaxPercent);
     SendStatusOrThrow();
   }
   void SendStatusOrThrow() { flt::Check(SendStatus()); }
   // Call this in loops whose steps take very little time. Only every 256th call reports the progress.
-  void Tick() {
+  void ReportOccasionally() {
     if (++ticks_ % kTicksInPoll == 0) SendStatusOrThrow();
   }
   bool ShouldContinue() { return SendStatus() >= 0; }

@@ -38,14 +38,14 @@ void ReportBuilder::WriteRow(const TF_SCRIPT& row, DO_ACT action, List list) {
   const char* const title = row.title ? report_.GetString(row.title) : "";
   switch (action) {
     case DO_ACT::kHeading:
-      progress_.Advance();
+      progress_.AdvanceToNextHeading();
       return report_.WriteHeading(static_cast<HeadingLevel>(row.value), title);
     case DO_ACT::kOlderList:
     case DO_ACT::kCurrentList:
       if ((action == DO_ACT::kOlderList) != data_.rules31) return;
       [[fallthrough]];
     case DO_ACT::kList:
-      progress_.Advance();
+      progress_.AdvanceToNextHeading();
       if (row.title) report_.WriteHeading(kItem, title);
       toFix_.NewSection(title);
       list.recordClass = TFRC{row.item};
@@ -93,7 +93,7 @@ void ReportBuilder::DoTfCodeCount(const TF_SCRIPT& row) const {
   report_.WriteField("TF Code", report_.GetString(row.title));
 }
 
-void ReportBuilder::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const {
+void ReportBuilder::DoSummeryCount(const TF_SCRIPT& row, uint32_t reportPart) const {
   const uint32_t count = data_.GetTfCodeCount(row.item);
   const std::string title = report_.GetString(row.title);
   BeginLine(kNameList);
@@ -104,7 +104,7 @@ void ReportBuilder::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const
 
   const std::string query = common::FormatPrintf(
       kMessagesQuery,
-      {query::InsertQueryLiterals(report_.GetString(section), query::Literal::kServer), row.name});
+      {query::InsertQueryLiterals(report_.GetString(reportPart), query::Literal::kServer), row.name});
   const FLTQUERYLINK link{.query = query.c_str(), .showsOnlyHits = true};
   report_.WriteCode(TF_QUERY_LINK, &link);
   report_.WriteString(title);

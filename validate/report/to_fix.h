@@ -16,13 +16,13 @@ class ToFix {
  public:
   // Begins a new section. If no name is added to it, the section is left out.
   void NewSection(std::string_view title, std::string_view infobase = {}) {
-    head_ = "\r\n[" + std::string(title) + (infobase.empty() ? "" : ", " + Quoted(infobase)) + "]\r\n";
+    head_ = "\r\n[" + std::string(title) + (infobase.empty() ? "" : ", " + QuoteName(infobase)) + "]\r\n";
   }
-  void ListName(std::string_view name) { text_ += std::exchange(head_, {}) + Quoted(name) + "\r\n"; }
+  void ListName(std::string_view name) { text_ += std::exchange(head_, {}) + QuoteName(name) + "\r\n"; }
   const std::string& GetText() const { return text_; }
 
  private:
-  static std::string Quoted(std::string_view name) { return '"' + std::string(name) + '"'; }
+  static std::string QuoteName(std::string_view name) { return '"' + std::string(name) + '"'; }
 
   std::string head_, text_;
 };

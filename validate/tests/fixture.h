@@ -60,8 +60,9 @@ class ValidateTest : public framework::FrameworkTest {
     return found;
   }
   // Validates a flat file and returns the messages, like GetFindings.
-  Lines Check(std::string_view flat, const std::string& options = {}, FLTLOGTYPE highest = FLTLOG_ERROR) {
-    WriteTestFile("in.tmf", flat);
+  Lines Check(std::string_view flatFileText, const std::string& options = {},
+              FLTLOGTYPE highest = FLTLOG_ERROR) {
+    WriteTestFile("in.tmf", flatFileText);
     EXPECT_EQ(Validate("ValToVDB", "Stop=0;" + options, {"in.tmf"}), 0);
     return GetFindings(highest);
   }

@@ -184,7 +184,7 @@ TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
     return flt::FltOptGetSectionStr(flt::OpenOptions(nullptr, text).get(), "CustomizeRpt", name, "-");
   };
   for (size_t page = 0; page < 3; ++page)
-    EXPECT_EQ(flt::ParseOptionString(flt::FakePage(tool_, ValidationPages, options, page).Accept()),
+    EXPECT_EQ(flt::ParseOptionString(flt::FakePage(tool_, ValidationPages, options, page).ClickOk()),
               flt::ParseOptionString(options));
   EXPECT_FALSE(flt::FakePage(tool_, ValidationPages, "", 1)[kQueries].enabled);
   EXPECT_TRUE(flt::FakePage(tool_, ValidationPages, "{Options:TAV=1}", 1)[kQueries].enabled);
@@ -192,7 +192,7 @@ TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
   flt::FakePage items(tool_, ValidationPages, options, 2);
   EXPECT_FALSE(items[kTree].boxes[kHeaders]);
   items[kTree].boxes[kHeaders] = true;
-  const std::string changed = items.Accept();
+  const std::string changed = items.ClickOk();
   EXPECT_EQ(read(changed, "HeaderFooter") + read(changed, "InfobaseInfo") + read(changed, "InfoResources") +
                 read(changed, "CommandL") + read(changed, "XLinkCheck"),
             "10201");

@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "controls/document/changes/heading.h"
-#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/replace_text.h"
 #include "controls/document/changes/table_changes.h"
 
 namespace document {
@@ -122,7 +122,7 @@ Record TransformRuns(const Record& record, const Extent& extent, const RunChange
   });
 }
 
-Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id) {
+Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind markKind, const tagTAVID& id) {
   return TransformParagraphs(
       record, {offset, offset + 1}, [&](const ParagraphPtr& paragraph, uint32_t start) {
         auto marked = std::make_shared<Paragraph>(*paragraph);
@@ -130,27 +130,27 @@ Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const
         const auto here = std::ranges::equal_range(marks, offset - start, {}, &Mark::offset);
         auto at = here.end();
         const auto backwards = here | std::views::reverse;
-        if (const auto last = std::ranges::find(backwards, kind, &Mark::kind); last != backwards.end())
+        if (const auto last = std::ranges::find(backwards, markKind, &Mark::kind); last != backwards.end())
           at = marks.erase(std::prev(last.base()));
-        if (!IsNone(id)) marks.insert(at, {offset - start, kind, id});
+        if (!IsNone(id)) marks.insert(at, {offset - start, markKind, id});
         return marked;
       });
 }
 
-Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent,
+Record RestoreAttributes(const Record& record, const Record& originalRecord, const Extent& extent,
                          ChangeScope scope) {
-  if (scope == ChangeScope::kHeading) return WithHeading(record, GetHeadingText(before));
-  if (scope == ChangeScope::kTable) return RestoreTable(record, before, extent.from);
+  if (scope == ChangeScope::kHeading) return WithHeading(record, GetHeadingText(originalRecord));
+  if (scope == ChangeScope::kTable) return RestoreTable(record, originalRecord, extent.from);
   if (scope == ChangeScope::kGroups) {
     Record grouped = record;
-    grouped.groups = before.groups;
+    grouped.groups = originalRecord.groups;
     return grouped;
   }
   Record restored = TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t start) {
     const auto [from, to] = ClipToParagraph(*paragraph, start, extent);
-    return RestoreParagraph(paragraph, *before.Locate(start).paragraph, from, to, scope);
+    return RestoreParagraph(paragraph, *originalRecord.Locate(start).paragraph, from, to, scope);
   });
-  if (scope == ChangeScope::kLevel) restored.level = before.level;
+  if (scope == ChangeScope::kLevel) restored.level = originalRecord.level;
   return restored;
 }
 

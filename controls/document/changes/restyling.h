@@ -25,22 +25,23 @@ Record TransformParagraphs(const Record& record, const Extent& extent, const Par
 Record TransformRuns(const Record& record, const Extent& extent, const RunChange& change);
 // Replaces the last mark of this kind directly before the character at `offset`. If there is none, adds the
 // new mark. If `id` is empty, only removes the old one.
-Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind kind, const tagTAVID& id);
+Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind markKind, const tagTAVID& id);
 
-// Returns the overrides of a text after the user has changed some formats. `own` are the previous overrides,
-// `request` contains the changed formats, and `inherited` are the formats without overrides. If a changed
-// format equals the inherited one, its override is removed.
+// Returns the overrides of a text after the user has changed some formats. `localFormat` are the previous
+// overrides, `request` contains the changed formats, and `inherited` are the formats without overrides. If a
+// changed format equals the inherited one, its override is removed.
 template <class Format>
-Format ApplyFormatRequest(const Format& own, const Format& request, const Format& inherited) {
-  Format applied = Canonical(own, ~request.mask);
-  Overlay(applied, request, Differences(request, inherited));
+Format ApplyFormatRequest(const Format& localFormat, const Format& request, const Format& inherited) {
+  Format applied = MakeCanonical(localFormat, ~request.mask);
+  OverlayFormat(applied, request, GetDifferingMembers(request, inherited));
   return applied;
 }
 
 // What a command changes, and therefore what undoing the command restores.
 enum class ChangeScope { kRuns, kHeading, kMarks, kParagraphs, kTable, kLevel, kGroups };
-// Restores the attributes within the extent and scope from `before`, which must have the same paragraphs and
-// cells.
-Record RestoreAttributes(const Record& record, const Record& before, const Extent& extent, ChangeScope scope);
+// Restores the attributes within the extent and scope from `originalRecord`, which must have the same
+// paragraphs and cells.
+Record RestoreAttributes(const Record& record, const Record& originalRecord, const Extent& extent,
+                         ChangeScope scope);
 
 }  // namespace document

@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/replace_text.h"
 
 namespace document {
 namespace {
@@ -79,7 +79,8 @@ TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyPar
   return std::make_shared<const Table>(EmptyFormat<tagTAVTABLE>(), std::move(cells));
 }
 
-TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count) {
+TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t position,
+                                  uint32_t count) {
   const auto [axis, other] =
       tableAxis == TableAxis::kRows ? std::pair(kRowAxis, kColumnAxis) : std::pair(kColumnAxis, kRowAxis);
   std::vector<Cell> cells;
@@ -107,7 +108,7 @@ TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t posit
       std::move(cells));
 }
 
-TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end) {
+TablePtr DeleteTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end) {
   const Axis axis = tableAxis == TableAxis::kRows ? kRowAxis : kColumnAxis;
   const auto getNewPosition = [&](uint32_t edge) { return edge - (std::clamp(edge, first, end) - first); };
   std::vector<Cell> cells;
@@ -137,8 +138,8 @@ TablePtr MergeTableCells(const Table& table, const CellRange& range) {
   merged.rows = range.endRow - range.row;
   merged.columns = range.endColumn - range.column;
   if (merged.rows > kMaxSpan || merged.columns > kMaxSpan) return nullptr;
-  Overlay(merged.local, table.CellAt(range.endRow - 1, range.endColumn - 1).local,
-          TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER);
+  OverlayFormat(merged.local, table.CellAt(range.endRow - 1, range.endColumn - 1).local,
+                TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER);
   std::vector<Cell> cells = CopyCells(table);
   std::erase_if(cells, [&](const Cell& cell) { return range.Contains(cell); });
   cells.push_back(std::move(merged));
@@ -158,12 +159,12 @@ TablePtr SplitTableCell(const Table& table, size_t index) {
       if (part.EndRow() != merged.EndRow()) innerBorders |= TAVCELL_BOTTOMBORDER;
       if (part.row == merged.row && part.column == merged.column) {
         cells[index].rows = cells[index].columns = 1;
-        cells[index].local = Canonical(merged.local, ~innerBorders);
+        cells[index].local = MakeCanonical(merged.local, ~innerBorders);
         continue;
       }
       constexpr uint32_t kMembersForAllParts =
           TAVCELL_LEFTBORDER | TAVCELL_TOPBORDER | TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER | TAVCELL_SHADE;
-      part.local = Canonical(merged.local, kMembersForAllParts & ~innerBorders);
+      part.local = MakeCanonical(merged.local, kMembersForAllParts & ~innerBorders);
       cells.push_back(part);
     }
   }

@@ -15,10 +15,10 @@ TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyPar
 
 // Inserts rows or columns before `position`. Merged cells that extend across this position grow. Returns null
 // if one of them would become too large to store.
-TablePtr InsertIntoTable(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
+TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
 // Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
 // beyond the deleted rows remains, but loses its text if its first row is deleted.
-TablePtr DeleteFromTable(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
+TablePtr DeleteTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
 // Returns the end of the rows that must be deleted together with `row`. If all cells of this row extend
 // further down, the rows below can't exist without it.
 uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);

@@ -48,10 +48,10 @@ void CheckLoadable(const Record& record) {
 void Editor::Run(const std::function<void()>& work) {
   const WorkProgress::CommandScope frame(progress_);
   const UndoSteps::Command command(steps_);
-  RunOrUnlock([&] { RunWithRetries(work); });
+  RunOrReleaseLocks([&] { RunWithRetries(work); });
 }
 
-void Editor::RunOrUnlock(const std::function<void()>& work) {
+void Editor::RunOrReleaseLocks(const std::function<void()>& work) {
   const Store::Start start = store_.BeginEdit();
   const uint64_t edits = editCount_;
   try {
@@ -66,7 +66,7 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
   const Selection selection = view_.GetSelection();
   const uint64_t edits = editCount_;
   for (int attempt = 1;; ++attempt) {
-    progress_.Begin(DOCUMENT_WORK_CHANGING);
+    progress_.BeginWork(DOCUMENT_WORK_CHANGING);
     commandStart_ = view_.GetSelection().start;
     try {
       return work();
@@ -115,7 +115,7 @@ void Editor::RevertReplacement(const Position& anchor, const Position& caret) {
   }
 }
 
-void Editor::LockSelection() {
+void Editor::LockSelectedRecords() {
   store_.Lock(view_.GetSelection().start.record, view_.GetSelection().end.record);
 }
 
@@ -177,14 +177,15 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
   return first;
 }
 
-void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caretAfterUndo) {
+void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
+                     std::optional<Position> caretAfterUndo) {
   const AdjacentRecords old = GetLockedRecords(replacement);
   ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, CheckLoadable);
   if (old.size() == 1 && done.records.size() == 1)
     done.records[0] = ExtendHeadingOver(std::move(done.records[0]), replacement.from.offset, done.end.offset);
-  Step step{.kind = kind,
+  Step step{.kind = undoKind,
             .caret = caretAfterUndo.value_or(replacement.from),
             .commandStart = commandStart_,
             .replacement = std::move(done.inverse),
@@ -198,15 +199,15 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
   steps_.Push(std::move(step));
 }
 
-void Editor::Restyle(UndoKind kind, ChangeScope scope, const RecordChange& change) {
+void Editor::RestyleSelection(UndoKind undoKind, ChangeScope scope, const RecordChange& change) {
   const Selection selection = view_.GetSelection();
   const uint32_t first = selection.start.record,
                  last = scope == ChangeScope::kMarks ? first : selection.end.record;
   store_.Lock(first, last);
   steps_.BeginEdit();
-  Step step{.kind = kind, .caret = selection.start, .commandStart = commandStart_, .scope = scope};
+  Step step{.kind = undoKind, .caret = selection.start, .commandStart = commandStart_, .scope = scope};
   const auto finish = [&] {
-    if (kind != UndoKind::kNone && !step.restyled.empty()) steps_.Push(std::move(step));
+    if (undoKind != UndoKind::kNone && !step.restyled.empty()) steps_.Push(std::move(step));
     view_.OnTextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
   };
   try {
@@ -225,7 +226,7 @@ void Editor::Restyle(UndoKind kind, ChangeScope scope, const RecordChange& chang
 }
 
 void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
-                           std::vector<Restyled>& done) {
+                           std::vector<Restyled>& changedRecords) {
   const uint64_t edits = editCount_;
   try {
     if (first < last) progress_.AddExpectedSteps(last - first + 1);
@@ -235,13 +236,13 @@ void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange&
       progress_.BeginStep();
       LoadedRecord* loaded = &Records().Get(at);
       for (; Records().ExternalChangeCount() != externalChanges; loaded = &Records().Get(at)) {
-        if (done.empty()) throw PageChangedError();
+        if (changedRecords.empty()) throw PageChangedError();
         host_.ApplyPendingChanges();
         externalChanges = Records().ExternalChangeCount();
-        at = FindMovedRecord(done.back(), end, last - index + 1);
+        at = FindMovedRecord(changedRecords.back(), end, last - index + 1);
       }
       loaded->isLocked = true;
-      Restyled& record = done.emplace_back(index, loaded->layout.Text());
+      Restyled& record = changedRecords.emplace_back(index, loaded->layout.Text());
       CheckReadable(record.before);
       store_.GetLocalEdits().TrackOutdatedEdit(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
@@ -253,31 +254,32 @@ void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange&
       if (index % kRecordsBetweenPrunes == 0) view_.FreeUnusedRecords();
     }
   } catch (...) {
-    RevertChanges(done);
-    if (done.empty()) editCount_ = edits;
+    RevertChanges(changedRecords);
+    if (changedRecords.empty()) editCount_ = edits;
     throw;
   }
 }
 
-uint32_t Editor::FindMovedRecord(const Restyled& before, const tagTAVID& last, uint32_t distance) {
-  const std::optional<uint32_t> index = store_.FindIndex(before.before.id), end = store_.FindIndex(last);
+uint32_t Editor::FindMovedRecord(const Restyled& before, const tagTAVID& lastId, uint32_t distance) {
+  const std::optional<uint32_t> index = store_.FindIndex(before.before.id), end = store_.FindIndex(lastId);
   if (!store_.ShowsAllRecords() || !index || !end || *end - *index != distance) throw PageChangedError();
   return *index + 1;
 }
 
-void Editor::RevertChanges(std::vector<Restyled>& done) {
-  const WorkProgress::RollbackScope rollback(progress_, done.size());
-  for (; !done.empty(); done.pop_back()) {
+void Editor::RevertChanges(std::vector<Restyled>& changedRecords) {
+  const WorkProgress::RollbackScope rollback(progress_, changedRecords.size());
+  for (; !changedRecords.empty(); changedRecords.pop_back()) {
     progress_.BeginStep();
-    const Restyled& last = done.back();
+    const Restyled& last = changedRecords.back();
     if (last.isChanged && controls::Guarded([&] { store_.Restore(last.before); }) != ZRCTRL_OK) return;
   }
 }
 
-void Editor::ChangeWithoutUndo(uint32_t index, const std::function<Record(const Record&)>& change) {
-  Records().Get(index);
-  store_.Lock(index, index);
-  SetRecord(index, change(Records().Text(index)));
+void Editor::ChangeRecordWithoutUndo(uint32_t recordIndex,
+                                     const std::function<Record(const Record&)>& change) {
+  Records().Get(recordIndex);
+  store_.Lock(recordIndex, recordIndex);
+  SetRecord(recordIndex, change(Records().Text(recordIndex)));
   view_.OnTextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
 }
 
@@ -311,7 +313,7 @@ uint32_t Editor::UndoReplacement(const Step& step) {
 void Editor::UndoRestyling(const Step& step) {
   const uint32_t first = step.restyled.front().index, last = step.restyled.back().index;
   store_.Lock(first, last);
-  if (!steps_.IsCurrent()) throw PageChangedError();
+  if (!steps_.IsPageUnchanged()) throw PageChangedError();
   std::vector<Restyled> done;
   ChangeRecords(
       first, last,
@@ -360,7 +362,7 @@ void Editor::UndoCommand() {
   const WorkProgress::RollbackScope rollback(progress_, 0);
   bool isWhole = true;
   while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {
-    const bool isFoundAgain = steps_.MayHaveMoved();
+    const bool isFoundAgain = steps_.MayNewestStepHaveMoved();
     if (isFoundAgain && !steps_.UpdatePositions()) {
       isWhole = false;
       break;

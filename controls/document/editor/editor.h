@@ -3,7 +3,7 @@
 // is changed. The caller must check the user's rights.
 #pragma once
 
-#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/replace_text.h"
 #include "controls/document/changes/restyling.h"
 #include "controls/document/editor/last_typing.h"
 #include "controls/document/editor/store.h"
@@ -46,19 +46,19 @@ class Editor {
   void Run(const std::function<void()>& work);
   // Calls `work`, which may call `Run` several times. If `work` fails without having changed the text, its
   // locks are released.
-  void RunOrUnlock(const std::function<void()>& work);
+  void RunOrReleaseLocks(const std::function<void()>& work);
   bool IsRunning() const { return steps_.IsInCommand(); }
-  void LockSelection();
+  void LockSelectedRecords();
 
   // Replaces text, and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
   // default to the start of the replaced text.
-  void Replace(UndoKind kind, const Replacement& replacement,
+  void Replace(UndoKind undoKind, const Replacement& replacement,
                std::optional<Position> caretAfterUndo = std::nullopt);
   // Calls `change` for each selected record to change its attributes. The second argument of `change` is the
   // part of the record to which `scope` applies.
-  void Restyle(UndoKind kind, ChangeScope scope, const RecordChange& change);
+  void RestyleSelection(UndoKind undoKind, ChangeScope scope, const RecordChange& change);
   // Changes the text of one record without adding an undo step.
-  void ChangeWithoutUndo(uint32_t index, const std::function<Record(const Record&)>& change);
+  void ChangeRecordWithoutUndo(uint32_t recordIndex, const std::function<Record(const Record&)>& change);
 
   // Undoes the newest step, which may be only a part of a command.
   void Undo();
@@ -78,17 +78,17 @@ class Editor {
                           bool isRestoring = false);
   void SetRecord(uint32_t index, Record record);
   // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
-  // Adds each record to `done`, and writes all except the last one. If this fails, the old records are
-  // restored, from the last one to the first, and removed from `done`. If one of them can't be restored, this
-  // record and those before it remain there.
+  // Adds each record to `changedRecords`, and writes all except the last one. If this fails, the old records
+  // are restored, from the last one to the first, and removed from `changedRecords`. If one of them can't be
+  // restored, this record and those before it remain there.
   using RestylingChange = std::function<Record(const Record& record, Restyled& noted)>;
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
-                     std::vector<Restyled>& done);
+                     std::vector<Restyled>& changedRecords);
   // Returns the current index of the record after `before` when other users have changed the page. Throws if
-  // they have also inserted or deleted records between `before` and the record `last`, which was `distance`
+  // they have also inserted or deleted records between `before` and the record `lastId`, which was `distance`
   // records below.
-  uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& last, uint32_t distance);
-  void RevertChanges(std::vector<Restyled>& done);
+  uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& lastId, uint32_t distance);
+  void RevertChanges(std::vector<Restyled>& changedRecords);
   void RevertDeletions(const Selection& selection, uint64_t editCount);
   // Undoes the newest step, which must be a replacement of text, and then selects the text from `anchor` to
   // `caret`. The caret must still be at the end of the new text, but other users may have moved that record

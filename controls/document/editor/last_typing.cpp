@@ -20,11 +20,11 @@ size_t CommonEnd(std::string_view a, std::string_view b) {
 void LastTyping::Note(const Record& before) {
   if (IsSameRecord(before)) return;
   before_ = before;
-  textsShown_ = view_.TextsShown();
+  textsShown_ = view_.ShownTextCount();
 }
 
 bool LastTyping::IsSameRecord(const Record& record) const {
-  return record.id == before_.id && view_.TextsShown() == textsShown_;
+  return record.id == before_.id && view_.ShownTextCount() == textsShown_;
 }
 
 bool LastTyping::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const {

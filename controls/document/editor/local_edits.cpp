@@ -27,7 +27,7 @@ void LocalEdits::KeepPreviousEdit(Edits::const_iterator edited) {
   if (edited->second.command != command_) previousEdits_.insert(*edited);
 }
 
-std::optional<uint32_t> LocalEdits::VersionOf(const tagTAVID& id) const {
+std::optional<uint32_t> LocalEdits::GetVersionAfterEdit(const tagTAVID& id) const {
   const auto edited = edited_.find(id);
   return edited == edited_.end() ? std::nullopt : std::optional(edited->second.version);
 }

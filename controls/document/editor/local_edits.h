@@ -25,7 +25,7 @@ class LocalEdits {
   void RemoveEdits(const tagTAVID& id);
   // Returns the version that the record had after this window last changed it. Returns nothing if this window
   // hasn't changed it.
-  std::optional<uint32_t> VersionOf(const tagTAVID& id) const;
+  std::optional<uint32_t> GetVersionAfterEdit(const tagTAVID& id) const;
   // Forgets all edits, except those in records that will get another version with the next save.
   void ForgetSavedEdits();
 

@@ -29,7 +29,7 @@ struct Header {
 void PackedRecords::Add(const Record& record) {
   std::string text;
   try {
-    text = GetStoredBytes([&](TokenSink& sink) { WriteStored(WithNormalizedHeading(record), sink); });
+    text = GetStoredBytes([&](TokenSink& sink) { WriteStoredTokens(WithNormalizedHeading(record), sink); });
   } catch (const common::CException&) {
     unstorable_.emplace_back(size(), record);
   }
@@ -40,10 +40,10 @@ void PackedRecords::Add(const Record& record) {
   const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.isTagged,
                       record.isReconciled};
   block.bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
-  if (block.bytes.size() >= kMinBlockSize) MoveToFile(block);
+  if (block.bytes.size() >= kMinBlockSize) MoveBlockToFile(block);
 }
 
-void PackedRecords::MoveToFile(Block& block) {
+void PackedRecords::MoveBlockToFile(Block& block) {
   block.bytes.resize((block.bytes.size() + kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment);
   block.size = block.bytes.size();
   block.start = file_.GetSize();

@@ -35,8 +35,8 @@ class PackedRecords {
     size_t size = 0;
   };
 
-  void MoveToFile(Block& block);
-  std::string_view GetBlockBytes(size_t block);
+  void MoveBlockToFile(Block& block);
+  std::string_view GetBlockBytes(size_t blockIndex);
 
   std::deque<Location> locations_;
   std::deque<Block> blocks_;

@@ -26,7 +26,7 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
     change(view.Records().Text(selection.caret.record).level, *view.GetReportedLocation().paragraph, run);
     return view.SetTypingRun(run);
   }
-  editor.Restyle(kind, ChangeScope::kRuns, [&](const Record& record, Extent& extent) {
+  editor.RestyleSelection(kind, ChangeScope::kRuns, [&](const Record& record, Extent& extent) {
     if (kind == UndoKind::kLink) IncludeLinkedEndMark(record, extent);
     return TransformRuns(record, extent,
                          [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
@@ -37,7 +37,7 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
 // for the members in `defined`, so that the new style determines them.
 void Change(Run& run, uint32_t defined, const std::function<void(CharAttributes&)>& change) {
   CharAttributes attributes = *run.attributes;
-  attributes.local = Canonical(attributes.local, ~defined);
+  attributes.local = MakeCanonical(attributes.local, ~defined);
   change(attributes);
   run.attributes = Interned(attributes);
 }
@@ -74,7 +74,7 @@ void RemoveAll(Ids& list, std::span<const tagTAVID> ids) {
 
 void ChangeParagraphs(Editor& editor, UndoKind kind,
                       const std::function<ParagraphPtr(const tagTAVID& level, const ParagraphPtr&)>& change) {
-  editor.Restyle(kind, ChangeScope::kParagraphs, [&](const Record& record, const Extent& extent) {
+  editor.RestyleSelection(kind, ChangeScope::kParagraphs, [&](const Record& record, const Extent& extent) {
     return TransformParagraphs(record, extent, [&](const ParagraphPtr& paragraph, uint32_t) {
       return change(record.level, paragraph);
     });
@@ -84,14 +84,14 @@ void ChangeParagraphs(Editor& editor, UndoKind kind,
 void ChangeGroups(Editor& editor, UndoKind kind, void (*change)(Ids&, std::span<const tagTAVID>),
                   std::span<const tagTAVID> groups) {
   if (groups.empty()) return;
-  editor.Restyle(kind, ChangeScope::kGroups, [&](Record record, const Extent&) {
+  editor.RestyleSelection(kind, ChangeScope::kGroups, [&](Record record, const Extent&) {
     change(record.groups, groups);
     return record;
   });
 }
 
 void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id) {
-  editor.Restyle(undo, ChangeScope::kMarks, [&](const Record& record, const Extent& extent) {
+  editor.RestyleSelection(undo, ChangeScope::kMarks, [&](const Record& record, const Extent& extent) {
     return ReplaceMark(record, extent.from, kind, id);
   });
 }
@@ -109,7 +109,8 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
   ChangeRuns(editor, UndoKind::kCharFormat, [&](const tagTAVID& level, const Paragraph& paragraph, Run& run) {
     Run plain = run;
     Change(plain, kAllMembers, [](CharAttributes&) {});
-    const tagTAVCHARA& inherited = typesetter.GetLook(typesetter.GetLook(level, paragraph), plain).format;
+    const tagTAVCHARA& inherited =
+        typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), plain).format;
     Change(run, 0,
            [&](CharAttributes& own) { own.local = ApplyFormatRequest(own.local, request, inherited); });
   });
@@ -121,17 +122,18 @@ void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
                    [&](CharAttributes& attributes) { attributes.highlighter = highlighter; });
 }
 
-void SetHeading(Editor& editor) {
+void MarkSelectionAsHeading(Editor& editor) {
   View& view = editor.GetView();
   const Selection selection = view.GetSelection();
   if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
   if (IsNone(view.Records().Text(selection.start.record).level))
     controls::Fail(ZRCTRL_FAILED, msg::kHeadingNeedsLevel);
   Run typing = GetTypingRun(view);
-  editor.Restyle(UndoKind::kHeading, ChangeScope::kHeading, [](const Record& record, const Extent& extent) {
-    return TransformRuns(WithHeading(record, {}), extent,
-                         [](const Paragraph&, Run& run) { run.isHeading = true; });
-  });
+  editor.RestyleSelection(UndoKind::kHeading, ChangeScope::kHeading,
+                          [](const Record& record, const Extent& extent) {
+                            return TransformRuns(WithHeading(record, {}), extent,
+                                                 [](const Paragraph&, Run& run) { run.isHeading = true; });
+                          });
   typing.isHeading = true;
   if (selection.IsEmpty()) view.SetTypingRun(typing);
 }
@@ -159,17 +161,18 @@ void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
   });
 }
 
-void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id) {
-  SetMark(editor, kind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, kind, id);
+void SetMark(Editor& editor, Mark::Kind markKind, const tagTAVID& id) {
+  SetMark(editor, markKind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, markKind,
+          id);
 }
 
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId) {
   SetMark(editor, UndoKind::kNone, Mark::Kind::kBookmark, id);
-  editor.GetUndoSteps().RemoveStepsFor(editor.GetView().GetSelection().start.record);
+  editor.GetUndoSteps().RemoveStepsForRecord(editor.GetView().GetSelection().start.record);
   uint32_t index = 0;
   int32_t isMissing = 0;
   if (Tav_FindBookmark(editor.Records().Page(), &oldId, &index, &isMissing) == TAV_OK && !isMissing)
-    editor.GetUndoSteps().RemoveStepsFor(index);
+    editor.GetUndoSteps().RemoveStepsForRecord(index);
 }
 
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
@@ -195,7 +198,7 @@ void SetParaFormat(Editor& editor, const tagTAVPARA& request) {
 void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& change) {
   Typesetter& typesetter = editor.GetView().GetTypesetter();
   ChangeParagraphs(editor, UndoKind::kParaFormat, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
-    const ParaLook& look = typesetter.GetLook(level, *paragraph);
+    const ParaLook& look = typesetter.GetParaLook(level, *paragraph);
     tagTAVPARA request = look.format;
     request.mask = kAllMembers;
     change(request);
@@ -216,7 +219,7 @@ void SetNote(Editor& editor, const LinkPtr& note) {
 }
 
 void SetLevel(Editor& editor, const tagTAVID& level) {
-  editor.Restyle(UndoKind::kLevel, ChangeScope::kLevel, [&](const Record& record, const Extent&) {
+  editor.RestyleSelection(UndoKind::kLevel, ChangeScope::kLevel, [&](const Record& record, const Extent&) {
     const bool losesLevel = !IsNone(record.level) && IsNone(level);
     Record changed = RemoveUniformOverrides(losesLevel ? WithHeading(record, {}) : record);
     changed.level = level;

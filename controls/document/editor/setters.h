@@ -9,13 +9,13 @@ namespace document {
 void SetCharStyle(Editor& editor, const tagTAVID& style);
 void SetCharFormat(Editor& editor, const tagTAVCHARA& request);
 void SetHighlighter(Editor& editor, const tagTAVID& highlighter);
-void SetHeading(Editor& editor);
+void MarkSelectionAsHeading(Editor& editor);
 void AddFields(Editor& editor, std::span<const tagTAVID> fields);
 void RemoveFields(Editor& editor, std::span<const tagTAVID> fields);
 void RemoveAllFields(Editor& editor);
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
 // Sets a destination or a bookmark at the start of the selection. An empty ID removes it.
-void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id);
+void SetMark(Editor& editor, Mark::Kind markKind, const tagTAVID& id);
 // Sets the bookmark `id`, which replaces `oldId`. The caller must delete `oldId` afterwards. This removes all
 // undo steps that could restore the old text of either record.
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId);

@@ -18,7 +18,7 @@ namespace {
 
 bool AreStoredAlike(const Record& a, const Record& b) {
   const auto bytes = [](const Record& record) {
-    return GetStoredBytes([&](TokenSink& sink) { WriteStored(record, sink); });
+    return GetStoredBytes([&](TokenSink& sink) { WriteStoredTokens(record, sink); });
   };
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
@@ -96,11 +96,11 @@ std::optional<uint32_t> Store::FindIndex(const tagTAVID& id) {
 void Store::CheckNotOutdated(const std::vector<LoadedRecord*>& records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
-    if (FindVersion(text.id) != text.version) ThrowOutdated();
+    if (FindVersion(text.id) != text.version) ThrowChangedByOtherUser();
   }
 }
 
-void Store::ThrowOutdated() {
+void Store::ThrowChangedByOtherUser() {
   LoadSavedChanges();
   Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
@@ -129,7 +129,7 @@ void Store::Lock(uint32_t first, uint32_t last) {
   for (const bool isLocked : {false, true}) {
     for (const LoadedRecord* const record : loaded(isLocked)) {
       const Record& text = record->layout.Text();
-      if (text.isError && Page() && !FindVersion(text.id)) ThrowOutdated();
+      if (text.isError && Page() && !FindVersion(text.id)) ThrowChangedByOtherUser();
       CheckReadable(text);
     }
   }
@@ -137,14 +137,14 @@ void Store::Lock(uint32_t first, uint32_t last) {
 
   const uint64_t externalChanges = Records().ExternalChangeCount();
   if (Records().IsEmptyPage()) {
-    Record record = Record::Empty();
+    Record record = Record::MakeEmpty();
     Create(record, {});
     if (Records().ExternalChangeCount() != externalChanges) {
       host_.MarkRecordsOutdated();
       throw PageChangedError();
     }
     view_.OnRecordsInserted(0, 1);
-    Records().SetRecord(0, std::move(record)).isLocked = LockInPage(0, 1) == TAV_OK;
+    Records().SetRecord(0, std::move(record)).isLocked = LockPageRecords(0, 1) == TAV_OK;
     return;
   }
   // Check this before locking. If a lock remained after a failure, it would block all other users until the
@@ -164,12 +164,12 @@ void Store::Lock(uint32_t first, uint32_t last) {
 void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kMaxRecordsPerLock = 100'000;
   const auto lock = [&](uint32_t end) {
-    const int32_t result = LockInPage(first, end - first + 1);
+    const int32_t result = LockPageRecords(first, end - first + 1);
     // Other users have inserted records into the range.
     if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
     Check(result);
   };
-  if (last - first <= kMaxRecordsPerLock || !IsSaved()) return lock(last);
+  if (last - first <= kMaxRecordsPerLock || !IsEverythingSaved()) return lock(last);
   try {
     for (; last - first > kMaxRecordsPerLock; first += kMaxRecordsPerLock) {
       lock(first + kMaxRecordsPerLock);
@@ -184,8 +184,8 @@ void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   }
 }
 
-int32_t Store::LockInPage(uint32_t first, uint32_t count) {
-  const int32_t result = Tav_LockPageRecords(Page(), first, count);
+int32_t Store::LockPageRecords(uint32_t first, uint32_t recordCount) {
+  const int32_t result = Tav_LockPageRecords(Page(), first, recordCount);
   hasLocks_ |= result == TAV_OK;
   return result;
 }
@@ -193,12 +193,12 @@ int32_t Store::LockInPage(uint32_t first, uint32_t count) {
 // Locks a record again whose lock was released by a save. This is necessary because writing a record doesn't
 // respect the locks of other windows. The record's index in the page may have changed since, or the page may
 // not contain it anymore.
-void Store::Relock(LoadedRecord& record) {
+void Store::RelockRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   record.hasConflict = true;
   for (std::optional<uint64_t> externalChanges; externalChanges != Records().ExternalChangeCount();) {
     externalChanges = Records().ExternalChangeCount();
-    if (const std::optional<uint32_t> index = FindIndex(text.id)) Check(LockInPage(*index, 1));
+    if (const std::optional<uint32_t> index = FindIndex(text.id)) Check(LockPageRecords(*index, 1));
   }
   const std::optional<uint32_t> version = FindVersion(text.id);
   if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
@@ -207,19 +207,19 @@ void Store::Relock(LoadedRecord& record) {
   record.isLocked = true;
 }
 
-void Store::WriteText(Record& record) {
+void Store::WriteRecordText(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = FindVersion(WriteAndClose(writer, record)).value_or(0);
   localEdits_.AddWrittenEdit(record);
 }
 
-uint32_t Store::Create(Record& record, const tagTAVID& after) {
+uint32_t Store::Create(Record& record, const tagTAVID& previousId) {
   ++pageChangeCount_;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
   const auto begin = [&](const tagTAVID* wanted) {
-    return Tav_CreatePageRecord(Page(), IsNone(after) ? nullptr : &after, wanted, &writer, &index);
+    return Tav_CreatePageRecord(Page(), IsNone(previousId) ? nullptr : &previousId, wanted, &writer, &index);
   };
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) {
     const int32_t code = begin(nullptr);
@@ -243,16 +243,16 @@ int32_t Store::Destroy(const tagTAVID& id) {
 
 Store::Start Store::BeginEdit() {
   localEdits_.BeginCommand();
-  return {IsSaved(), Records().ExternalChangeCount(LoadedRecords::kAnything)};
+  return {IsEverythingSaved(), Records().ExternalChangeCount(LoadedRecords::kAnything)};
 }
 
 void Store::EndEdit(const Start& start) {
   const bool isAlone = Records().ExternalChangeCount(LoadedRecords::kAnything) == start.externalChanges;
-  if (!start.wasSaved || !isAlone || !Records().GetDirtyRecords().empty() || IsSaved()) return;
+  if (!start.wasSaved || !isAlone || !Records().GetDirtyRecords().empty() || IsEverythingSaved()) return;
   if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) localEdits_.RevertCommand();
 }
 
-bool Store::IsSaved() {
+bool Store::IsEverythingSaved() {
   return Page() && Records().GetDirtyRecords().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
@@ -263,7 +263,7 @@ void Store::UpdateAfterSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
   for (const auto& [index, record] : Records().Loaded())
-    if (localEdits_.VersionOf(record->layout.Text().id) == record->layout.Text().version)
+    if (localEdits_.GetVersionAfterEdit(record->layout.Text().id) == record->layout.Text().version)
       own.push_back(record.get());
   localEdits_.UpdateAfterSave([&](const tagTAVID& id) {
     const std::optional<uint32_t> version = FindVersion(id);
@@ -271,7 +271,7 @@ void Store::UpdateAfterSave() {
   });
   for (LoadedRecord* const record : own) {
     Record text = record->layout.Text();
-    const uint32_t version = localEdits_.VersionOf(text.id).value_or(text.version);
+    const uint32_t version = localEdits_.GetVersionAfterEdit(text.id).value_or(text.version);
     if (std::exchange(text.version, version) != version) record->layout.SetText(std::move(text));
   }
 }
@@ -302,8 +302,8 @@ void Store::Write(LoadedRecord& record) {
   CheckStorable(text);
   // In a shadow (a reader's notes and changes to a published infobase, its master), the record may have been
   // deleted in the master. Locks don't prevent that.
-  if (!record.isLocked || !FindVersion(text.id)) Relock(record);
-  WriteText(text);
+  if (!record.isLocked || !FindVersion(text.id)) RelockRecord(record);
+  WriteRecordText(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
@@ -324,7 +324,7 @@ void Store::Flush() {
     if (Records().IsDirty(record)) Write(*record);
 }
 
-std::optional<common::CException> Store::TryWriteAll(const LoadedRecord* except) {
+std::optional<common::CException> Store::TryWriteChangedRecords(const LoadedRecord* except) {
   std::optional<common::CException> failure;
   for (LoadedRecord* const record : Records().GetDirtyRecords()) {
     if (record == except || !Records().IsDirty(record) || record->hasFailed) continue;
@@ -335,11 +335,11 @@ std::optional<common::CException> Store::TryWriteAll(const LoadedRecord* except)
   return failure;
 }
 
-void Store::ClearFailures() {
+void Store::ForgetWriteFailures() {
   for (LoadedRecord* const record : Records().GetDirtyRecords()) record->hasFailed = false;
 }
 
-LoadedRecord* Store::FindConflict() {
+LoadedRecord* Store::FindConflictingRecord() {
   const std::vector<LoadedRecord*> dirty = Records().GetDirtyRecords();
   const auto found = std::ranges::find_if(dirty, &LoadedRecord::hasConflict);
   return Page() && found != dirty.end() ? *found : nullptr;
@@ -396,7 +396,7 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
 void Store::CheckPreviousRecord(uint32_t first) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
-  LockInPage(first - above, above + 1);
+  LockPageRecords(first - above, above + 1);
   if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
 }
 
@@ -443,7 +443,7 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
     // changes by other users.
     const bool isStored =
         stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
-    isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteText(newRecords.ends[keptIndex]);
+    isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteRecordText(newRecords.ends[keptIndex]);
   } catch (const PositionInUseError&) {
     if (keptIndex == 0 || isRestoring || !written.empty()) {
       revert();
@@ -463,7 +463,7 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
 
 bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined) {
   ++pageChangeCount_;
-  WriteText(joined);
+  WriteRecordText(joined);
   size_t left = oldRecords.size();
   try {
     for (; left > 0; --left) {
@@ -474,7 +474,7 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
   } catch (const common::CException&) {
     if (RevertJoin(first, oldRecords, left, joined.id)) throw;
     // The old records could not all be restored. At worst, some text now exists twice.
-    MarkWritten(first, oldRecords.size());
+    MarkRecordsWritten(first, oldRecords.size());
     host_.MarkRecordsOutdated();
     throw;
   }
@@ -484,7 +484,7 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
 // Restores the joined record last, because it may contain the only copy of the other records' text. Also
 // updates the versions of loaded records. Otherwise, the next lock would mistake these changes for another
 // user's.
-bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
+bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remainingCount,
                        const tagTAVID& joined) {
   const auto loadedAt = [&](size_t at) {
     LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
@@ -496,7 +496,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     Record record = WithNormalizedHeading(shown ? shown->layout.Text() : oldRecords.GetRecord(at));
     const bool wasJoined = record.id == joined;
     if (wasJoined) {
-      WriteText(record);
+      WriteRecordText(record);
     } else if (Create(record, before) != first + at) {
       host_.MarkRecordsOutdated();
     }
@@ -508,10 +508,10 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     }
     return id;
   };
-  const WorkProgress::RollbackScope rollback(progress_, oldRecords.size() - remaining);
+  const WorkProgress::RollbackScope rollback(progress_, oldRecords.size() - remainingCount);
   const int32_t code = controls::Guarded([&] {
-    tagTAVID before = oldRecords.IdAt(remaining - 1);
-    for (size_t at = remaining; at < oldRecords.size(); ++at) {
+    tagTAVID before = oldRecords.IdAt(remainingCount - 1);
+    for (size_t at = remainingCount; at < oldRecords.size(); ++at) {
       progress_.BeginStep();
       if (oldRecords.IdAt(at) != joined) before = put(at, before);
     }
@@ -520,9 +520,9 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
   return code == ZRCTRL_OK;
 }
 
-void Store::MarkWritten(uint32_t first, size_t count) {
+void Store::MarkRecordsWritten(uint32_t first, size_t recordCount) {
   for (auto at = Records().Loaded().lower_bound(first);
-       at != Records().Loaded().end() && at->first - first < count; ++at)
+       at != Records().Loaded().end() && at->first - first < recordCount; ++at)
     at->second->MarkWritten();
 }
 
@@ -545,7 +545,7 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
 
   if (isAsExpected && Records().ExternalChangeCount() == externalChanges) {
     const uint32_t last = first + static_cast<uint32_t>(newRecords.size() - 1);
-    MarkWritten(first, oldRecords.size());
+    MarkRecordsWritten(first, oldRecords.size());
     view_.OnRecordsRemoved(first + 1, static_cast<uint32_t>(oldRecords.size() - 1));
     view_.OnRecordsInserted(first + 1, last - first);
     // Written records are no longer locked against changes in other windows.
@@ -562,19 +562,19 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
   return Page() ? FindIndex(newRecords.ends.back().id).value_or(first) : first;
 }
 
-void Store::Restore(const Record& before) {
+void Store::Restore(const Record& originalRecord) {
   // If another window has changed the record after this window has written it, don't overwrite it.
-  const std::optional<uint32_t> version = localEdits_.VersionOf(before.id);
-  if (version && FindVersion(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  const std::optional<uint32_t> version = localEdits_.GetVersionAfterEdit(originalRecord.id);
+  if (version && FindVersion(originalRecord.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();
   const auto shown = std::ranges::find_if(
-      loaded, [&](const auto& entry) { return entry.second->layout.Text().id == before.id; });
+      loaded, [&](const auto& entry) { return entry.second->layout.Text().id == originalRecord.id; });
   if (shown == loaded.end()) {
-    Record text = WithNormalizedHeading(before);
-    return WriteText(text);
+    Record text = WithNormalizedHeading(originalRecord);
+    return WriteRecordText(text);
   }
-  shown->second->layout.SetText(before);
-  shown->second->isLocked = LockInPage(shown->first, 1) == TAV_OK;
+  shown->second->layout.SetText(originalRecord);
+  shown->second->isLocked = LockPageRecords(shown->first, 1) == TAV_OK;
   shown->second->isModified = true;
   Write(*shown->second);
 }

@@ -60,18 +60,18 @@ class Store {
   static bool MatchesStoredText(const LoadedRecord& record);
   // Writes all changed records, except for `except` and records that couldn't be written since their last
   // change. If a record can't be written, continues with the next one. Returns the first error.
-  std::optional<common::CException> TryWriteAll(const LoadedRecord* except = nullptr);
-  void ClearFailures();
+  std::optional<common::CException> TryWriteChangedRecords(const LoadedRecord* except = nullptr);
+  void ForgetWriteFailures();
   // Releases the locks of this window, unless there are changes that haven't been written yet.
   void ReleaseLocks();
   // Returns whether there are neither unsaved changes nor locked records, in this window or another.
-  bool IsSaved();
+  bool IsEverythingSaved();
   // Call this right after the infobase was saved.
   void UpdateAfterSave();
 
   // Returns a record that can't be written because another user has locked, changed or deleted it since a
   // save released its lock here. Returns null if there is none.
-  LoadedRecord* FindConflict();
+  LoadedRecord* FindConflictingRecord();
   // These two functions resolve a conflict. `SaveAsNewRecord` stores this window's text as a new record,
   // below the other user's version or at the position of the deleted record. `DiscardChanges` discards this
   // window's text.
@@ -109,7 +109,7 @@ class Store {
   void EndEdit(const Start& start);
 
   // Restores the earlier text of a locked record, even if the record's index has changed since.
-  void Restore(const Record& before);
+  void Restore(const Record& originalRecord);
   // Returns how often this window has created or deleted records. The page doesn't report these changes to
   // the window.
   uint64_t PageChangeCount() const { return pageChangeCount_; }
@@ -120,15 +120,15 @@ class Store {
   tagTAVPAGE* Page() { return Records().Page(); }
   // Throws if another user has changed one of the records since it was loaded.
   void CheckNotOutdated(const std::vector<LoadedRecord*>& records);
-  [[noreturn]] void ThrowOutdated();
+  [[noreturn]] void ThrowChangedByOtherUser();
   void LoadSavedChanges();
   void LockRange(uint32_t first, uint32_t last, uint64_t externalChanges);
-  int32_t LockInPage(uint32_t first, uint32_t count);
-  void Relock(LoadedRecord& record);
-  void WriteText(Record& record);
+  int32_t LockPageRecords(uint32_t first, uint32_t recordCount);
+  void RelockRecord(LoadedRecord& record);
+  void WriteRecordText(Record& record);
   int32_t Destroy(const tagTAVID& id);
-  // Creates a record below the record `after`, and returns its index.
-  uint32_t Create(Record& record, const tagTAVID& after);
+  // Creates a record below the record `previousId`, and returns its index.
+  uint32_t Create(Record& record, const tagTAVID& previousId);
   // When records are split or joined, one old record remains in the infobase and gets new text. Chooses the
   // new record that takes over its ID, and returns the index of that record in `newRecords.ends`.
   size_t ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords);
@@ -139,11 +139,11 @@ class Store {
   bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
                   bool isRestoring);
   bool WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined);
-  // Restores the old records after joining them has failed. At that point, only the first `remaining` of the
-  // old records still exist. Returns whether all of them could be restored.
-  bool RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
+  // Restores the old records after joining them has failed. At that point, only the first `remainingCount` of
+  // the old records still exist. Returns whether all of them could be restored.
+  bool RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remainingCount,
                   const tagTAVID& joined);
-  void MarkWritten(uint32_t first, size_t count);
+  void MarkRecordsWritten(uint32_t first, size_t recordCount);
 
   View& view_;
   EditorHost& host_;

@@ -64,19 +64,20 @@ void SendStoredBytes(std::string_view bytes, TokenSink& sink) {
 }
 
 void CheckStorable(const Record& record) {
-  TryWriting([&](TokenSink& sink) { WriteStored(record, sink); });
+  TryWriting([&](TokenSink& sink) { WriteStoredTokens(record, sink); });
 }
 
 LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token) {
   if (!link) return nullptr;
-  const auto copy = std::make_shared<const Link>(Link::From(*link));
+  const auto copy = std::make_shared<const Link>(Link::FromRecord(*link));
   const tagTAVLINKA record = copy->ToRecord();
   TryWriting([&](TokenSink& sink) { sink.Send(token, reinterpret_cast<uintptr_t>(&record)); });
   return copy;
 }
 
 tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record) {
-  const int32_t sent = Send([&](TokenSink& sink) { WriteStored(record, sink); }, writer, Tav_WriteRecordA);
+  const int32_t sent =
+      Send([&](TokenSink& sink) { WriteStoredTokens(record, sink); }, writer, Tav_WriteRecordA);
   tagTAVID id{};
   const int32_t closed = Tav_CloseRecord(writer, &id);
   controls::CheckLibraryCode(sent);

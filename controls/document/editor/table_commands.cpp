@@ -47,7 +47,7 @@ void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
   Position caret = selected.start;
   editor.Replace(kind, {.from = caret,
                         .to = {caret.record, caret.offset + selected.table->Length()},
-                        .fragment = {table ? MakeFragment({{.table = table}}) : Record::Empty()}});
+                        .fragment = {table ? MakeFragment({{.table = table}}) : Record::MakeEmpty()}});
   if (table) {
     caret.offset +=
         table->Cells().StartOf(table->CellIndexAt(std::min(selected.places.row, table->Rows() - 1),
@@ -57,7 +57,7 @@ void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
 }
 
 void RestyleTable(Editor& editor, UndoKind kind, const SelectedTable& selected, const TablePtr& table) {
-  editor.Restyle(kind, ChangeScope::kTable, [&](const Record& record, const Extent&) {
+  editor.RestyleSelection(kind, ChangeScope::kTable, [&](const Record& record, const Extent&) {
     return ReplaceTableBlock(record, record.blocks.IndexAt(selected.start.offset), table);
   });
 }
@@ -73,7 +73,7 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   if (IsInsertingInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
   DeleteSelection(editor);
-  editor.LockSelection();
+  editor.LockSelectedRecords();
   Position at = view.GetSelection().caret;
   const TextLocation place = view.Records().Locate(at);
   if (place.table) at.offset = place.blockStart;
@@ -99,11 +99,12 @@ void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count) {
   const uint64_t columns = selected.table->Columns();
   if (!isRows && columns + count > TAVTABLE_MAX_COLUMNS) {
     // Hosts expect an undo step after this error, even though it changes nothing.
-    editor.Restyle(kind, ChangeScope::kTable, [](const Record& record, const Extent&) { return record; });
+    editor.RestyleSelection(kind, ChangeScope::kTable,
+                            [](const Record& record, const Extent&) { return record; });
     Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }
   if (isRows && columns * count > kMaxNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
-  const TablePtr table = InsertIntoTable(*selected.table, tableAxis, first, count);
+  const TablePtr table = InsertTableRowsOrColumns(*selected.table, tableAxis, first, count);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, kind, selected, table);
 }
@@ -113,7 +114,7 @@ void DeleteRowsOrColumns(Editor& editor, TableAxis tableAxis) {
   auto [first, end] = selected.Span(tableAxis);
   if (tableAxis == TableAxis::kRows && end == first + 1) end = FindEndOfRowGroup(*selected.table, first);
   ReplaceTable(editor, tableAxis == TableAxis::kRows ? UndoKind::kDeleteRows : UndoKind::kDeleteColumns,
-               selected, DeleteFromTable(*selected.table, tableAxis, first, end));
+               selected, DeleteTableRowsOrColumns(*selected.table, tableAxis, first, end));
 }
 
 void MergeCells(Editor& editor) {
@@ -161,12 +162,13 @@ void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& ch
                }));
 }
 
-void SetHeader(Editor& editor, TableAxis tableAxis, bool on) {
+void SetHeaderCells(Editor& editor, TableAxis tableAxis, bool isHeader) {
   const bool isRows = tableAxis == TableAxis::kRows;
   const SelectedTable selected(editor, isRows ? 19 : 18);
   RestyleTable(editor, UndoKind::kTableHeader, selected,
-               ChangeTableCells(*selected.table, selected.places,
-                                [&](Cell& cell) { (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = on; }));
+               ChangeTableCells(*selected.table, selected.places, [&](Cell& cell) {
+                 (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = isHeader;
+               }));
 }
 
 }  // namespace document

@@ -18,6 +18,6 @@ void SetCellFormat(Editor& editor, const tagTAVCELL& request);
 // Calls `change` for each selected cell with the format that is displayed. `change` sets the members that
 // should change, and a mask that selects them.
 void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change);
-void SetHeader(Editor& editor, TableAxis tableAxis, bool on);
+void SetHeaderCells(Editor& editor, TableAxis tableAxis, bool isHeader);
 
 }  // namespace document

@@ -194,7 +194,7 @@ void SelectTrackedRange(Editor& editor, const TrackedRange& range) {
   // If only the record's end mark is left of the text, nothing is selected, so a link could not be set.
   if (!range.isNote && range.from != range.to && editor.GetView().GetSelection().IsEmpty())
     controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
-  editor.LockSelection();
+  editor.LockSelectedRecords();
 }
 
 }  // namespace document

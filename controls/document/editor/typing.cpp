@@ -162,7 +162,7 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
 Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
-  editor.LockSelection();
+  editor.LockSelectedRecords();
   RemoveHitHighlighting(editor, view.GetSelection().caret.record,
                         GetReportedLocation(view.Records(), view.GetSelection()));
   return GetTypingRun(view);
@@ -190,20 +190,20 @@ void DeleteSelection(Editor& editor) {
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   View& view = editor.GetView();
-  editor.GetUndoSteps().ContinueDeletion(view.GetSelection());
+  editor.GetUndoSteps().JoinWithPreviousDeletion(view.GetSelection());
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
   DeleteSelection(editor);
   for (; count > 0; --count) {
     const Position caret = view.GetSelection().caret;
-    const std::optional<Position> at =
-        forward ? FindVisibleFrom(view.Records(), caret) : FindVisibleBefore(view.Records(), caret);
+    const std::optional<Position> at = forward ? FindVisiblePositionFrom(view.Records(), caret)
+                                               : FindVisiblePositionBefore(view.Records(), caret);
     if (!at) Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
     DeleteCharacter(editor, *at);
-    view.MoveCaret(FindVisibleFrom(view.Records(), view.GetSelection().caret), false);
+    view.MoveCaret(FindVisiblePositionFrom(view.Records(), view.GetSelection().caret), false);
   }
 }
 
-void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
+void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor);
@@ -224,28 +224,28 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
       c != kEndMark&& editor.Records().Page() ? typed.EndRecord(c == kPageBreak) : typed.EndParagraph();
     text.remove_prefix(std::max<size_t>(count, 1));
   }
-  editor.Replace(kind, typed.Finish(editor));
+  editor.Replace(undoKind, typed.Finish(editor));
 }
 
-void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind kind) {
+void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind) {
   Object object{id, picture ? *picture : tagTAVXPICTURE{}};
   object.picture.size = sizeof object.picture;
   Run run = PrepareTyping(editor);
   run.object = std::make_shared<const Object>(object);
-  editor.Replace(kind, MakeReplacementAtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
+  editor.Replace(undoKind, MakeReplacementAtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
 }
 
-void InsertGeneratedField(Editor& editor, uint8_t kind) {
+void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
   Run run = PrepareTyping(editor);
-  run.generated = kind;
+  run.generated = fieldKind;
   editor.Replace(UndoKind::kInsertGenerated,
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
   const bool isForCell = IsInsertingInCell(editor.GetView());
   DeleteSelection(editor);
-  editor.LockSelection();
+  editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   RemoveDuplicateMarks(editor, fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
@@ -257,7 +257,7 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
     if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
       replacement.from.offset = replacement.to.offset = place.blockStart;
   }
-  editor.Replace(kind, replacement);
+  editor.Replace(undoKind, replacement);
 }
 
 }  // namespace document

@@ -23,13 +23,13 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward);
 
 // Inserts characters, tabs, hard spaces and breaks with the attributes from `GetTypingRun`. Other control
 // characters are left out.
-void InsertText(Editor& editor, std::string_view text, UndoKind kind = UndoKind::kTyping);
+void InsertText(Editor& editor, std::string_view text, UndoKind undoKind = UndoKind::kTyping);
 // Inserts the object in place of the selection. `picture` is the object's format, or null for the default
 // format.
-void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind kind);
-void InsertGeneratedField(Editor& editor, uint8_t kind);
+void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind);
+void InsertGeneratedField(Editor& editor, uint8_t fieldKind);
 // Inserts a fragment in place of the selection. The fragment must suit the caret's position: only paragraphs
 // in a table cell, and only one record if the window shows no page.
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind);
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind);
 
 }  // namespace document

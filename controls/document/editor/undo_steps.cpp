@@ -24,15 +24,15 @@ UndoSteps::Command::~Command() {
   --steps_.depth_;
   steps_.newSteps_ = 0;
   steps_.RemoveOutdatedSteps();
-  steps_.SetLevels(steps_.levels_);
+  steps_.SetMaxCommandCount(steps_.levels_);
 }
 
-void UndoSteps::SetJoinsCommands(bool on) {
+void UndoSteps::SetUndoesCommandsTogether(bool on) {
   BeginCommand();
   isJoining_ = on;
 }
 
-void UndoSteps::ContinueDeletion(const Selection& selection) {
+void UndoSteps::JoinWithPreviousDeletion(const Selection& selection) {
   RemoveOutdatedSteps();
   if (!selection.IsEmpty() || GetUndoKind() != UndoKind::kDelete) return;
   const Replacement& last = *steps_.back().replacement;
@@ -41,8 +41,8 @@ void UndoSteps::ContinueDeletion(const Selection& selection) {
   if (last.to == selection.caret && length == 2 && !steps_.back().middle) command_ = steps_.back().command;
 }
 
-void UndoSteps::SetLevels(uint32_t levels) {
-  levels_ = levels;
+void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
+  levels_ = maxCount;
   if (IsInCommand()) return;  // a running command may be undoing a step, and calls this again at its end
   while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
 }
@@ -154,7 +154,7 @@ void UndoSteps::Check() {
     RemoveStepsChangedByOthers();
   }
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();
-  if (!steps_.empty() && MayHaveMoved()) UpdatePositions();
+  if (!steps_.empty() && MayNewestStepHaveMoved()) UpdatePositions();
 }
 
 void UndoSteps::RemoveStepsChangedByOthers() {
@@ -165,7 +165,7 @@ void UndoSteps::RemoveStepsChangedByOthers() {
 
 // Goes from the newest step to older ones. Since each step may have inserted or deleted records,
 // `recordIndex` is adjusted to the index that the record had before the step.
-void UndoSteps::RemoveStepsFor(uint32_t recordIndex) {
+void UndoSteps::RemoveStepsForRecord(uint32_t recordIndex) {
   for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
     // A save may have moved the records of this step and all older steps, so their indexes are no longer
     // reliable.

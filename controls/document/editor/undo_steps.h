@@ -5,7 +5,7 @@
 #include <deque>
 
 #include "controls/document/changes/heading.h"
-#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/replace_text.h"
 #include "controls/document/changes/restyling.h"
 #include "controls/document/editor/store.h"
 #include "controls/document/editor/strings.enu.h"
@@ -109,15 +109,15 @@ class UndoSteps {
   };
   bool IsInCommand() const { return depth_ > 0; }
   // If `on` is true, all following commands are undone together, until this is called with false.
-  void SetJoinsCommands(bool on);
+  void SetUndoesCommandsTogether(bool on);
   // Call this at the start of a deletion. If the previous command has deleted a single character at the
   // caret, both are undone together.
-  void ContinueDeletion(const Selection& selection);
+  void JoinWithPreviousDeletion(const Selection& selection);
 
-  uint32_t LevelCount() const { return levels_; }
+  uint32_t MaxCommandCount() const { return levels_; }
   // Sets how many commands can be undone. All steps of a command are kept or removed together. Typing counts
   // as one command until the caret is moved.
-  void SetLevels(uint32_t levels);
+  void SetMaxCommandCount(uint32_t maxCount);
 
   // Call this before each change.
   void BeginEdit();
@@ -135,10 +135,10 @@ class UndoSteps {
   size_t NewStepCount() const { return newSteps_; }
   void RemoveNewestStep();
   // Returns whether the page hasn't changed since the steps were last checked.
-  bool IsCurrent() const { return records_.ExternalChangeCount() == externalChanges_; }
+  bool IsPageUnchanged() const { return records_.ExternalChangeCount() == externalChanges_; }
   // Returns whether a search or save may have moved the records of the newest step since `UpdatePositions`
   // last found them.
-  bool MayHaveMoved() const { return steps_.back().saves != hitChanges_; }
+  bool MayNewestStepHaveMoved() const { return steps_.back().saves != hitChanges_; }
   // Updates the positions in the newest step to where its records are now. If other users have inserted or
   // deleted records between them, removes all steps and returns false.
   bool UpdatePositions();
@@ -150,7 +150,7 @@ class UndoSteps {
 
   void Clear() { steps_.clear(); }
   // Removes the newest command that has changed this record, and all older ones.
-  void RemoveStepsFor(uint32_t recordIndex);
+  void RemoveStepsForRecord(uint32_t recordIndex);
 
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }

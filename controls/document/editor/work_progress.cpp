@@ -4,8 +4,8 @@
 
 namespace document {
 
-void WorkProgress::Begin(uint32_t state) {
-  state_ = state;
+void WorkProgress::BeginWork(uint32_t workState) {
+  state_ = workState;
   percent_ = 0;
   expected_ = done_ = 0;
 }
@@ -21,7 +21,7 @@ void WorkProgress::ReportActivity() {
   if (!listener_(state_, percent_) && state_ != DOCUMENT_WORK_BACK) throw CommandCanceled();
 }
 
-void WorkProgress::End() {
+void WorkProgress::EndWork() {
   if (std::exchange(hasReported_, false)) listener_(DOCUMENT_WORK_DONE, 100);
   state_ = DOCUMENT_WORK_DONE;
 }

@@ -32,7 +32,7 @@ class WorkProgress {
   class CommandScope {
    public:
     explicit CommandScope(WorkProgress& work) : work_(work) {}
-    ~CommandScope() { work_.End(); }
+    ~CommandScope() { work_.EndWork(); }
     CommandScope(const CommandScope&) = delete;
     CommandScope& operator=(const CommandScope&) = delete;
 
@@ -44,7 +44,7 @@ class WorkProgress {
   class RollbackScope {
    public:
     RollbackScope(WorkProgress& work, uint64_t steps) : work_(work), previousState_(work.state_) {
-      work_.Begin(DOCUMENT_WORK_BACK);
+      work_.BeginWork(DOCUMENT_WORK_BACK);
       work_.AddExpectedSteps(steps);
     }
     ~RollbackScope() { work_.state_ = previousState_; }
@@ -57,7 +57,7 @@ class WorkProgress {
   };
 
   // Starts to count steps from 0. Also called when a command is tried again.
-  void Begin(uint32_t state);
+  void BeginWork(uint32_t workState);
   // Adds to the number of steps that are expected.
   void AddExpectedSteps(uint64_t steps) { expected_ += steps; }
   // Call this before each step, but only when no change is half done and no pointer into the view is in use.
@@ -67,7 +67,7 @@ class WorkProgress {
   void ReportActivity();
 
  private:
-  void End();
+  void EndWork();
 
   Listener listener_;
   uint32_t state_ = DOCUMENT_WORK_DONE;

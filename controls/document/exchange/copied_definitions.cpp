@@ -43,12 +43,13 @@ struct Mention {
 
 void ListMentions(uint32_t token, uintptr_t a, uintptr_t b, bool isForLink, std::vector<Mention>& list) {
   if (token == TXR_GROUP) {
-    for (const tagTAVID& group : IdsAt(a, b)) list.push_back({{token, group}, isForLink});
+    for (const tagTAVID& group : IdsFromTokenValues(a, b)) list.push_back({{token, group}, isForLink});
   } else if (token == TXR_LINK && a) {
-    if (b) list.push_back({{token, IdAt(b)}, true});
-    if (const auto target = GetLinkTarget(common::ReadLinkData(LinkAt(a)))) list.push_back({*target, true});
+    if (b) list.push_back({{token, IdFromTokenValue(b)}, true});
+    if (const auto target = GetLinkTarget(common::ReadLinkData(LinkFromTokenValue(a))))
+      list.push_back({*target, true});
   } else if (const uintptr_t* const word = FindIdInToken(token, a, b); word && *word && a) {
-    list.push_back({{token, IdAt(*word)}, isForLink});
+    list.push_back({{token, IdFromTokenValue(*word)}, isForLink});
   }
 }
 
@@ -58,7 +59,7 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
   std::vector<Mention> mentions;
   ListMentions(token, a, b, false, mentions);
   if ((token == TXR_NOTE || token == TXR_LINK) && a) {
-    const Link opens = Link::From(LinkAt(a));
+    const Link opens = Link::FromRecord(LinkFromTokenValue(a));
     auto take = [&](uint32_t inner, uintptr_t c, uintptr_t d) {
       ListMentions(inner, c, d, token == TXR_LINK, mentions);
       return true;

@@ -28,7 +28,7 @@ bool MayHoldQuery(const std::string& content) {
 
 void Send(const Change& change, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
   if ((token != TXR_LINK && token != TXR_NOTE) || !a) return void(sink.Send(token, a, b));
-  Link link = Link::From(LinkAt(a));
+  Link link = Link::FromRecord(LinkFromTokenValue(a));
   const bool holdsQuery = MayHoldQuery(link.content);
   if (!HasQuery(link) && !holdsQuery) return void(sink.Send(token, a, b));
   if (std::optional<LinkData> data = HasQuery(link) ? common::ReadLinkData(link.ToRecord()) : std::nullopt) {

@@ -31,14 +31,14 @@ uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b);
 // infobase.
 std::optional<DefinitionKey> GetLinkTarget(const std::optional<common::LinkData>& link);
 
-inline const tagTAVID& IdAt(uintptr_t word) {
-  return *reinterpret_cast<const tagTAVID*>(word);
+inline const tagTAVID& IdFromTokenValue(uintptr_t tokenValue) {
+  return *reinterpret_cast<const tagTAVID*>(tokenValue);
 }
-inline std::span<const tagTAVID> IdsAt(uintptr_t first, uintptr_t count) {
+inline std::span<const tagTAVID> IdsFromTokenValues(uintptr_t first, uintptr_t count) {
   return {reinterpret_cast<const tagTAVID*>(first), count};
 }
-inline const tagTAVLINKA& LinkAt(uintptr_t word) {
-  return *reinterpret_cast<const tagTAVLINKA*>(word);
+inline const tagTAVLINKA& LinkFromTokenValue(uintptr_t tokenValue) {
+  return *reinterpret_cast<const tagTAVLINKA*>(tokenValue);
 }
 
 }  // namespace document

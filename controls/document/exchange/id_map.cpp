@@ -18,8 +18,8 @@ using D = Definition;
 D WithDefaults(D d) {
   tagTAVPARA paragraph = DefaultParaFormat();
   tagTAVCHARA character = DefaultCharFormat();
-  Overlay(paragraph, d.paragraph);
-  Overlay(character, d.character);
+  OverlayFormat(paragraph, d.paragraph);
+  OverlayFormat(character, d.character);
   d.paragraph = paragraph;
   d.character = character;
   return d;
@@ -28,8 +28,8 @@ D WithDefaults(D d) {
 bool HasDefaultFormats(tagTAV* infobase) {
   D own;
   return Tav_ReadLevelA(infobase, &own.id, &own.style, &own.paragraph, &own.character) == TAV_OK &&
-         own.style.nextMode == 0 && Differences(own.paragraph, DefaultParaFormat()) == 0 &&
-         Differences(own.character, DefaultCharFormat()) == 0;
+         own.style.nextMode == 0 && GetDifferingMembers(own.paragraph, DefaultParaFormat()) == 0 &&
+         GetDifferingMembers(own.character, DefaultCharFormat()) == 0;
 }
 
 bool HasText(tagTAV* infobase) {
@@ -39,8 +39,8 @@ bool HasText(tagTAV* infobase) {
 }
 
 bool DiffersFromDefaults(const D& d) {
-  return d.style.nextMode != 0 || Differences(d.paragraph, DefaultParaFormat()) != 0 ||
-         Differences(d.character, DefaultCharFormat()) != 0;
+  return d.style.nextMode != 0 || GetDifferingMembers(d.paragraph, DefaultParaFormat()) != 0 ||
+         GetDifferingMembers(d.character, DefaultCharFormat()) != 0;
 }
 
 // Returns whether the definition affects only the appearance of text. If such a definition can't be added,
@@ -58,11 +58,11 @@ int32_t WriteFormats(tagTAV* infobase, const D& d) {
 }  // namespace
 
 IdMap::IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source) : source_(source) {
-  Transfer(target, definitions.text);
-  if (source == Source::kSameId) Transfer(target, definitions.links);
+  TransferDefinitions(target, definitions.text);
+  if (source == Source::kSameId) TransferDefinitions(target, definitions.links);
 }
 
-void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions) {
+void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions) {
   std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
   for (const Definition& copied : definitions) {
@@ -121,7 +121,7 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   return isNew;
 }
 
-bool IdMap::IsNeeded() const {
+bool IdMap::IsMappingNeeded() const {
   return std::ranges::any_of(ids_, [](const auto& pair) { return pair.first.second != pair.second; });
 }
 
@@ -135,17 +135,17 @@ void IdMap::MapNextStyle(tagTAV* target, Definition added) const {
   Check(WriteFormats(target, added));
 }
 
-const tagTAVID* IdMap::Find(uint32_t kind, const tagTAVID& id) const {
-  const auto found = ids_.find({kind, id});
+const tagTAVID* IdMap::Find(uint32_t definitionKind, const tagTAVID& id) const {
+  const auto found = ids_.find({definitionKind, id});
   const bool isLeftOut = found != ids_.end() && IsNone(found->second) && !IsNone(id);
   return found == ids_.end() || isLeftOut ? nullptr : &found->second;
 }
 
-void IdMap::Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
   if ((token == TXR_LINK || token == TXR_NOTE) && a) {
-    Link link = Link::From(LinkAt(a));
-    if (!link.content.empty()) link.content = MapText(link.content);
+    Link link = Link::FromRecord(LinkFromTokenValue(a));
+    if (!link.content.empty()) link.content = MapIdsInText(link.content);
     return SendLink(sink, token, std::move(link), b);
   }
   SendWithoutText(sink, token, a, b);
@@ -153,16 +153,16 @@ void IdMap::Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) cons
 
 void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
-  if (token == TXR_LINK && a) return SendLink(sink, token, Link::From(LinkAt(a)), b);
+  if (token == TXR_LINK && a) return SendLink(sink, token, Link::FromRecord(LinkFromTokenValue(a)), b);
   if (token == TXR_GROUP) {
     std::vector<tagTAVID> groups;
-    for (const tagTAVID& group : IdsAt(a, b))
+    for (const tagTAVID& group : IdsFromTokenValues(a, b))
       if (const tagTAVID* const own = Find(token, group)) groups.push_back(*own);
     if (!groups.empty()) sink.Send(token, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
     return;
   }
   if (uintptr_t* const word = FindIdInToken(token, a, b); word && *word) {
-    *word = reinterpret_cast<uintptr_t>(Find(token, IdAt(*word)));
+    *word = reinterpret_cast<uintptr_t>(Find(token, IdFromTokenValue(*word)));
     // Send a missing character style without an ID, so that it still ends the previous style.
     if (!*word && token != TXR_CHAR_STYLE) return;
   }
@@ -173,14 +173,14 @@ void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
 // such ID, the token is sent without a link, so that it only ends the previous link.
 void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
   if (token == TXR_LINK) {
-    if (!MapTarget(link)) return sink.Send(token);
-    if (style) style = reinterpret_cast<uintptr_t>(Find(token, IdAt(style)));
+    if (!MapLinkTarget(link)) return sink.Send(token);
+    if (style) style = reinterpret_cast<uintptr_t>(Find(token, IdFromTokenValue(style)));
   }
   const tagTAVLINKA own = link.ToRecord();
   sink.Send(token, reinterpret_cast<uintptr_t>(&own), style);
 }
 
-bool IdMap::MapTarget(Link& link) const {
+bool IdMap::MapLinkTarget(Link& link) const {
   std::optional<common::LinkData> data = common::ReadLinkData(link.ToRecord());
   const std::optional<DefinitionKey> target = GetLinkTarget(data);
   if (!target) return true;
@@ -194,7 +194,7 @@ bool IdMap::MapTarget(Link& link) const {
 
 // Converts the text of a note or link, which may also refer to definitions. If it contains further notes or
 // links, their texts aren't converted.
-std::string IdMap::MapText(const std::string& text) const {
+std::string IdMap::MapIdsInText(const std::string& text) const {
   return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
       SendWithoutText(out, token, a, b);

@@ -21,21 +21,21 @@ class IdMap {
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
   // Returns whether any definition has another ID in the target infobase than in the source.
-  bool IsNeeded() const;
+  bool IsMappingNeeded() const;
   // Sends a token to `sink`, with the definition's ID in the target infobase. Leaves out tokens whose
   // definition the target doesn't have, and all links from another infobase.
-  void Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
+  void SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
 
  private:
-  void Transfer(tagTAV* target, const std::vector<Definition>& definitions);
+  void TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions);
   bool IsUnchanged(tagTAV* target, const Definition& definition) const;
   bool FindOrAdd(tagTAV* target, Definition& definition) const;
   void MapNextStyle(tagTAV* target, Definition added) const;
-  const tagTAVID* Find(uint32_t kind, const tagTAVID& id) const;
+  const tagTAVID* Find(uint32_t definitionKind, const tagTAVID& id) const;
   void SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
   void SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const;
-  bool MapTarget(Link& link) const;
-  std::string MapText(const std::string& text) const;
+  bool MapLinkTarget(Link& link) const;
+  std::string MapIdsInText(const std::string& text) const;
 
   const Source source_;
   IdMapping ids_;

@@ -38,7 +38,7 @@ void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std:
 
 const desk::CharacterSet& GetTypingCharacterSet(View& view) {
   return GetCharacterSet(
-      view.Records().GetLayout(view.GetSelection().start.record).GetLook(view.GetReportedLocation()));
+      view.Records().GetLayout(view.GetSelection().start.record).GetCharLook(view.GetReportedLocation()));
 }
 
 bool HasHardSpace(const CharLook& look) {
@@ -90,7 +90,8 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (isWholeTable && place.offset == place.blockStart) out += '\n';
     const uint32_t end = std::min(place.RunEnd(), part.to);
-    const CharLook& look = typesetter.GetLook(typesetter.GetLook(record.level, *place.paragraph), *place.run);
+    const CharLook& look =
+        typesetter.GetCharLook(typesetter.GetParaLook(record.level, *place.paragraph), *place.run);
     if (!look.isHidden)
       AppendCharacters(std::string_view(place.paragraph->text)
                            .substr(place.offset - place.paragraphStart, end - place.offset),

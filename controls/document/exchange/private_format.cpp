@@ -32,7 +32,7 @@ Record ReplaceCharacter(Typesetter& typesetter, const Record& record, char from,
     auto start = changed->text.begin();
     for (const Run& run : changed->runs) {
       const auto end = changed->text.begin() + run.end;
-      if (HasHardSpace(typesetter.GetLook(typesetter.GetLook(record.level, *paragraph), run)) ==
+      if (HasHardSpace(typesetter.GetCharLook(typesetter.GetParaLook(record.level, *paragraph), run)) ==
           withHardSpace)
         std::replace(start, end, from, to);
       start = end;
@@ -101,9 +101,9 @@ uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
 Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids) {
   const bool isForCell = IsInsertingInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
-  TokenSink into(FragmentBuilder::Proc, &builder);
+  TokenSink into(FragmentBuilder::OnToken, &builder);
   auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
+    ids ? ids->SendMappedToken(into, token, a, b) : into.Send(token, a, b);
     return !into.IsRefused();
   };
   TokenSink mapped(map);
@@ -114,7 +114,7 @@ Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids
   };
   TokenSink sink(fit);
   ReadTokens(BytesOf(content.tokens), sink);
-  std::optional<Fragment> fragment = builder.Finish();
+  std::optional<Fragment> fragment = builder.FinishFragment();
   if (!fragment) throw common::DamagedBytes();
   return std::move(*fragment);
 }
@@ -139,7 +139,7 @@ CopiedText Copy(Editor& editor) {
   const uint32_t count = selection.end.record - selection.start.record + 1;
   if (tagTAVPAGE* const page = view.Records().Page())
     Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record, count));
-  editor.GetProgress().Begin(DOCUMENT_WORK_COPYING);
+  editor.GetProgress().BeginWork(DOCUMENT_WORK_COPYING);
   if (count > 1) editor.GetProgress().AddExpectedSteps(count);
   const uint64_t externalChanges = view.Records().ExternalChangeCount();
   CopiedText copied;
@@ -153,8 +153,8 @@ CopiedText Copy(Editor& editor) {
     AppendPlainText(typesetter, record, part, copied.plain);
     if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
     if (infobase)
-      WriteRange(ReplaceCharacter(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink,
-                 part.cells);
+      WriteTokenRange(ReplaceCharacter(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink,
+                      part.cells);
     return true;
   });
   // If reading has loaded changes of other users, a record may have been skipped.
@@ -163,7 +163,7 @@ CopiedText Copy(Editor& editor) {
   return copied;
 }
 
-void PasteFormatted(Editor& editor, std::string_view data) {
+void PasteFormattedText(Editor& editor, std::string_view data) {
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
@@ -179,13 +179,13 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     editor.GetProgress().ReportActivity();
     CheckStorable(record);
   }
-  editor.LockSelection();
+  editor.LockSelectedRecords();
   const bool hasSameId = content.source == target;
   // `IdMap` checks whether the infobase contains any text, so unwritten changes must be written first.
   if (!hasSameId) editor.GetStore().Flush();
   const IdMap ids(editor.Infobase(), content.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
-  if (!hasSameId || ids.IsNeeded()) {
+  if (!hasSameId || ids.IsMappingNeeded()) {
     editor.GetHost().ApplyPendingChanges();
     fragment = Build(editor, content, &ids);
   }
@@ -200,7 +200,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }
 
-void PastePlain(Editor& editor, std::string_view utf8) {
+void PastePlainText(Editor& editor, std::string_view utf8) {
   // Delete the selection first, because the character set depends on the position where the text is inserted.
   DeleteSelection(editor);
   const EncodedText encoded = EncodeUtf8(utf8, GetTypingCharacterSet(editor.GetView()));

@@ -22,9 +22,9 @@ struct CopiedText {
 CopiedText Copy(Editor& editor);
 
 // Replaces the selection with formatted text. Rejects damaged data before changing anything.
-void PasteFormatted(Editor& editor, std::string_view data);
+void PasteFormattedText(Editor& editor, std::string_view data);
 // Replaces the selection with plain text. Throws if characters had to be left out. If no text remains, the
 // selection isn't deleted.
-void PastePlain(Editor& editor, std::string_view utf8);
+void PastePlainText(Editor& editor, std::string_view utf8);
 
 }  // namespace document

@@ -64,7 +64,7 @@ class Arguments {
 
   template <class ContentLength>
   void LinkRecord() {
-    if (a) link_ = Link::From(*reinterpret_cast<const tagTAVLINKA*>(a));
+    if (a) link_ = Link::FromRecord(*reinterpret_cast<const tagTAVLINKA*>(a));
     CodeLink<ContentLength>(io_, link_);
     a = At(&format_.template emplace<tagTAVLINKA>(link_.ToRecord()));
   }

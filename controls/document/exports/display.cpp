@@ -136,12 +136,12 @@ int32_t Document_GetReadOnly(ZWND window) {
 
 int32_t Document_SetUpdate(ZWND window, int32_t on) {
   const bool wasOn = Document_GetUpdate(window);
-  CallDocument(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
+  CallDocument(window, [&](DocumentWindow& document) { document.SetRepaintingEnabled(on); });
   return ToSwitchResult(wasOn);
 }
 
 int32_t Document_GetUpdate(ZWND window) {
-  return GetFromDocument(window, [](DocumentWindow& document) { return document.IsUpdating(); });
+  return GetFromDocument(window, [](DocumentWindow& document) { return document.IsRepaintingEnabled(); });
 }
 
 void Document_Update(ZWND window) {
@@ -208,7 +208,8 @@ void Document_VScroll(ZWND window, uint32_t code, int32_t position) {
 }
 
 int32_t Document_GetHOrigin(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return static_cast<int32_t>(view.GetViewport().Left()); });
+  return GetFromDocument(
+      window, [](View& view) { return static_cast<int32_t>(view.GetViewport().HorizontalOrigin()); });
 }
 
 int32_t Document_GetVOrigin(ZWND window) {

@@ -22,9 +22,9 @@ int32_t Search(ZWND window, auto search, const Request& request, bool changesTex
     struct Pause {
       DocumentWindow& document;
       bool wasUpdating;
-      ~Pause() { document.SetUpdating(wasUpdating), document.Repaint(); }
-    } const pause{document, document.IsUpdating()};
-    document.SetUpdating(false);
+      ~Pause() { document.SetRepaintingEnabled(wasUpdating), document.Repaint(); }
+    } const pause{document, document.IsRepaintingEnabled()};
+    document.SetRepaintingEnabled(false);
     try {
       search(
           document.GetEditor(), [window] { return desk::Wnd_Exists(window); }, request, hasFound);
@@ -44,7 +44,7 @@ int32_t Document_Flush(ZWND window) {
 
 int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    const LoadedRecord* const record = document.GetEditor().GetStore().FindConflict();
+    const LoadedRecord* const record = document.GetEditor().GetStore().FindConflictingRecord();
     if (record && size > 0) {
       std::string text = VisibleText(record->layout).Text();
       text.pop_back();
@@ -61,15 +61,15 @@ int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText) {
 
 uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    const uint32_t previous = document.GetEditor().GetUndoSteps().LevelCount();
-    document.GetEditor().GetUndoSteps().SetLevels(levels);
+    const uint32_t previous = document.GetEditor().GetUndoSteps().MaxCommandCount();
+    document.GetEditor().GetUndoSteps().SetMaxCommandCount(levels);
     return previous;
   });
 }
 
 uint32_t Document_GetUndoLevels(ZWND window) {
   return GetFromDocument(
-      window, [](DocumentWindow& document) { return document.GetEditor().GetUndoSteps().LevelCount(); });
+      window, [](DocumentWindow& document) { return document.GetEditor().GetUndoSteps().MaxCommandCount(); });
 }
 
 int32_t Document_CanUndo(ZWND window) {
@@ -87,8 +87,9 @@ int32_t Document_UndoCommand(ZWND window) {
 }
 
 int32_t Document_JoinCommands(ZWND window, int32_t on) {
-  return CallDocument(
-      window, [on](DocumentWindow& document) { document.GetEditor().GetUndoSteps().SetJoinsCommands(on); });
+  return CallDocument(window, [on](DocumentWindow& document) {
+    document.GetEditor().GetUndoSteps().SetUndoesCommandsTogether(on);
+  });
 }
 
 int32_t Document_GetUndoTypeA(ZWND window, char* name) {
@@ -157,7 +158,7 @@ int32_t Document_Copy(ZWND window) {
 }
 
 int32_t Document_Cut(ZWND window) {
-  return CallDocument(window, [](DocumentWindow& document) { document.Cut(); });
+  return CallDocument(window, [](DocumentWindow& document) { document.CutToClipboard(); });
 }
 
 int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded) {
@@ -166,7 +167,8 @@ int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded) {
 }
 
 int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmbedded) {
-  return CallDocument(window, [&](DocumentWindow& document) { document.Paste(format, isEmbedded); });
+  return CallDocument(window,
+                      [&](DocumentWindow& document) { document.PasteFromClipboard(format, isEmbedded); });
 }
 
 int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found) {

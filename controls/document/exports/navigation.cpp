@@ -23,7 +23,7 @@ int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(View&, MoveDire
   return CallDocument(window, [&](DocumentWindow& document) {
     std::optional<LinkOccurrence> link;
     document.UpdateView([&] { link = go(document.GetView(), direction); });
-    if (link) document.ReportHit(*link, direction);
+    if (link) document.ReportHitInPopupText(*link, direction);
   });
 }
 
@@ -33,7 +33,7 @@ int32_t GoToLink(ZWND window, MoveDirection direction) {
     WorkProgress& work = document.GetEditor().GetProgress();
     const WorkProgress::CommandScope scope(work);
     const uint32_t record = view.GetSelection().caret.record;
-    work.Begin(DOCUMENT_WORK_SEEKING);
+    work.BeginWork(DOCUMENT_WORK_SEEKING);
     work.AddExpectedSteps(direction == MoveDirection::kBack ? record : view.Records().Count() - record);
     MoveToNextLink(view, direction, [&] { work.BeginStep(); });
   });
@@ -122,11 +122,11 @@ int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit) {
 }
 
 int32_t Document_LastHit(ZWND window) {
-  return GoToHit(window, GoToOutermostHit, MoveDirection::kBack);
+  return GoToHit(window, GoToFirstOrLastHit, MoveDirection::kBack);
 }
 
 int32_t Document_FirstHit(ZWND window) {
-  return GoToHit(window, GoToOutermostHit, MoveDirection::kForward);
+  return GoToHit(window, GoToFirstOrLastHit, MoveDirection::kForward);
 }
 
 int32_t Document_PrevHit(ZWND window) {
@@ -146,11 +146,11 @@ int32_t Document_IsNextHit(ZWND window) {
 }
 
 int32_t Document_LastPartitionHit(ZWND window) {
-  return Move(window, GoToOutermostPartition, MoveDirection::kBack);
+  return Move(window, GoToFirstOrLastPartition, MoveDirection::kBack);
 }
 
 int32_t Document_FirstPartitionHit(ZWND window) {
-  return Move(window, GoToOutermostPartition, MoveDirection::kForward);
+  return Move(window, GoToFirstOrLastPartition, MoveDirection::kForward);
 }
 
 int32_t Document_PrevPartitionHit(ZWND window) {

@@ -127,7 +127,7 @@ void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format) {
 void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
   CallDocument(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
-    *format = view.Records().GetLayout(selection.start.record).GetLook(view.GetReportedLocation()).format;
+    *format = view.Records().GetLayout(selection.start.record).GetCharLook(view.GetReportedLocation()).format;
     format->mask = ~view.GetMixedAttributes().characters;
   });
 }
@@ -144,7 +144,7 @@ void Document_GetParaOverrides(ZWND window, tagTAVPARA* format) {
 
 void Document_GetParaFormat(ZWND window, tagTAVPARA* format) {
   CallDocument(window, [&](View& view) {
-    *format = view.GetTypesetter().GetLook(FirstRecord(view).level, FirstParagraph(view)).format;
+    *format = view.GetTypesetter().GetParaLook(FirstRecord(view).level, FirstParagraph(view)).format;
     format->mask = ~view.GetMixedAttributes().paragraphs;
   });
 }

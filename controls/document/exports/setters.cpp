@@ -61,7 +61,7 @@ int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter) {
 }
 
 int32_t Document_SetHeading(ZWND window) {
-  return Set(window, Right::kWrite, SetHeading);
+  return Set(window, Right::kWrite, MarkSelectionAsHeading);
 }
 
 int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count) {
@@ -80,7 +80,8 @@ int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* s
 
 tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* expectedLink) {
   return GetFromDocument(window, [&](View& view) -> tagDOCUMENTPLACE* {
-    const LinkPtr link = expectedLink ? std::make_shared<const Link>(Link::From(*expectedLink)) : nullptr;
+    const LinkPtr link =
+        expectedLink ? std::make_shared<const Link>(Link::FromRecord(*expectedLink)) : nullptr;
     std::optional<TrackedRange> place = TrackRange(view, kind == DOCUMENT_CLICK_NOTE, link);
     return place ? new tagDOCUMENTPLACE{std::move(*place)} : nullptr;
   });
@@ -222,9 +223,9 @@ int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAV
 }
 
 int32_t Document_SetHeaderCol(ZWND window, int32_t on) {
-  return Set(window, Right::kText, SetHeader, TableAxis::kColumns, on != 0);
+  return Set(window, Right::kText, SetHeaderCells, TableAxis::kColumns, on != 0);
 }
 
 int32_t Document_SetHeaderRow(ZWND window, int32_t on) {
-  return Set(window, Right::kText, SetHeader, TableAxis::kRows, on != 0);
+  return Set(window, Right::kText, SetHeaderCells, TableAxis::kRows, on != 0);
 }

@@ -74,7 +74,7 @@ int32_t Document_Refresh(ZWND window) {
 
 int32_t Document_Idle(ZWND window, uint32_t count) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    if (document.Idle()) return true;
+    if (document.DoIdleWork()) return true;
     if (count > kIdleCallsBeforeWriting) document.WriteInIdle();
     return false;
   });
@@ -107,7 +107,7 @@ int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
     document.GetEditor().GetStore().Flush();
     Record record = ReadStoredText(reader);
     document.GetBinding().UnbindPage();
-    document.GetView().Show(std::move(record));
+    document.GetView().ShowSingleRecord(std::move(record));
   });
 }
 
@@ -117,7 +117,7 @@ int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
     const Record record = records.GetRecordCopy(records.Loaded().begin()->first);
     CheckReadable(record);
     document.SaveObjects(record);
-    WriteTxr([&](TokenSink& sink) { WriteStored(record, sink); }, writer);
+    WriteTxr([&](TokenSink& sink) { WriteStoredTokens(record, sink); }, writer);
     if (LoadedRecord* const own = records.Page() ? nullptr : records.Find(0))
       own->isModified = own->hasChangedObjects = false;
   });
@@ -130,7 +130,7 @@ int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user) {
     TokenSink sink(proc, user);
     ForEachSelectedRecord(view.Records(), view.GetSelection(),
                           [&](const Record& record, const SelectedPart& part) {
-                            WriteRange(record, part.from, part.to, sink);
+                            WriteTokenRange(record, part.from, part.to, sink);
                             return !sink.IsRefused() && desk::Wnd_Exists(window);
                           });
     sink.Send(kTokenEnd);

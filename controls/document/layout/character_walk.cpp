@@ -21,7 +21,7 @@ void CharacterIterator::EnterRun() {
     character_ = &paragraph.text[offset_ - start];
     run_ = &paragraph.RunAt(offset_ - start);
     runEnd_ = start + run_->end;
-    look_ = &typesetter_->GetLook(typesetter_->GetLook(passage_->level, paragraph), *run_);
+    look_ = &typesetter_->GetCharLook(typesetter_->GetParaLook(passage_->level, paragraph), *run_);
     if (!look_->isHidden || offset_ == last) break;
   }
   if (previousLook && !HaveSameFont(*previousLook, *look_)) previous_ = 0;

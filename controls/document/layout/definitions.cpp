@@ -10,8 +10,8 @@ BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTA
     if (!infobase || function(infobase, &id, &stored.style, &stored.paragraph, &stored.character) != TAV_OK)
       return false;
     base.style = stored.style;
-    Overlay(base.paragraph, stored.paragraph);
-    Overlay(base.character, stored.character);
+    OverlayFormat(base.paragraph, stored.paragraph);
+    OverlayFormat(base.character, stored.character);
     return true;
   };
   BaseFormats base;
@@ -25,7 +25,7 @@ tagTAVCHARA GetInheritedFormat(tagTAV* infobase, const DisplayOptions& options, 
   const auto layOver = [&](bool isShown, auto function, const tagTAVID& id, auto... further) {
     auto stored = EmptyFormat<tagTAVCHARA>();
     if (infobase && !IsNone(id) && function(infobase, &id, &stored, further...) == TAV_OK)
-      Overlay(format, stored, isShown ? kAllMembers : uint32_t{TAVCHAR_HIDDEN});
+      OverlayFormat(format, stored, isShown ? kAllMembers : uint32_t{TAVCHAR_HIDDEN});
   };
   layOver(true, Tav_ReadCharStyleA, attributes.style);
   for (const tagTAVID& field : attributes.fields | std::views::reverse)

@@ -196,15 +196,16 @@ class LineBreaker {
 
   void MeasureHeight(bool isLast) {
     const auto getThickness = [this](int32_t space, const tagTAVBORDER& border) {
-      return typesetter_.ToNonNegativeUnits(space) + typesetter_.ToNonNegativeUnits(border.space) +
-             typesetter_.ToNonNegativeUnits(border.width);
+      return typesetter_.ToNonNegativeDeviceUnits(space) +
+             typesetter_.ToNonNegativeDeviceUnits(border.space) +
+             typesetter_.ToNonNegativeDeviceUnits(border.width);
     };
     if (passage_.lines.empty()) line_.above = getThickness(format_.spaceBefore, format_.topBorder);
     if (isLast) line_.below = getThickness(format_.spaceAfter, format_.bottomBorder);
     line_.descent = extent_.descent;
     line_.ascent = std::max(extent_.ascent, maxObjectHeight_ - extent_.descent);
     const int64_t single =
-        std::max(line_.ascent + line_.descent, typesetter_.ToNonNegativeUnits(format_.lineHeight));
+        std::max(line_.ascent + line_.descent, typesetter_.ToNonNegativeDeviceUnits(format_.lineHeight));
     const int64_t spacing = std::max(format_.lineSpacing, 0);
     line_.height = line_.above + spacing / 256 * single / 256 + std::max<int64_t>(spacing % 256, 1) * single +
                    line_.below;
@@ -320,7 +321,8 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   Passage passage{std::move(paragraphs), level};
   CharacterIterator iterator(typesetter, passage, 0);
   passage.formatParagraph = passage.paragraphs.IndexAt(iterator.Offset());
-  const tagTAVPARA& format = typesetter.GetLook(level, *passage.paragraphs[passage.formatParagraph]).format;
+  const tagTAVPARA& format =
+      typesetter.GetParaLook(level, *passage.paragraphs[passage.formatParagraph]).format;
   const auto [width, indents] = GetTextWidth(typesetter, format, space);
   const double left = format.leftIndent * indents;
   passage.left = std::clamp(left, 0.0, width);

@@ -13,7 +13,7 @@ LinkPtr Passage::Note() const {
 }
 
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph) {
-  return typesetter.GetLook(typesetter.GetLook(level, paragraph), paragraph.runs.back()).isHidden;
+  return typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), paragraph.runs.back()).isHidden;
 }
 
 std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
@@ -41,10 +41,10 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
       x += iterator.Kerning();
       width = iterator.Width() + (c == ' ' && iterator.Offset() >= line.stretchFrom ? line.stretch : 0);
     }
-    const double left = typesetter.ToExactUnits(x);
+    const double left = typesetter.ToExactDeviceUnits(x);
     if (!placed.empty()) placed.back().width = left - placed.back().x;
-    placed.push_back({iterator.Offset(), c, leader, left, typesetter.ToExactUnits(width), &iterator.Look(),
-                      &iterator.GetRun()});
+    placed.push_back({iterator.Offset(), c, leader, left, typesetter.ToExactDeviceUnits(width),
+                      &iterator.Look(), &iterator.GetRun()});
     if (c == kEndMark) break;
     x += width;
     // If many blanks are beyond the right edge, only the first and the last one of each run are returned.

@@ -41,7 +41,7 @@ int64_t LayoutBlock::Right(const Typesetter& typesetter) const {
   if (table) return table->columnEdges.back() - table->gap;
   double right = passage->right;
   for (const Line& line : passage->lines) right = std::max(right, line.right);
-  return left + std::llround(typesetter.ToExactUnits(right));
+  return left + std::llround(typesetter.ToExactDeviceUnits(right));
 }
 
 std::vector<PlacedCharacter> LineBox::GetPlacedCharacters(Typesetter& typesetter) const {
@@ -196,12 +196,12 @@ LineBox RecordLayout::FindLineAt(int64_t x, int64_t y) {
   return WithLine(box, box.passage->FindLineAt(y - box.top));
 }
 
-const CharLook& RecordLayout::GetLook(const TextLocation& location) const {
-  return typesetter_.GetLook(typesetter_.GetLook(record_.level, *location.paragraph), *location.run);
+const CharLook& RecordLayout::GetCharLook(const TextLocation& location) const {
+  return typesetter_.GetCharLook(typesetter_.GetParaLook(record_.level, *location.paragraph), *location.run);
 }
 
 bool RecordLayout::IsHidden(const TextLocation& location) const {
-  if (!GetLook(location).isHidden) return false;
+  if (!GetCharLook(location).isHidden) return false;
   if (location.Character() != kEndMark) return true;
   if (!location.table) return IsFollowedByParagraph(location.block);
   return location.ParagraphEnd() != location.CellEnd() || IsHidden(*location.table);

@@ -82,7 +82,7 @@ class RecordLayout {
   // Returns the line that is nearest to this point. In a table, this is a line of the nearest cell.
   LineBox FindLineAt(int64_t x, int64_t y);
 
-  const CharLook& GetLook(const TextLocation& location) const;
+  const CharLook& GetCharLook(const TextLocation& location) const;
   // Reports whether a character is hidden. An end mark in hidden text is nevertheless visible if no paragraph
   // follows that could continue in the same line.
   bool IsHidden(const TextLocation& location) const;

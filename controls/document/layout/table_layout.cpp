@@ -42,7 +42,7 @@ std::vector<int64_t> CalculateColumnWidths(const Typesetter& typesetter, const T
                                                      : tableWidth.usable / table.Columns());
   for (uint32_t i = 0; i < given; ++i) {
     const int64_t width = format.columnWidths[i];
-    widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.ToUnits(width);
+    widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.ToDeviceUnits(width);
   }
   for (int64_t& width : widths) width = std::max(width, minWidth);
   return widths;
@@ -52,17 +52,18 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
                                           int64_t gap) {
   const tagTAVTABLE& format = table.Format();
   const int64_t minWidth = std::max<int64_t>(2 * gap, 1);
-  const int64_t indent = typesetter.ToUnits(format.leftIndent);
+  const int64_t indent = typesetter.ToDeviceUnits(format.leftIndent);
   const auto getTableWidth = [&](int64_t width) {
     const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
-    return TableWidth{available,
-                      std::max<int64_t>(available - indent - typesetter.ToUnits(format.rightIndent), 0)};
+    return TableWidth{
+        available, std::max<int64_t>(available - indent - typesetter.ToDeviceUnits(format.rightIndent), 0)};
   };
   int64_t fixed = 0;
   bool hasShares = false;
   for (uint32_t i = 0; i < std::min(format.columnCount, table.Columns()); ++i) {
     hasShares |= format.columnWidths[i] < 0;
-    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.ToUnits(format.columnWidths[i]), minWidth);
+    if (format.columnWidths[i] >= 0)
+      fixed += std::max(typesetter.ToDeviceUnits(format.columnWidths[i]), minWidth);
   }
 
   const TableWidth tableWidth = getTableWidth(textWidth);
@@ -73,7 +74,7 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
   // of the proportion that they have on the full page, the table is laid out for the full page and then
   // reduced.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
-    const TableWidth paper = getTableWidth(typesetter.ToUnits(twips));
+    const TableWidth paper = getTableWidth(typesetter.ToDeviceUnits(twips));
     const int64_t restOnPage = std::max(paper.usable - fixed, paper.usable / kMinRelativePart);
     if (2 * rest * paper.usable < restOnPage * tableWidth.usable) {
       widths = CalculateColumnWidths(typesetter, table, paper, restOnPage, minWidth);
@@ -167,9 +168,9 @@ HeaderShift TableLayout::GetFrozenShift(const Box& view) const {
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table) {
   return std::ranges::all_of(table.Cells(), [&](const Cell& cell) {
     return std::ranges::all_of(cell.paragraphs, [&](const ParagraphPtr& paragraph) {
-      const ParaLook& look = typesetter.GetLook(level, *paragraph);
+      const ParaLook& look = typesetter.GetParaLook(level, *paragraph);
       return std::ranges::all_of(paragraph->runs,
-                                 [&](const Run& run) { return typesetter.GetLook(look, run).isHidden; });
+                                 [&](const Run& run) { return typesetter.GetCharLook(look, run).isHidden; });
     });
   });
 }
@@ -177,10 +178,10 @@ bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table)
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
                           bool isHidden) {
   const tagTAVTABLE& format = table->Format();
-  TableLayout layout{table, area, typesetter.ToNonNegativeUnits(format.gap),
-                     typesetter.ToNonNegativeUnits(format.padding), isHidden};
+  TableLayout layout{table, area, typesetter.ToNonNegativeDeviceUnits(format.gap),
+                     typesetter.ToNonNegativeDeviceUnits(format.padding), isHidden};
   layout.columnEdges = CalculateColumnEdges(typesetter, *table, area.width, layout.gap);
-  layout.rowEdges = {isHidden ? 0 : typesetter.ToNonNegativeUnits(format.spaceBefore)};
+  layout.rowEdges = {isHidden ? 0 : typesetter.ToNonNegativeDeviceUnits(format.spaceBefore)};
   return layout;
 }
 
@@ -198,8 +199,8 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
     if (previousLayout) passages = ReuseCell(*previousLayout, index, cell, cells.StartOf(index), width);
     if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
-    const int64_t needed =
-        std::max(GetHeight(passages) + 2 * layout.padding, typesetter.ToNonNegativeUnits(cell.local.height));
+    const int64_t needed = std::max(GetHeight(passages) + 2 * layout.padding,
+                                    typesetter.ToNonNegativeDeviceUnits(cell.local.height));
     heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));
     for (uint32_t row = 0; row < cell.rows; ++row) {
       int64_t& height = heights[cell.row - firstRow + row];
@@ -211,9 +212,9 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   // Unless this is the last row, leave out its padding at the bottom, because the border of the next row will
   // extend into it.
   if (!layout.isHidden)
-    layout.height =
-        layout.rowEdges.back() +
-        (layout.IsComplete() ? typesetter.ToNonNegativeUnits(table.Format().spaceAfter) : -layout.padding);
+    layout.height = layout.rowEdges.back() +
+                    (layout.IsComplete() ? typesetter.ToNonNegativeDeviceUnits(table.Format().spaceAfter)
+                                         : -layout.padding);
 
   for (size_t index = first; index < layout.cells.size(); ++index) {
     const Box box = layout.GetCellBox(cells[index]);

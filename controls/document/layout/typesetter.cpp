@@ -67,45 +67,45 @@ void Typesetter::TrimCache() {
   if (characters_.size() + paragraphs_.size() > kMaxCachedLooks) ClearCache();
 }
 
-const ParaLook& Typesetter::GetLook(const tagTAVID& level, const Paragraph& paragraph) {
+const ParaLook& Typesetter::GetParaLook(const tagTAVID& level, const Paragraph& paragraph) {
   const ParaAttributes& attributes = *paragraph.attributes;
   if (const auto cached = paragraphs_.find({level, &attributes}); cached != paragraphs_.end())
     return cached->second;
   auto [base, isNew] = bases_.try_emplace({level, attributes.style});
   if (isNew) base->second = ReadBaseFormats(settings_.infobase, level, attributes.style);
   ParaLook look{base->second.paragraph, &base->second, paragraph.attributes};
-  Overlay(look.format, attributes.local);
+  OverlayFormat(look.format, attributes.local);
   return paragraphs_.emplace(std::pair(level, &attributes), look).first->second;
 }
 
-const CharLook& Typesetter::GetLook(const ParaLook& paragraph, const Run& run) {
+const CharLook& Typesetter::GetCharLook(const ParaLook& paragraph, const Run& run) {
   const bool emphasized = run.isHit && settings_.emphasizesHits;
   const std::tuple key(paragraph.base, &*run.attributes, emphasized);
   if (const auto cached = characters_.find(key); cached != characters_.end()) return cached->second;
-  return characters_.emplace(key, MakeLook(*paragraph.base, run.attributes, emphasized)).first->second;
+  return characters_.emplace(key, MakeCharLook(*paragraph.base, run.attributes, emphasized)).first->second;
 }
 
-CharLook Typesetter::MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
-                              bool emphasized) const {
+CharLook Typesetter::MakeCharLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
+                                  bool emphasized) const {
   tagTAVCHARA format = GetInheritedFormat(settings_.infobase, settings_.display, base.character, *attributes);
-  Overlay(format, attributes->local);
+  OverlayFormat(format, attributes->local);
   if (emphasized) format.bold = 1, format.underline = kSingleUnderline;
   const desk::Font measure = MakeFont(format);
-  const desk::Font font = measure.WithSize(ToExactUnits(measure.Size()));
+  const desk::Font font = measure.WithSize(ToExactDeviceUnits(measure.Size()));
   const int64_t ascent = std::max<int64_t>(std::llround(font.Ascent()), 1);
   return {.format = format,
           .font = font,
           .measure = measure,
           .ascent = ascent,
           .descent = std::max<int64_t>(std::llround(std::ceil(font.Height() + font.Leading())) - ascent, 0),
-          .offset = ToUnits(format.offset),
+          .offset = ToDeviceUnits(format.offset),
           .isHidden = format.hidden && !settings_.display.hidden,
           .attributes = attributes};
 }
 
 ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, int32_t maxWidth) {
   const auto units = [this](int32_t twips) {
-    return static_cast<int32_t>(ToUnits(ClampPictureMeasure(twips)));
+    return static_cast<int32_t>(ToDeviceUnits(ClampPictureMeasure(twips)));
   };
   const auto side = [&](const tagTAVBORDER& border) { return units(border.space) + units(border.width); };
   const tagTAVXPICTURE& format = object->picture;
@@ -123,8 +123,8 @@ ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, int32_t maxWidth) {
       twips, picture, {picture.right + side(format.rightBorder), picture.bottom + side(format.bottomBorder)}};
 }
 
-std::string Typesetter::GetGeneratedText(uint8_t kind) {
-  std::string text = provider_.GetGeneratedText(kind);
+std::string Typesetter::GetGeneratedText(uint8_t fieldKind) {
+  std::string text = provider_.GetGeneratedText(fieldKind);
   std::ranges::replace_if(text, IsControl, ' ');
   return text;
 }

@@ -28,7 +28,7 @@ class ContentProvider {
  public:
   virtual ZSIZE GetNaturalSize(const ObjectPtr& object) = 0;  // twips
   virtual bool HasBeenRemoved(const ObjectPtr& object) = 0;
-  virtual std::string GetGeneratedText(uint8_t kind) = 0;
+  virtual std::string GetGeneratedText(uint8_t fieldKind) = 0;
 
  protected:
   ~ContentProvider() = default;
@@ -89,28 +89,28 @@ class Typesetter {
   // Clears the cache if it has become very large.
   void TrimCache();
 
-  const ParaLook& GetLook(const tagTAVID& level, const Paragraph& paragraph);
-  const CharLook& GetLook(const ParaLook& paragraph, const Run& run);
+  const ParaLook& GetParaLook(const tagTAVID& level, const Paragraph& paragraph);
+  const CharLook& GetCharLook(const ParaLook& paragraph, const Run& run);
   // Returns the size of an object with its frame. If the settings limit the width of pictures, it is also
   // limited to `maxWidth` twips.
   ObjectBox GetObjectBox(const ObjectPtr& object, int32_t maxWidth = INT32_MAX);
   // Returns generated text, such as the page number. Control characters are replaced with blanks.
-  std::string GetGeneratedText(uint8_t kind);
+  std::string GetGeneratedText(uint8_t fieldKind);
 
   // Converts twips to device units, rounded up.
-  int64_t ToUnits(int64_t twips) const {
+  int64_t ToDeviceUnits(int64_t twips) const {
     return (twips * settings_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
   }
   // Like `ToUnits`, but returns 0 for negative values.
-  int64_t ToNonNegativeUnits(int64_t twips) const { return twips > 0 ? ToUnits(twips) : 0; }
-  double ToExactUnits(double twips) const { return twips * settings_.resolution / kTwipsPerInch; }
+  int64_t ToNonNegativeDeviceUnits(int64_t twips) const { return twips > 0 ? ToDeviceUnits(twips) : 0; }
+  double ToExactDeviceUnits(double twips) const { return twips * settings_.resolution / kTwipsPerInch; }
   double ToTwips(int64_t units) const {
     return static_cast<double>(units) * kTwipsPerInch / settings_.resolution;
   }
 
  private:
-  CharLook MakeLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
-                    bool emphasized) const;
+  CharLook MakeCharLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
+                        bool emphasized) const;
 
   ContentProvider& provider_;
   LayoutSettings settings_;

@@ -103,27 +103,28 @@ void LinePainter::PaintBackground() const {
 void LinePainter::PaintParagraphFrame() const {
   const Passage& passage = *box_.passage;
   const tagTAVPARA& format =
-      typesetter_.GetLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format;
+      typesetter_.GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format;
   const auto getThickness = [this](const tagTAVBORDER& border) {
-    return typesetter_.ToNonNegativeUnits(border.width) + typesetter_.ToNonNegativeUnits(border.space);
+    return typesetter_.ToNonNegativeDeviceUnits(border.width) +
+           typesetter_.ToNonNegativeDeviceUnits(border.space);
   };
   const auto edge = [this](double twips) {
-    return box_.left + std::llround(typesetter_.ToExactUnits(twips));
+    return box_.left + std::llround(typesetter_.ToExactDeviceUnits(twips));
   };
   const bool isFirst = box_.line == &passage.lines.front(), isLast = box_.line == &passage.lines.back();
   const Box box{edge(std::min(passage.left, passage.firstLeft)) - getThickness(format.leftBorder),
                 textTop_ - (isFirst ? getThickness(format.topBorder) : 0),
                 edge(passage.right) + getThickness(format.rightBorder),
                 box_.Bottom() - box_.line->below + (isLast ? getThickness(format.bottomBorder) : 0)};
-  PaintFramed(box,
-              {format.leftBorder, isFirst ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
-               isLast ? format.bottomBorder : tagTAVBORDER{}},
-              format.shade);
+  PaintFramedBox(box,
+                 {format.leftBorder, isFirst ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
+                  isLast ? format.bottomBorder : tagTAVBORDER{}},
+                 format.shade);
 }
 
-void LinePainter::PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
+void LinePainter::PaintFramedBox(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
   const auto width = [this](const tagTAVBORDER& border) {
-    return typesetter_.ToNonNegativeUnits(border.width);
+    return typesetter_.ToNonNegativeDeviceUnits(border.width);
   };
   const auto& [left, top, right, bottom] = borders;
   FillBox(options_, box, GetBackgroundColor(shade));
@@ -213,8 +214,8 @@ void LinePainter::PaintObject(const PlacedCharacter& placed) const {
     const int64_t right = box_.left - box_.table->gap + box_.CellBox().Width();
     desk::Draw_Clip(options_.surface, Box{frame.left, frame.top, right, frame.bottom}.ToRect());
   }
-  PaintFramed(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
-              format.shade);
+  PaintFramedBox(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
+                 format.shade);
   const ObjectBox box = typesetter_.GetObjectBox(object, box_.passage->MaxPictureWidth());
   const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
   desk::Draw_Clip(options_.surface, picture);

@@ -63,7 +63,7 @@ class LinePainter {
   void FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
   void PaintParagraphFrame() const;
-  void PaintFramed(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const;
+  void PaintFramedBox(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const;
   void DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
                 std::span<const double> widths) const;
   void PaintCharacters(Piece piece) const;

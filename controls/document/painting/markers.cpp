@@ -16,7 +16,7 @@ void DrawMarker(ZDC surface, Marker marker, desk::PointF center) {
   desk::Picture& picture = pictures[marker];
   if (!picture && uikit::g_hinstResource)
     picture =
-        desk::Res_Picture(uikit::g_hinstResource->Handle(), kFirstPicture + static_cast<uint32_t>(marker));
+        desk::Res_Picture(uikit::g_hinstResource->GetHandle(), kFirstPicture + static_cast<uint32_t>(marker));
   const double left = std::floor(center.x - kMarkerSize / 2), top = std::floor(center.y - kMarkerSize / 2);
   desk::Draw_Picture(surface, picture, {left, top, left + kMarkerSize, top + kMarkerSize});
 }

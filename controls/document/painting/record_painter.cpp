@@ -147,7 +147,7 @@ class RecordPainter {
     const Box box = layout.GetCellBox(cell).MovedBy(region.dx, region.dy);
     const tagTAVCELL format = table.GetEffectiveFormat(cell);
     const auto width = [this](const tagTAVBORDER& border, int64_t padding) {
-      return std::min(record_.GetTypesetter().ToNonNegativeUnits(border.width),
+      return std::min(record_.GetTypesetter().ToNonNegativeDeviceUnits(border.width),
                       std::max<int64_t>(2 * padding, 1));
     };
     const int64_t left = width(format.leftBorder, layout.gap), right = width(format.rightBorder, layout.gap);

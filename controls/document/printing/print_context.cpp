@@ -13,7 +13,7 @@ PrintContext::PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC print
   setting.resolution = desk::Draw_Resolution(printer);
   setting.display = {options.hidden != 0, options.fields != 0, options.highlighters != 0, options.links != 0};
   setting.emphasizesHits = options.options & 1;
-  objects_.Bind(setting.infobase);
+  objects_.BindInfobase(setting.infobase);
   typesetter_.ApplySettings(setting);
 }
 
@@ -42,7 +42,7 @@ PaintOptions PrintContext::MakePaintOptions(const ZRECT& area) {
 }
 
 void PrintContext::TrimCache() {
-  objects_.Prune();
+  objects_.ReleaseUnusedObjects();
   typesetter_.TrimCache();
   reducedTypesetter_.TrimCache();
 }

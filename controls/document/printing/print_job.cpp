@@ -134,15 +134,15 @@ class Columns {
   int32_t TextWidth() const { return ColumnDistance() - 2 * margin_; }
 
   void CheckSpace() {
-    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().ToUnits(kMinColumnSize))
+    if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().ToDeviceUnits(kMinColumnSize))
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
   // Returns null for a table.
   const ParaLook* GetLook(const LayoutBlock& block) {
     const Passage* passage = block.passage.get();
-    return passage ? &paper_.GetTypesetter().GetLook(passage->level,
-                                                     *passage->paragraphs[passage->formatParagraph])
+    return passage ? &paper_.GetTypesetter().GetParaLook(passage->level,
+                                                         *passage->paragraphs[passage->formatParagraph])
                    : nullptr;
   }
 
@@ -167,7 +167,7 @@ class Columns {
 
   void Paint(RecordLayout& layout, const LayoutBlock& block, const Portion& portion) {
     const int64_t left = body_.left + column_ * ColumnDistance(), top = body_.top + usedHeight_;
-    const int64_t reach = paper_.GetTypesetter().ToUnits(kBorderReach), origin = top - portion.top;
+    const int64_t reach = paper_.GetTypesetter().ToDeviceUnits(kBorderReach), origin = top - portion.top;
     const Box area{left - margin_, top - reach, left + TextWidth() + margin_,
                    std::min<int64_t>(top + portion.Height(), body_.bottom) + reach};
     PaintOptions options = paper_.MakePaintOptions(area.ToRect());
@@ -209,7 +209,7 @@ class PrintJob {
 
   void Run(Position first, Position last) {
     if (page_ && !Records().IsEmptyPage()) {
-      watch_.Watch(page_);
+      watch_.WatchPage(page_);
       controls::Check(
           Tav_LogPageRecords(page_, kLoggedAsPrinted, first.record, last.record - first.record + 1));
     }

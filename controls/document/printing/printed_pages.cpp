@@ -46,11 +46,11 @@ PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, cons
   Load("Footer", infobase, options, &footer_);
 }
 
-void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options,
+void PrintedPages::Load(const char* partName, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options,
                         Part* part) const {
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
-  if (Tav_GetObjectIDA(infobase, kLayoutClass, name, &id) != TAV_OK ||
+  if (Tav_GetObjectIDA(infobase, kLayoutClass, partName, &id) != TAV_OK ||
       Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) {
     return;
   }

@@ -30,7 +30,7 @@ class PrintedPages {
     ~Part();
     ZWND window = nullptr;
   };
-  void Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options, Part* part) const;
+  void Load(const char* partName, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options, Part* part) const;
 
   tagTAVPAGE* page_;
   ZDC printer_;

@@ -51,8 +51,8 @@ tagTAVPARA HeadingFormat() {
 Record PrependParagraph(Record record, std::string text, const tagTAVCHARA& characters,
                         const tagTAVPARA& format) {
   std::ranges::replace_if(text, IsControl, ' ');
-  Paragraph heading{.attributes = Interned(ParaAttributes{Canonical(format)})};
-  heading.Append(text + kEndMark, {.attributes = Interned(CharAttributes{Canonical(characters)})});
+  Paragraph heading{.attributes = Interned(ParaAttributes{MakeCanonical(format)})};
+  heading.Append(text + kEndMark, {.attributes = Interned(CharAttributes{MakeCanonical(characters)})});
   const Sequence<Block> blocks = std::exchange(record.blocks, {});
   record.blocks.Append({std::make_shared<const Paragraph>(std::move(heading))});
   for (const Block& block : blocks) record.blocks.Append(block);
@@ -74,14 +74,14 @@ struct Content {
 
 Content ReadNamedPopup(const Link& link, tagTAV* infobase) {
   const auto data = ReadData(link, LinkType::kNamedPopup);
-  if (!data || !infobase) return {"", Record::Empty()};
+  if (!data || !infobase) return {"", Record::MakeEmpty()};
   char name[TAV_NAME_SIZE];
   tagTAVOBJECT* object = nullptr;
   int32_t result = Tav_GetObjectNameA(infobase, &data->id, name);
   if (result == TAV_OK) result = Tav_OpenObject(infobase, &data->id, TAVOBJECT_DIRECT, &object);
   if (result != TAV_OK) {
     controls::Ctl_SetManagerError(result);
-    return {"", Record::Error(controls::Ctl_ErrorText())};
+    return {"", Record::MakeError(controls::Ctl_ErrorText())};
   }
   ObjectReader reader(object);
   return {name, ReadStoredText(&reader)};
@@ -155,14 +155,14 @@ Record NoteList::AddNoteNumbers(Record record) {
 ParagraphPtr NoteList::AddNoteNumbers(const tagTAVID& level, const Paragraph& source,
                                       const LinkPtr& following) {
   const uint32_t endMark = source.Length() - 1;
-  const ParaLook& look = typesetter_.GetLook(level, source);
+  const ParaLook& look = typesetter_.GetParaLook(level, source);
   const Run* visibleRun = nullptr;
   Paragraph numbered{.attributes = source.attributes};
   for (size_t index = 0; index < source.runs.size(); ++index) {
     const Run& run = source.runs[index];
     numbered.Append(source, source.RunStart(index), std::min(run.end, endMark));
     const bool hasText = source.RunStart(index) < endMark || endMark == 0;
-    const bool isShown = hasText && !typesetter_.GetLook(look, run).isHidden;
+    const bool isShown = hasText && !typesetter_.GetCharLook(look, run).isHidden;
     if (isShown) visibleRun = &run;
     if (!takesPopups_ || !run.link) continue;
     if (isShown) shownLink_ = run;

@@ -41,7 +41,7 @@ class Pattern {
     if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
       return false;
     return !isWholeWord_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
-                              (platform::IsAlphanumeric(text[end]) && !shown.BeginsLink(end)));
+                              (platform::IsAlphanumeric(text[end]) && !shown.IsLinkStart(end)));
   }
 
   std::string text_;
@@ -69,7 +69,7 @@ void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& rep
       if (!failure) failure = error;
       scan.ResumeAfterCallback();
     }
-  } while (scan.NextRecord());
+  } while (scan.MoveToNextRecord());
   if (scan.IsStopped()) return scan.RevertCorrections();
   const int32_t ended = controls::Guarded([&] { scan.EndWithoutMatch(); });
   if (failure) throw *failure;
@@ -96,7 +96,7 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& windowExists,
     const size_t at = pattern.FirstIn(scan);
     found = at != std::string::npos;
     if (found) return scan.Select(at, at + pattern.Length());
-  } while (scan.NextRecord());
+  } while (scan.MoveToNextRecord());
   scan.EndWithoutMatch();
 }
 

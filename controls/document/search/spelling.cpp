@@ -18,7 +18,7 @@ struct Word {
 // Returns whether a link that starts at this index is the mark of a footnote or the like. Such links follow
 // directly after a word, or after punctuation that ends a sentence or a quotation.
 bool IsNoteMark(const VisibleText& shown, size_t at) {
-  if (!shown.BeginsLink(at) || !IsWordCharacter(shown.Text()[at])) return false;
+  if (!shown.IsLinkStart(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
   const size_t last = before.find_last_not_of(".,?!:;)]\"'\x91\x92\x93\x94\x9B\xAB\xBB");
   return last != before.npos && platform::IsAlphanumeric(before[last]);
@@ -28,7 +28,7 @@ bool IsNoteMark(const VisibleText& shown, size_t at) {
 // skipped.
 std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
   const std::string& text = shown.Text();
-  const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.BeginsLink(at); };
+  const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.IsLinkStart(at); };
   for (; from < text.size(); ++from) {
     if (IsNoteMark(shown, from)) {
       while (goesOn(from + 1)) ++from;
@@ -123,7 +123,7 @@ void CheckSpelling(Editor& editor, const std::function<bool()>& windowExists,
   do {
     check.CheckRecord();
     if (found) return;
-  } while (scan.NextRecord());
+  } while (scan.MoveToNextRecord());
   scan.EndWithoutMatch();
 }
 

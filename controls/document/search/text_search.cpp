@@ -26,7 +26,7 @@ TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUM
       user_(user),
       canRevert_(canRevert),
       before_(editor.GetStore().BeginEdit()),
-      textsShown_(GetView().TextsShown()) {
+      textsShown_(GetView().ShownTextCount()) {
   editor_.ReplacementCount() = 0;
   editor_.SearchProgress() = 0;
   EnterRecord(GetMovementStart(GetView()));
@@ -41,12 +41,12 @@ void TextSearch::EnterRecord(Position position) {
   id_ = layout.Text().id;
   visibleText_.emplace(layout);
   // If the record shows an error message instead of its text, skip it.
-  textIndex = layout.Text().isError ? Text().size() : visibleText_->IndexOf(position.offset);
+  textIndex = layout.Text().isError ? Text().size() : visibleText_->GetTextIndex(position.offset);
   correctedEnd = layout.Text().isError ? textIndex : 0;
   changes_ = CountChanges(editor_);
 }
 
-bool TextSearch::NextRecord() {
+bool TextSearch::MoveToNextRecord() {
   textIndex = Text().size() - 1;
   hasReachedEnd_ = index_ + 1 >= editor_.Records().Count();
   if (hasReachedEnd_) return false;
@@ -66,9 +66,9 @@ bool TextSearch::NextRecord() {
 bool TextSearch::ResumeAfterCallback() {
   if (!windowExists_()) throw SearchAborted();
   editor_.GetHost().ApplyPendingChanges();
-  if (GetView().TextsShown() != textsShown_) throw SearchAborted();
+  if (GetView().ShownTextCount() != textsShown_) throw SearchAborted();
   if (CountChanges(editor_) == changes_) return true;
-  Position position{index_, visibleText_->OffsetOf(textIndex)};
+  Position position{index_, visibleText_->GetRecordOffset(textIndex)};
   const bool wasBehindCorrection = correctedEnd == textIndex;
   if (tagTAVPAGE* const page = editor_.Records().Page()) {
     int32_t flag = 0;
@@ -86,10 +86,10 @@ void TextSearch::ApplyCorrections(
     ResumeAfterCallback();
     const std::vector<VisibleText::Correction> corrections = findCorrections();
     if (corrections.empty()) return;
-    const uint32_t rest =
-        editor_.Records().Text(index_).Length() - (visibleText_->OffsetOf(corrections.back().to - 1) + 1);
+    const uint32_t rest = editor_.Records().Text(index_).Length() -
+                          (visibleText_->GetRecordOffset(corrections.back().to - 1) + 1);
     const Record before = editor_.Records().Text(index_);
-    editor_.ChangeWithoutUndo(
+    editor_.ChangeRecordWithoutUndo(
         index_, [&](const Record& record) { return visibleText_->ApplyCorrections(record, corrections); });
     if (canRevert_ && !IsLastCorrected()) {
       originalRecords_.Add(before);
@@ -102,8 +102,8 @@ void TextSearch::ApplyCorrections(
 }
 
 void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
-  if (!GetView().IsFound()) return;
-  const size_t length = textIndex - visibleText_->IndexOf(GetView().GetSelection().start.offset);
+  if (!GetView().IsSelectionFound()) return;
+  const size_t length = textIndex - visibleText_->GetTextIndex(GetView().GetSelection().start.offset);
   if (length == 0) return;
   const std::string found = Text().substr(textIndex - length, length);
   try {
@@ -116,7 +116,7 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
     // Another user has changed the text. Select the text backward, so that the caret is at its start, and the
     // next search finds it again.
     const Selection selection = GetView().GetSelection();
-    if (!GetView().IsFound()) GetView().Select(selection.end, selection.start);
+    if (!GetView().IsSelectionFound()) GetView().Select(selection.end, selection.start);
     throw;
   }
 }
@@ -148,13 +148,14 @@ void TextSearch::RevertCorrections() {
 }
 
 void TextSearch::Select(size_t from, size_t to) {
-  GetView().Select({index_, visibleText_->OffsetOf(from)}, {index_, visibleText_->OffsetOf(to - 1) + 1});
+  GetView().Select({index_, visibleText_->GetRecordOffset(from)},
+                   {index_, visibleText_->GetRecordOffset(to - 1) + 1});
   GetView().RevealCaret(kUpperThird);
-  GetView().MarkAsFound();
+  GetView().MarkSelectionAsFound();
 }
 
 void TextSearch::EndWithoutMatch() {
-  GetView().MoveCaret({index_, visibleText_->OffsetOf(textIndex)}, false);
+  GetView().MoveCaret({index_, visibleText_->GetRecordOffset(textIndex)}, false);
   GetView().RevealCaret(kUpperThird);
   if (hasReachedEnd_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
 }

@@ -27,7 +27,7 @@ class TextSearch {
 
   // Writes the current record and goes to the next one. Returns false at the end of the text, or if the host
   // stops the search.
-  bool NextRecord();
+  bool MoveToNextRecord();
   // Must be called after each callback, because the host may have changed anything. Returns whether the
   // record's text is unchanged.
   bool ResumeAfterCallback();

@@ -44,11 +44,11 @@ VisibleText::VisibleText(const RecordLayout& layout) {
     const LinkPtr& link = place.run->link;
     if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
     last = link;
-    if (pieces_.empty() || OffsetOf(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    if (pieces_.empty() || GetRecordOffset(text_.size()) != from) pieces_.push_back({text_.size(), from});
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
   };
   record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
-    if (!layout.GetLook(place).isHidden) {
+    if (!layout.GetCharLook(place).isHidden) {
       take(place, place.offset);
     } else if (const uint32_t last = place.RunEnd() - 1; !layout.IsHidden(record.Locate(last))) {
       take(place, last);
@@ -58,15 +58,15 @@ VisibleText::VisibleText(const RecordLayout& layout) {
   std::ranges::replace(text_, kHardSpace, ' ');
 }
 
-uint32_t VisibleText::OffsetOf(size_t index) const {
-  const Piece& piece = *(std::ranges::upper_bound(pieces_, index, {}, &Piece::index) - 1);
-  return piece.offset + static_cast<uint32_t>(index - piece.index);
+uint32_t VisibleText::GetRecordOffset(size_t textIndex) const {
+  const Piece& piece = *(std::ranges::upper_bound(pieces_, textIndex, {}, &Piece::index) - 1);
+  return piece.offset + static_cast<uint32_t>(textIndex - piece.index);
 }
 
-size_t VisibleText::IndexOf(uint32_t offset) const {
-  const auto next = std::ranges::upper_bound(pieces_, offset, {}, &Piece::offset);
+size_t VisibleText::GetTextIndex(uint32_t recordOffset) const {
+  const auto next = std::ranges::upper_bound(pieces_, recordOffset, {}, &Piece::offset);
   if (next == pieces_.begin()) return 0;
-  return std::min(next[-1].index + (offset - next[-1].offset),
+  return std::min(next[-1].index + (recordOffset - next[-1].offset),
                   next == pieces_.end() ? text_.size() : next->index);
 }
 
@@ -75,7 +75,7 @@ Record VisibleText::ApplyCorrections(const Record& record, const std::vector<Cor
   for (const auto& [from, to, text] : corrections) {
     for (size_t index = from; index < to; ++index) {
       const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
-      overwrites.push_back({OffsetOf(index), index + 1 == to ? rest : rest.substr(0, 1)});
+      overwrites.push_back({GetRecordOffset(index), index + 1 == to ? rest : rest.substr(0, 1)});
     }
   }
   std::span<const Overwrite> rest = overwrites;
@@ -84,12 +84,14 @@ Record VisibleText::ApplyCorrections(const Record& record, const std::vector<Cor
       [&](const ParagraphPtr& paragraph, uint32_t start) { return ApplyOverwrites(paragraph, start, rest); });
 }
 
-std::string MatchCase(std::string_view model, std::string text) {
-  if (std::ranges::count_if(model, platform::IsLetter) > 1 && std::ranges::none_of(model, platform::IsLower))
+std::string MatchCase(std::string_view original, std::string text) {
+  if (std::ranges::count_if(original, platform::IsLetter) > 1 &&
+      std::ranges::none_of(original, platform::IsLower))
     return platform::ToUpper(text);
-  const auto first = std::ranges::find_if(model, platform::IsLetter);
+  const auto first = std::ranges::find_if(original, platform::IsLetter);
   const auto own = std::ranges::find_if(text, platform::IsLetter);
-  if (first != model.end() && platform::IsUpper(*first) && own != text.end()) *own = platform::ToUpper(*own);
+  if (first != original.end() && platform::IsUpper(*first) && own != text.end())
+    *own = platform::ToUpper(*own);
   return text;
 }
 

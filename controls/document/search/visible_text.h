@@ -21,11 +21,11 @@ class VisibleText {
   explicit VisibleText(const RecordLayout& layout);
 
   const std::string& Text() const { return text_; }
-  uint32_t OffsetOf(size_t index) const;
+  uint32_t GetRecordOffset(size_t textIndex) const;
   // Returns the index of the first visible character at or after this offset in the record.
-  size_t IndexOf(uint32_t offset) const;
+  size_t GetTextIndex(uint32_t recordOffset) const;
   // Returns whether a link starts at this index. Links end a word, because they may be the marks of notes.
-  bool BeginsLink(size_t index) const { return std::ranges::binary_search(links_, index); }
+  bool IsLinkStart(size_t index) const { return std::ranges::binary_search(links_, index); }
 
   // Returns the record with the corrected text. Each new character gets the format of the character that it
   // replaces. If there are more new characters than old ones, the rest gets the format of the last old one.
@@ -47,6 +47,6 @@ class VisibleText {
 
 // Converts the text to uppercase if the model has at least two letters and no lowercase ones. Otherwise,
 // capitalizes the first letter if the model's first letter is a capital.
-std::string MatchCase(std::string_view model, std::string text);
+std::string MatchCase(std::string_view original, std::string text);
 
 }  // namespace document

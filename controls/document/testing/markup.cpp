@@ -265,9 +265,9 @@ void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names) {
 
 Record ParseRecord(std::string_view markup, const Names& names) {
   FragmentBuilder builder;
-  TokenSink sink(FragmentBuilder::Proc, &builder);
+  TokenSink sink(FragmentBuilder::OnToken, &builder);
   SendMarkup(markup, sink, names);
-  return builder.Finish().value().front();
+  return builder.FinishFragment().value().front();
 }
 
 std::string MakeStoredText(std::string_view markup, const Names& names) {
@@ -275,14 +275,14 @@ std::string MakeStoredText(std::string_view markup, const Names& names) {
 }
 
 std::string MakeStoredText(const Record& record) {
-  return Store([&](TokenSink& sink) { WriteStored(record, sink); });
+  return Store([&](TokenSink& sink) { WriteStoredTokens(record, sink); });
 }
 
 std::optional<Record> ParseStoredText(std::string_view stored) try {
   FragmentBuilder builder;
-  common::CReadSIF(FragmentBuilder::Proc, &builder,
+  common::CReadSIF(FragmentBuilder::OnToken, &builder,
                    common::Bytes(reinterpret_cast<const uint8_t*>(stored.data()), stored.size()));
-  const std::optional<Fragment> fragment = builder.Finish();
+  const std::optional<Fragment> fragment = builder.FinishFragment();
   return fragment ? std::optional(fragment->front()) : std::nullopt;
 } catch (const common::CException&) {
   return std::nullopt;

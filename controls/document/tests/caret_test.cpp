@@ -19,7 +19,7 @@ class Keys : public DocumentTest {
  protected:
   void Expect(std::initializer_list<Stroke> strokes) {
     for (const Stroke& stroke : strokes) {
-      Press(stroke.key, stroke.modifiers);
+      PressAndReleaseKey(stroke.key, stroke.modifiers);
       ASSERT_EQ(DescribeCaret(), stroke.caret) << "stroke " << &stroke - strokes.begin();
     }
   }
@@ -93,7 +93,7 @@ TEST_F(Keys, DestinationOfCommandIsAnnouncedOnce) {
   goTo(5);
   ProcessPendingEvents();
   EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("r5"));
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   goTo(2);
   goTo(6);
   ProcessPendingEvents();
@@ -157,14 +157,14 @@ TEST_F(Keys, NeverGetStuckInTables) {
   for (int32_t height = 60; height < 180; height += 3) {
     Wnd_Move(window_, {0, 0, 348, height});
     for (const uint32_t key : {VK_DOWN, VK_RIGHT, VK_NEXT}) {
-      Press(VK_HOME, kCtrlModifier);
-      for (auto before = place(); Press(key), place() != before; before = place())
+      PressAndReleaseKey(VK_HOME, kCtrlModifier);
+      for (auto before = place(); PressAndReleaseKey(key), place() != before; before = place())
         ASSERT_GT(place(), before) << height << ", " << key;
       ASSERT_EQ(Document_GetCaretRecord(window_), 3u) << height << ", " << key;
     }
     for (const uint32_t key : {VK_UP, VK_LEFT, VK_PRIOR}) {
-      Press(VK_END, kCtrlModifier);
-      for (auto before = place(); Press(key), place() != before; before = place())
+      PressAndReleaseKey(VK_END, kCtrlModifier);
+      for (auto before = place(); PressAndReleaseKey(key), place() != before; before = place())
         ASSERT_LT(place(), before) << height << ", " << key;
       ASSERT_EQ(Document_GetCaretRecord(window_), 0u) << height << ", " << key;
     }
@@ -188,9 +188,9 @@ TEST_F(Keys, AreSentToParentIfNotUsed) {
   Wnd_SetParent(window_, parent);
   Wnd_Move(window_, {0, 0, 100, 100});
   Wnd_SetFocus(window_);
-  for (const uint32_t key : {VK_DOWN, VK_TAB, VK_ESCAPE}) Press(key);
+  for (const uint32_t key : {VK_DOWN, VK_TAB, VK_ESCAPE}) PressAndReleaseKey(key);
   Document_SetReadOnly(window_, 1);
-  Press(VK_TAB);
+  PressAndReleaseKey(VK_TAB);
   EXPECT_THAT(passed, ElementsAre(VK_ESCAPE, VK_TAB));
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_KEYDOWN), ElementsAre("40 0", "9 0", "27 0", "9 0"));
 }
@@ -242,7 +242,7 @@ TEST_F(Mouse, RightClickMovesCaretForContextMenu) {
   EXPECT_EQ(rightClick(2, 0), "0:3");
   std::vector<tagTAVLINKA> link(2);
   ASSERT_EQ(Document_GetLink(window_, link.data(), Document_GetLinkSize(window_)), 1);
-  EXPECT_EQ(Link::From(link[0]).data, "b");
+  EXPECT_EQ(Link::FromRecord(link[0]).data, "b");
   EXPECT_EQ(rightClick(4, 0), "0:4-0:5");
   EXPECT_EQ(Document_IsSelObject(window_), 1);
   EXPECT_EQ(rightClick(5, 1), "1:5");
@@ -281,7 +281,7 @@ TEST_F(Mouse, HostCanDestroyWindowInAnyNotification) {
         Wnd_Send(window, WM_LBUTTONDBLCLK, 0, MakePointParam({45, 20}));
       },
       [](ZWND window) { Wnd_Send(window, WM_KEYDOWN, VK_NEXT, 1); },
-      [](ZWND window) { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(MK_CONTROL, 120)); },
+      [](ZWND window) { Wnd_Send(window, WM_MOUSEWHEEL, CombineWords(MK_CONTROL, 120)); },
       [](ZWND window) { Document_FirstHit(window); }};
   DOCUMENTEVENTPROC proc;
   void* user;
@@ -370,11 +370,11 @@ TEST_F(Attributes, GettersCopyLinksAndNotes) {
   EXPECT_EQ(Document_GetLink(window_, buffer.data(), size - 1), 1);
   EXPECT_EQ(buffer[0].size, 0u);
   EXPECT_EQ(Document_GetLink(window_, buffer.data(), size), 1);
-  EXPECT_EQ(Link::From(buffer[0]).data, "tax");
+  EXPECT_EQ(Link::FromRecord(buffer[0]).data, "tax");
   EXPECT_EQ(buffer[0].data, &buffer[1]);
   EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_) - 1), 1);
   EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_)), 0);
-  EXPECT_EQ(Link::From(buffer[0]).content, "text");
+  EXPECT_EQ(Link::FromRecord(buffer[0]).content, "text");
   Select(1, 3);
   EXPECT_EQ(Document_GetLink(window_, nullptr, 0), DOCUMENT_MIXED);
 }

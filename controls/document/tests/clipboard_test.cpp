@@ -129,7 +129,7 @@ TEST_F(ClipboardTest, CopiesDefaultFontOnlyToEmptyInfobase) {
         Tav_WriteLevelA(target.infobase, &none, &noNext, &DefaultParaFormat(), &DefaultCharFormat()));
     target.SetRecords({text});
     EXPECT_EQ(Document_SetBinderPage(window_, target.page), 0);
-    Type(typed);
+    TypeCharacters(typed);
     EXPECT_EQ(Document_Paste(window_, 0, 1), 0) << ZrCtrl_GetErrorA();
     EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
     tagTAVSTYLE style{sizeof style};
@@ -462,7 +462,7 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   EXPECT_TRUE(Document_CanPaste(window_, 0, 1));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   EXPECT_THAT(GetStoredTexts(), ElementsAre("a@b|"));
-  Recording paper({600, 600});
+  DrawingRecorder paper({600, 600});
   ASSERT_DONE(Document_Print(window_, paper.GetSurface(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr));
   EXPECT_THAT(paper.Lines(), Contains(testing::StartsWith("picture")));
   Offer(CF_TEXT, "other");

@@ -157,7 +157,7 @@ TEST_F(CommandsTest, FormatForTypingAppliesToNextCharacterWithoutLock) {
   SetCaret(0, 9);
   ASSERT_DONE(Document_SetCharFormat(window_, &bold));
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
-  Type("x");
+  TypeCharacters("x");
   EXPECT_TRUE(FlushAndReadRecords()[0].Locate(9).run->attributes->local.bold);
 }
 

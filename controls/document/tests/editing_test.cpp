@@ -14,14 +14,14 @@ TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoRestoresIds) {
   ShowRecords({"one", "two"});
   const Texts first = DescribeStoredRecords();
   SetCaret(0, 3);
-  Type("s\u00A0\u00E4");
-  Press(VK_BACK);
-  Press(VK_RETURN);
-  Type("x");
-  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
-  Type("y");
+  TypeCharacters("s\u00A0\u00E4");
+  PressAndReleaseKey(VK_BACK);
+  PressAndReleaseKey(VK_RETURN);
+  TypeCharacters("x");
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
+  TypeCharacters("y");
   EXPECT_THAT(GetStoredTexts(), ElementsAre("ones~|x|", "y|", "two|"));
-  Press(VK_DELETE);
+  PressAndReleaseKey(VK_DELETE);
   EXPECT_THAT(DescribeTexts(ReadPageRecords(Sample().otherPage)), ElementsAre("ones~|x|", "ytwo|"));
   UndoAll();
   EXPECT_EQ(DescribeStoredRecords(), first);
@@ -31,10 +31,10 @@ TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoRestoresIds) {
 TEST_F(EditingTest, DestroyedWindowWritesTextAndHeadingEndsWithParagraph) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}"});
-  Type("Title");
+  TypeCharacters("Title");
   ASSERT_DONE(Document_Flush(window_));
-  Press(VK_RETURN);
-  Type("more");
+  PressAndReleaseKey(VK_RETURN);
+  TypeCharacters("more");
   Wnd_Destroy(window_);
   const Record record = ReadPageRecords(Sample().page)[0];
   EXPECT_EQ(DescribeText(record), "Title|more|");
@@ -48,8 +48,8 @@ TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
   Select(9, 12);
-  Press(VK_DELETE);
-  Press(VK_BACK);
+  PressAndReleaseKey(VK_DELETE);
+  PressAndReleaseKey(VK_BACK);
   Record record = FlushAndReadRecords()[0];
   EXPECT_EQ(DescribeText(record), "mineold||");
   EXPECT_TRUE(record.Locate(3).run->isHeading);
@@ -57,7 +57,7 @@ TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {
 
   ShowRecords({"{level Chapter}one{char hidden=1}two{char}three"});
   Select(0, 0);
-  Type("a");
+  TypeCharacters("a");
   record = FlushAndReadRecords()[0];
   EXPECT_TRUE(record.Locate(8).run->isHeading) << "hidden words in its middle do not cut it off";
 }
@@ -75,15 +75,15 @@ TEST_F(EditingTest, UndoRestoresHeadings) {
   ShowRecords({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
   const Texts first = DescribeStoredRecords();
   SetCaret(1, 0);
-  Press(VK_BACK);
+  PressAndReleaseKey(VK_BACK);
   Select(0, 3);
-  Press(VK_DELETE);
+  PressAndReleaseKey(VK_DELETE);
   FlushAndReadRecords();
   UndoAll();
   EXPECT_EQ(DescribeStoredRecords(), first);
 
   SetCaret(0, 0);
-  Type("x");
+  TypeCharacters("x");
   Select(5, 6);
   ASSERT_DONE(Document_SetHeading(window_));
   EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("One <{heading}>a<>|\n"));
@@ -94,11 +94,11 @@ TEST_F(EditingTest, UndoRestoresHeadings) {
 TEST_F(EditingTest, RecordSplitOffAboveHeadingGetsItsOwnHeading) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}{heading}Title{/heading}"});
-  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
   SetCaret(0, 0);
-  Type("New");
-  Press(VK_RETURN);
-  Type("more");
+  TypeCharacters("New");
+  PressAndReleaseKey(VK_RETURN);
+  TypeCharacters("more");
   EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
 }
 

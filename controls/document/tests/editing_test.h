@@ -45,8 +45,8 @@ class EditingTest : public DocumentTest {
     Fragment records;
     for (uint32_t index = 0; index < count.view; ++index) {
       FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder));
-      records.push_back(builder.Finish()->front());
+      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::OnToken, &builder));
+      records.push_back(builder.FinishFragment()->front());
     }
     return records;
   }
@@ -77,9 +77,9 @@ class EditingTest : public DocumentTest {
     Document_GetViewPos(window, &place);
     Document_SetSelection(window, DOCUMENT_END, DOCUMENT_END, 0, 0);
     FragmentBuilder builder(TokenOrder::kRange);
-    Document_GetSelectionTxr(window, FragmentBuilder::Proc, &builder);
+    Document_GetSelectionTxr(window, FragmentBuilder::OnToken, &builder);
     Document_SetViewPos(window, &place);
-    return *builder.Finish();
+    return *builder.FinishFragment();
   }
 
   static constexpr char kShadow[] = "mine.sdw";

@@ -28,9 +28,9 @@ class EditionsTest : public EditingTest {
     SetCaret(index, 0);
     trace_ += " above " + std::to_string(index);
     if (Below(3) == 0) return void(Document_InsertA(window_, "The new one.\f", 0));
-    Type("The new one.");
+    TypeCharacters("The new one.");
     if (Below(3) == 0) Wnd_Send(window_, WM_KILLFOCUS);
-    Press(VK_RETURN, kCtrlModifier | kShiftModifier);
+    PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
   }
 
   void Move(uint32_t first, uint32_t count) {
@@ -55,8 +55,8 @@ class EditionsTest : public EditingTest {
         PutAbove(index);
       } else {
         SetCaret(index, DOCUMENT_END);
-        Press(VK_RETURN, kCtrlModifier | kShiftModifier);
-        Type("The next one.");
+        PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
+        TypeCharacters("The next one.");
       }
       if (Below(4) == 0) {
         ASSERT_DONE(Document_Undo(window_));

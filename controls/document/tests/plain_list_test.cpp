@@ -165,20 +165,21 @@ int OverwriteAsAnotherUser(uint32_t index) {
   tagTAVRECORD* writer = nullptr;
   RequireSuccess(Tav_RefreshInfobase(own->infobase));
   if (Tav_LockPageRecords(own->page, index, 1) != TAV_OK) return 1;
-  RequireSuccess(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::Proc, &builder));
+  RequireSuccess(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::OnToken, &builder));
   bool isFirst = true;
-  const Record record = builder.Finish()->front().TransformParagraphs([&](const ParagraphPtr& paragraph) {
-    auto changed = std::make_shared<Paragraph>(*paragraph);
-    if (std::exchange(isFirst, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
-    return changed;
-  });
+  const Record record =
+      builder.FinishFragment()->front().TransformParagraphs([&](const ParagraphPtr& paragraph) {
+        auto changed = std::make_shared<Paragraph>(*paragraph);
+        if (std::exchange(isFirst, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
+        return changed;
+      });
   const tagTAVID id = own->GetRecordId(index);
   RequireSuccess(Tav_OpenPageRecord(own->page, &id, &writer));
   auto write = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     return Tav_WriteRecordA(writer, token, a, b) == TAV_OK;
   };
   TokenSink sink(write);
-  WriteStored(record, sink);
+  WriteStoredTokens(record, sink);
   RequireSuccess(Tav_CloseRecord(writer, nullptr));
   return Tav_CommitA(own->infobase, nullptr, nullptr);
 }

@@ -32,7 +32,7 @@ class Printing : public DocumentTest {
 
   // Prints the text, and returns "page" for each new page and the printed texts with their positions.
   Texts Printed(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
-    Recording paper(size);
+    DrawingRecorder paper(size);
     EXPECT_EQ(PrintOn(paper.GetSurface(), first, last), 0) << ZrCtrl_GetErrorA();
     Texts texts;
     for (const std::string& line : paper.Lines()) {
@@ -96,7 +96,7 @@ TEST_F(Printing, MarksHitsOnlyIfRequested) {
   Sample().RunQuery("oak");
   for (const uint32_t marks : {0, 1}) {
     SetOptions({.options = marks});
-    Recording paper({400, 500});
+    DrawingRecorder paper({400, 500});
     ASSERT_EQ(PrintOn(paper.GetSurface()), 0);
     EXPECT_THAT(paper.GetLinesOfKind("text"), testing::Contains(testing::HasSubstr("bold")).Times(marks));
     EXPECT_THAT(paper.GetLinesOfKind("text"),
@@ -158,7 +158,7 @@ TEST_F(Printing, ListsContentsOfPopups) {
 
 TEST_F(Printing, StopsIfCanceledOrTextChanges) {
   ShowRecords(MakeNumberedRecords(4));
-  Recording paper({400, 500}), strip({400, 47});
+  DrawingRecorder paper({400, 500}), strip({400, 47});
   EXPECT_EQ(PrintOn(strip.GetSurface()), ZRCTRL_FAILED);
   onProgress_ = [](uint32_t) { return false; };
   EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
@@ -184,7 +184,7 @@ TEST_F(Printing, RepeatsHeadersAndSplitsTallRows) {
 TEST_F(Printing, ShrinksWidePictures) {
   Sample().AddPicture("Wide", 12000, 3000);
   ShowRecords({"{picture Wide 12000 3000}"});
-  Recording paper({400, 400});
+  DrawingRecorder paper({400, 400});
   EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
 }
@@ -269,9 +269,9 @@ TEST_F(Printing, WritesTextToPdfFile) {
   const tagPAGEMARGINS inch{1440, 1440, 1440, 1440};
   Document_SetPageMargins(window_, &inch);
   SetOptions({.notes = 1, .columns = 2});
-  const ZDC printer = Print_Begin({.file = "out.pdf", .paper = "A4"}, "Test");
+  const ZDC printer = Print_BeginDocument({.file = "out.pdf", .paper = "A4"}, "Test");
   ASSERT_EQ(PrintOn(printer), 0);
-  ASSERT_TRUE(Print_Finish(printer));
+  ASSERT_TRUE(Print_FinishDocument(printer));
 
   ASSERT_EQ(system("pdftotext out.pdf out.txt"), 0);
   std::ifstream file("out.txt");

@@ -82,7 +82,7 @@ TEST_F(Scrolling, MarginMarkersAreNextToWideItems) {
 
 TEST_F(Scrolling, TouchpadStopsAtRightEndOfText) {
   const auto turn = [&](int32_t notches) {
-    Wnd_Send(window_, WM_MOUSEHWHEEL, MakeWords(0, notches * kWheelNotch));
+    Wnd_Send(window_, WM_MOUSEHWHEEL, CombineWords(0, notches * kWheelNotch));
     return Document_GetHOrigin(window_);
   };
   ShowRecords({"text{p}{table cols=9000 gap=0}table{/table}", Lines(20)});
@@ -139,7 +139,7 @@ TEST_F(Scrolling, ShowsSameTextAsFreshWindow) {
     const std::function<void()> changes[] = {
         [&] { Wnd_Send(window_, DOCUMENT_WM_VSCROLL, number(4)); },
         [&] { Wnd_Send(window_, DOCUMENT_WM_HSCROLL, number(2)); },
-        [&] { Wnd_Send(window_, WM_MOUSEWHEEL, MakeWords(0, number(400) - 200)); },
+        [&] { Wnd_Send(window_, WM_MOUSEWHEEL, CombineWords(0, number(400) - 200)); },
         [&] { ScrollToThumb(number(DOCUMENT_SCROLL_RANGE)); },
         [&] { Document_SetZoom(window_, 50 + number(100)); },
         [&] { Document_SetShowHidden(window_, number(2)); },

@@ -117,7 +117,7 @@ TEST_F(Showing, FreezesTableHeaders) {
   Drag(window_, {30, 5}, {230, 60});
   EXPECT_EQ(DescribeCaret(), "0:0");
   Click(window_, {205, 24});
-  Press(VK_UP);
+  PressAndReleaseKey(VK_UP);
   EXPECT_EQ(Document_GetCaretRow(window_), 6u);
   EXPECT_EQ(Wnd_GetCaret(window_), (ZRECT{204, 16, 205, 32}));
 

@@ -17,8 +17,8 @@ TEST_F(UndoTest, RestoresReplacedSelection) {
   ASSERT_DONE(Document_Copy(window_));
   const Texts first = DescribeStoredRecords();
   const std::function<void()> commands[] = {
-      [&] { Type("new text"); },
-      [&] { Press(VK_RETURN, kCtrlModifier | kShiftModifier); },
+      [&] { TypeCharacters("new text"); },
+      [&] { PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier); },
       [&] { Document_Paste(window_, 0, 1); },
       [&] { Document_InsertPicture(window_, &Sample().names.at("Sun"), nullptr); },
       [&] { Document_InsertTable(window_, 2, 2); },
@@ -39,17 +39,17 @@ TEST_F(UndoTest, RestoresReplacedSelection) {
 TEST_F(UndoTest, RepeatedDeleteKeyIsOneCommand) {
   ShowRecords({"one", "two", "three"});
   SetCaret(1, 2);
-  for (int i = 0; i < 4; ++i) Press(VK_BACK);
-  for (int i = 0; i < 3; ++i) Press(VK_DELETE);
+  for (int i = 0; i < 4; ++i) PressAndReleaseKey(VK_BACK);
+  for (int i = 0; i < 3; ++i) PressAndReleaseKey(VK_DELETE);
   EXPECT_THAT(GetStoredTexts(), ElementsAre("onhree|"));
   ASSERT_DONE(Document_UndoCommand(window_));
   EXPECT_EQ(DescribeCaret(), "1:2");
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|"));
 
   SetCaret(0, 1);
-  Press(VK_DELETE);
+  PressAndReleaseKey(VK_DELETE);
   SetCaret(2, 1);
-  Press(VK_DELETE);
+  PressAndReleaseKey(VK_DELETE);
   ASSERT_DONE(Document_UndoCommand(window_));
   EXPECT_THAT(GetStoredTexts(), ElementsAre("oe|", "two|", "three|"));
 }
@@ -68,10 +68,10 @@ TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
       trace += ' ' + std::to_string(kind);
       if (kind != kPause && (!goesOn || kind < kParagraph)) runs.push_back(DescribeStoredRecords());
       if (kind == kPause) simulated.secondsPassed += 5;
-      if (kind == kRecord) Press(VK_RETURN, kCtrlModifier | kShiftModifier);
+      if (kind == kRecord) PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
       if (kind == kTwoParagraphs) Document_InsertA(window_, "p\x0Eq", 0);
-      if (kind == kParagraph) Press(VK_RETURN);
-      if (kind == kCharacter) Type("x");
+      if (kind == kParagraph) PressAndReleaseKey(VK_RETURN);
+      if (kind == kCharacter) TypeCharacters("x");
       goesOn = kind == kCharacter;
     }
     for (; !runs.empty(); runs.pop_back()) {
@@ -85,7 +85,7 @@ TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
 TEST_F(UndoTest, UndoesJoinedCommandsTogether) {
   ShowRecords({"one", "two"});
   const Texts first = DescribeStoredRecords();
-  Type("x");
+  TypeCharacters("x");
   ASSERT_DONE(Document_Undo(window_));
   SelectAll();
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
@@ -108,7 +108,7 @@ TEST_F(UndoTest, KeepsStepsUntilOthersChangeTheirRecords) {
     Reopen();
     Document_SetUndoLevels(window_, 10);
     SetCaret(3, 0);
-    Type("x");
+    TypeCharacters("x");
     SetCaret(1, 1);
     ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
     Sample().RunQuery("red");
@@ -146,7 +146,7 @@ TEST_F(UndoTest, KeepsStepsIfOthersHaveSavedOtherRecords) {
   Document_SetUndoLevels(window_, 10);
   for (const uint32_t index : {0u, 1u}) {
     SetCaret(index, 0);
-    Type("x");
+    TypeCharacters("x");
     ASSERT_DONE(Document_Flush(window_));
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
     theirs.InsertRecordAfter(2, "theirs");
@@ -163,7 +163,7 @@ TEST_F(UndoTest, KeepsStepAfterOlderStepWasUndone) {
   ShowRecords({"one", "two"});
   Reopen();
   SetCaret(0, 0);
-  Type("x");
+  TypeCharacters("x");
   ASSERT_DONE(Document_Flush(window_));
   UndoAll();
   ASSERT_DONE(Document_Flush(window_));
@@ -195,7 +195,7 @@ TEST_F(UndoTest, KeepsTextThatOthersSaveRightAfterOwnSave) {
       Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   SetCaret(0, 0);
-  Type("x");
+  TypeCharacters("x");
   ASSERT_DONE(Document_Flush(window_));
   Save();
   Tav_UnregisterEventHandler(handler);
@@ -234,7 +234,7 @@ TEST_F(UndoTest, DoesNotDamageReconciledText) {
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   const auto typeAndReconcile = [&](uint32_t offset, const char* text) {
     SetCaret(0, offset);
-    Type(text);
+    TypeCharacters(text);
     ASSERT_DONE(Document_Flush(window_));
     RequireSuccess(Tav_ReconcileRecordA(Sample().otherPage, 1, kAllVersions, 0, 0, 0, 0));
     ProcessPendingEvents();
@@ -318,7 +318,7 @@ TEST_F(UndoTest, RestoresJoinedRecordsBelowNewRecordOfOthers) {
 
 // The window hasn't loaded the record, so it doesn't notice the change until Undo locks the record.
 TEST_F(UndoTest, KeepsChangesOfOthersInRecordsOutOfView) {
-  const std::function<void()> changes[] = {[&] { Type("x"); },
+  const std::function<void()> changes[] = {[&] { TypeCharacters("x"); },
                                            [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },
                                            [&] {
                                              const tagTAVCHARA bold = ParseCharFormat("bold=1");
@@ -352,7 +352,7 @@ TEST_F(UndoTest, MarksHitAgainAfterUndoneTyping) {
   Sample().RunQuery("cat");
   SetCaret(0, 4);
   const Texts before = GetPaintedLines(window_);
-  Type("x");
+  TypeCharacters("x");
   EXPECT_NE(GetPaintedLines(window_), before);
   ASSERT_DONE(Document_Undo(window_));
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
@@ -361,7 +361,7 @@ TEST_F(UndoTest, MarksHitAgainAfterUndoneTyping) {
   ProcessPendingEvents();
   EXPECT_EQ(GetPaintedLines(window_), before);
   // The selected format still applies to the next typed character.
-  Type("y");
+  TypeCharacters("y");
   EXPECT_THAT(DescribeStoredRecords()[0], HasSubstr("{char"));
 }
 

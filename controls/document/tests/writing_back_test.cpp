@@ -24,15 +24,15 @@ class WritingBackTest : public EditingTest {
 
 TEST_F(WritingBackTest, IdleTimeWritesOtherRecordsAndReportsFailureOnce) {
   ShowRecords({"one", "two"});
-  Type("a");
+  TypeCharacters("a");
   SetCaret(1, 0);
-  Type("b");
+  TypeCharacters("b");
   simulated.writesBeforeFailure = 0;
   for (int pass = 0; pass < 3; ++pass) Document_Idle(window_, 6), ProcessPendingEvents();
   EXPECT_EQ(TakeEvents(DOCUMENT_EVENT_ERROR).size(), 1u);
   EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
   SetCaret(0, 0);
-  Type("c");
+  TypeCharacters("c");
   Document_Idle(window_, 5);
   EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
   Document_Idle(window_, 6);
@@ -45,7 +45,7 @@ TEST_F(WritingBackTest, IdleTimeWritesOtherRecordsAndReportsFailureOnce) {
 }
 
 TEST_F(WritingBackTest, UndoneTypingLeavesNoLock) {
-  const std::function<void()> ways[] = {[&] { Press(VK_BACK); },
+  const std::function<void()> ways[] = {[&] { PressAndReleaseKey(VK_BACK); },
                                         [&] { ASSERT_DONE(Document_Undo(window_)); }};
   const char* const paths[] = {"sample.tav", kShadow};
   const auto rewrite = [](const char* path) {
@@ -62,7 +62,7 @@ TEST_F(WritingBackTest, UndoneTypingLeavesNoLock) {
     SampleInfobase mine(paths[which], SampleInfobase::Existing{});
     ASSERT_DONE(Document_SetBinderPage(window_, mine.page));
     for (const auto& takeBack : ways) {
-      Type("x");
+      TypeCharacters("x");
       EXPECT_NE(other.RunStep(which), TAV_OK);
       takeBack();
       Document_Idle(window_, 6);
@@ -105,7 +105,7 @@ TEST_F(WritingBackTest, FailedDeletionChangesNothingAndUndoRestoresTags) {
   SetCaret(1, 0);
   ASSERT_DONE(Document_SetTagRecord(window_, 1));
   SetCaret(0, 0);
-  Type("x");
+  TypeCharacters("x");
   const Texts before = DescribeStoredRecords();
   int writes = 0;
   for (;; ++writes) {
@@ -130,8 +130,8 @@ TEST_F(WritingBackTest, FailedDeletionChangesNothingAndUndoRestoresTags) {
 
 TEST_F(WritingBackTest, PrintingNeedsRightAndIncludesUnwrittenText) {
   ShowRecords({"one"});
-  Type("x");
-  Recording paper({600, 600});
+  TypeCharacters("x");
+  DrawingRecorder paper({600, 600});
   const auto print = [&] {
     return Document_Print(window_, paper.GetSurface(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr);
   };
@@ -158,7 +158,7 @@ TEST_F(WritingBackTest, ConflictIsResolvedByKeepingOrDiscardingText) {
     StartOver();
     ShowRecords({"a", "b", "c"});
     SetCaret(1, 0);
-    Type("mine ");
+    TypeCharacters("mine ");
     Save();
     take();
     EXPECT_NE(Document_Flush(window_), 0);
@@ -191,7 +191,7 @@ TEST_F(WritingBackTest, FailedEditLocksNothingAndTextIsSavedNextToLockedRecord) 
   ASSERT_EQ(other.RunStep(kRewrite), TAV_OK);
 
   SetCaret(1, 0);
-  Type("mine ");
+  TypeCharacters("mine ");
   Save();
   ASSERT_EQ(other.RunStep(kLock), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
@@ -208,7 +208,7 @@ TEST_F(WritingBackTest, FailedEditLoadsAllChangesAndKeepsTypedText) {
   }});
   ShowRecords({"one", "two pears and plums"});
   Reopen();
-  Type("my ");
+  TypeCharacters("my ");
   SetCaret(1, 0);
   ASSERT_EQ(other.RunStep(0), TAV_OK);
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
@@ -245,7 +245,7 @@ TEST_F(WritingBackTest, SavesTextNearLockedRecordWhileOnlyHitsAreShown) {
   Sample().RunQuery("red");
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
   SetCaret(1, 0);
-  Type("my ");
+  TypeCharacters("my ");
   Save();
   ASSERT_EQ(other.RunStep(0), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
@@ -289,7 +289,7 @@ TEST_F(WritingBackTest, UndoneJoinWorksIfOthersDeletedRecordAbove) {
   ASSERT_DONE(Document_Delete(window_, 1, 1));
   ASSERT_EQ(other.RunStep(0), TAV_OK);
   SetCaret(0, 0);
-  Type("x");
+  TypeCharacters("x");
   ASSERT_DONE(Document_Undo(window_));
   ASSERT_DONE(Document_Undo(window_));
   Save();
@@ -303,10 +303,10 @@ TEST_F(WritingBackTest, HandlerCanProcessMessagesWhileSaving) {
   for (const bool leaves : {true, false}) {
     ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
     SetCaret(1, 1);
-    Type("x");
+    TypeCharacters("x");
     Select(0, 1);
     ASSERT_DONE(Document_ExecuteVerb(window_, 0));
-    Loop_Post([&, leaves] {
+    Loop_PostCallback([&, leaves] {
       leaves ? Document_SetBinderPage(window_, nullptr) : Document_InsertA(window_, "y\f", 0);
     });
     EXPECT_EQ(Document_Flush(window_), 0);
@@ -331,23 +331,24 @@ TEST_F(WritingBackTest, RecordIsLockedUntilSaveAndConflictIsReportedOnce) {
 }
 
 TEST_F(WritingBackTest, TextKeepsIdAndNoteIfOtherTextIsInsertedAbove) {
-  const auto breakRecord = [&] { Press(VK_RETURN, kCtrlModifier | kShiftModifier); };
-  const std::function<void()> cases[] = {[&] { Type("new"), breakRecord(); },
-                                         [&] { Type("new"), Wnd_Send(window_, WM_KILLFOCUS), breakRecord(); },
-                                         [&] { Document_InsertA(window_, "new\f", 0); },
-                                         [&] {
-                                           SetCaret(1, 5);
-                                           Press(VK_BACK), Type("d");
-                                           SetCaret(1, 0);
-                                           Type("new"), breakRecord();
-                                         },
-                                         [&] {
-                                           Document_SetSelection(window_, 3, 0, 2, 0);
-                                           Document_Copy(window_);
-                                           SetCaret(1, 0);
-                                           Document_Paste(window_, 0, 1);
-                                         },
-                                         [&] { Type("new"), Press(VK_RETURN); }};
+  const auto breakRecord = [&] { PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier); };
+  const std::function<void()> cases[] = {
+      [&] { TypeCharacters("new"), breakRecord(); },
+      [&] { TypeCharacters("new"), Wnd_Send(window_, WM_KILLFOCUS), breakRecord(); },
+      [&] { Document_InsertA(window_, "new\f", 0); },
+      [&] {
+        SetCaret(1, 5);
+        PressAndReleaseKey(VK_BACK), TypeCharacters("d");
+        SetCaret(1, 0);
+        TypeCharacters("new"), breakRecord();
+      },
+      [&] {
+        Document_SetSelection(window_, 3, 0, 2, 0);
+        Document_Copy(window_);
+        SetCaret(1, 0);
+        Document_Paste(window_, 0, 1);
+      },
+      [&] { TypeCharacters("new"), PressAndReleaseKey(VK_RETURN); }};
   for (size_t i = 0; i < std::size(cases); ++i) {
     SCOPED_TRACE(i);
     StartOver();
@@ -404,7 +405,7 @@ TEST_F(WritingBackTest, InsertsRecordBelowNewRecordOfOthers) {
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
     const uint32_t red = mode == DOCUMENT_VIEW_ALL ? 1 : 0;
     SetCaret(red, 3);
-    Type("x");
+    TypeCharacters("x");
     ASSERT_EQ(other.RunStep(0), TAV_OK);
     SetCaret(red, 0);
     ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
@@ -425,18 +426,18 @@ TEST_F(WritingBackTest, EditingFilteredViewDoesNotChangeOtherRecords) {
       ASSERT_DONE(Document_SetTagRecord(window_, 1));
     }
     SetCaret(0, 1);
-    Type("x");  // after changing the view mode, the page doesn't contain this record
+    TypeCharacters("x");  // after changing the view mode, the page doesn't contain this record
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
     ASSERT_THAT(GetVisibleTexts(), Not(Contains("xx")));
     SetCaret(0, 4);
     ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
-    Type("a");
+    TypeCharacters("a");
     EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
     EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)),
                 testing::UnorderedElementsAre("red |", "aone|", "red two|"));
     if (mode == DOCUMENT_VIEW_HITS_SORTED) continue;
     SetCaret(2, 0);
-    Press(VK_BACK);
+    PressAndReleaseKey(VK_BACK);
     EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "y|", "aonered two|", "z|"));
     ASSERT_DONE(Document_Undo(window_));
     EXPECT_THAT(GetStoredTexts(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
@@ -469,7 +470,7 @@ TEST_F(WritingBackTest, UndoRestoresRecordsBetweenThoseOutsideOfPage) {
 TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) {
   ShowRecords({"x"});
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
-  Type("new");
+  TypeCharacters("new");
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("new"));
   EXPECT_THAT(GetStoredTexts(), ElementsAre("new|", "x|"));
 
@@ -483,7 +484,7 @@ TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) 
 TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsViewAndText) {
   ShowRecords({"a", "b", "c"});
   ASSERT_DONE(Document_ClearAllTagRecords(window_));
-  Type("x");
+  TypeCharacters("x");
   Document_SetReadOnly(window_, 1);
   Document_SetSelection(window_, 1, 0, 0, 0);
   ASSERT_DONE(Document_SetTagRecord(window_, 1));
@@ -508,13 +509,13 @@ TEST_F(WritingBackTest, ChangesInShadowDoNotChangeMaster) {
   MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
-  Type("x");
+  TypeCharacters("x");
   SetCaret(2, 0);
-  Press(VK_BACK);
+  PressAndReleaseKey(VK_BACK);
   EXPECT_EQ(Document_Undo(window_), 0);
   EXPECT_EQ(shadow.GetRecordId(1), Sample().GetRecordId(1));
   SetCaret(2, 2);
-  Press(VK_RETURN, kCtrlModifier | kShiftModifier);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
   EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
   RequireSuccess(Tav_CommitA(shadow.infobase, nullptr, nullptr));
   EXPECT_THAT(DescribeTexts(ReadPageRecords(shadow.page)), ElementsAre("xone|", "two|", "th|", "ree|"));
@@ -542,7 +543,7 @@ TEST_F(WritingBackTest, UsersOfShadowDoNotOverwriteEachOther) {
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("theirs", "b"));
 
   SetCaret(1, 0);
-  Type("mine ");
+  TypeCharacters("mine ");
   RequireSuccess(Tav_CommitA(shadow.infobase, nullptr, nullptr));
   ASSERT_EQ(other.RunStep(1), TAV_OK);
   EXPECT_NE(Document_Flush(window_), 0);
@@ -563,7 +564,7 @@ TEST_F(WritingBackTest, NextEditionReplacesTextWithUndoneChanges) {
   SelectAll();
   ASSERT_DONE(Document_Delete(window_, 1, 1));
   ASSERT_DONE(Document_Undo(window_));
-  Type("x");
+  TypeCharacters("x");
   ASSERT_DONE(Document_Undo(window_));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
@@ -584,7 +585,7 @@ TEST_F(WritingBackTest, KeepsTextTypedInRecordDeletedByMaster) {
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
   SetCaret(1, 0);
-  Type("mine ");
+  TypeCharacters("mine ");
   Sample().Remove(1);
   Save();
   EXPECT_NE(Document_Flush(window_), 0);
@@ -597,7 +598,7 @@ TEST_F(WritingBackTest, KeepsTextTypedInRecordDeletedByMaster) {
 
 // Locking a record of a shadow doesn't prevent changes in its master.
 TEST_F(WritingBackTest, ReconcilingReportsChangesThatReaderHasNotSeen) {
-  const std::function<void()> type = [&] { Type("mine "); };
+  const std::function<void()> type = [&] { TypeCharacters("mine "); };
   const std::function<void()> remove = [&] {
     Document_SetSelection(window_, 1, 0, 0, 0);
     ASSERT_DONE(Document_Delete(window_, 1, 1));
@@ -750,7 +751,7 @@ TEST_F(WritingBackTest, ReconcilingShowsChangesOfJoinedAndMovedText) {
 
 TEST_F(WritingBackTest, ShowsTextWrittenAfterTemporaryFailure) {
   ShowRecords({"one", "two"});
-  Type("my ");
+  TypeCharacters("my ");
   Sample().ReplaceRecord(1, "theirs");
   ReadPageRecords(Sample().page);  // makes the manager keep the records in memory
   simulated = {.writesBeforeFailure = 0, .findsNoRecord = true};
@@ -780,7 +781,7 @@ TEST_F(WritingBackTest, ShowsStoredTextAfterPaintingDuringSave) {
     Wnd_Move(window_, ZRECT::FromPositionAndSize({0, 0}, {348, 160}));
     ASSERT_DONE(Document_SetBinderPage(window_, saved->page));
     SetCaret(0, 0);
-    Type("mine");
+    TypeCharacters("mine");
     saved->ReplaceRecord(1, "theirs");
     // If the records are in the manager's memory, they can be read during the save.
     if (isKnown) ReadPageRecords(saved->page);

@@ -189,7 +189,7 @@ std::string_view FontName(const tagTAVCHARA& format) {
 }
 
 template <class Format>
-void Overlay(Format& target, const Format& source, uint32_t members) {
+void OverlayFormat(Format& target, const Format& source, uint32_t members) {
   members &= source.mask;
   ForEachMember(source, [&](uint32_t bit, const auto& member) {
     if (!(members & bit)) return;
@@ -199,19 +199,19 @@ void Overlay(Format& target, const Format& source, uint32_t members) {
 }
 
 template <class Format>
-uint32_t Differences(const Format& a, const Format& b) {
+uint32_t GetDifferingMembers(const Format& a, const Format& b) {
   uint32_t differences = 0;
   ForEachMember(a, [&](uint32_t bit, const auto& member) { differences |= member.IsEqual(a, b) ? 0 : bit; });
   return differences;
 }
 
-template void Overlay(tagTAVCHARA&, const tagTAVCHARA&, uint32_t);
-template void Overlay(tagTAVPARA&, const tagTAVPARA&, uint32_t);
-template void Overlay(tagTAVTABLE&, const tagTAVTABLE&, uint32_t);
-template void Overlay(tagTAVCELL&, const tagTAVCELL&, uint32_t);
-template uint32_t Differences(const tagTAVCHARA&, const tagTAVCHARA&);
-template uint32_t Differences(const tagTAVPARA&, const tagTAVPARA&);
-template uint32_t Differences(const tagTAVTABLE&, const tagTAVTABLE&);
-template uint32_t Differences(const tagTAVCELL&, const tagTAVCELL&);
+template void OverlayFormat(tagTAVCHARA&, const tagTAVCHARA&, uint32_t);
+template void OverlayFormat(tagTAVPARA&, const tagTAVPARA&, uint32_t);
+template void OverlayFormat(tagTAVTABLE&, const tagTAVTABLE&, uint32_t);
+template void OverlayFormat(tagTAVCELL&, const tagTAVCELL&, uint32_t);
+template uint32_t GetDifferingMembers(const tagTAVCHARA&, const tagTAVCHARA&);
+template uint32_t GetDifferingMembers(const tagTAVPARA&, const tagTAVPARA&);
+template uint32_t GetDifferingMembers(const tagTAVTABLE&, const tagTAVTABLE&);
+template uint32_t GetDifferingMembers(const tagTAVCELL&, const tagTAVCELL&);
 
 }  // namespace document

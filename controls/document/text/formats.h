@@ -38,14 +38,14 @@ std::string_view FontName(const tagTAVCHARA& format);
 // Copies the members that are set in `source` to `target`, and marks them as set there. `members` can
 // restrict this to certain mask bits.
 template <class Format>
-void Overlay(Format& target, const Format& source, uint32_t members = kAllMembers);
+void OverlayFormat(Format& target, const Format& source, uint32_t members = kAllMembers);
 
 // Returns a copy of `format` with only the members that are set and included in `members`. Everything else is
 // normalized, so that formats with the same meaning are equal byte by byte.
 template <class Format>
-Format Canonical(const Format& format, uint32_t members = kAllMembers) {
+Format MakeCanonical(const Format& format, uint32_t members = kAllMembers) {
   Format canonical = EmptyFormat<Format>();
-  Overlay(canonical, format, members);
+  OverlayFormat(canonical, format, members);
   return canonical;
 }
 
@@ -53,6 +53,6 @@ Format Canonical(const Format& format, uint32_t members = kAllMembers) {
 // compared case-insensitively. The color of a border or of shading counts only if the border or shading is
 // visible.
 template <class Format>
-uint32_t Differences(const Format& a, const Format& b);
+uint32_t GetDifferingMembers(const Format& a, const Format& b);
 
 }  // namespace document

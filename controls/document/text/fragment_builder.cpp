@@ -28,7 +28,7 @@ std::string_view BytesAt(uintptr_t bytes, uintptr_t count) {
 
 }  // namespace
 
-int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
+int FragmentBuilder::OnToken(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
   return static_cast<FragmentBuilder*>(builder)->AddToken(token, a, b);
 }
 
@@ -52,7 +52,7 @@ bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcep
   return fault_ == Fault::kNone;
 }
 
-std::optional<Fragment> FragmentBuilder::Finish() {
+std::optional<Fragment> FragmentBuilder::FinishFragment() {
   if (!AddToken(TXR_RECORD_BREAK)) return std::nullopt;
   return std::move(fragment_);
 }
@@ -89,7 +89,7 @@ void FragmentBuilder::HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t
       return;
     case TXR_CHARFORMAT:
       if (order_ == TokenOrder::kRange) run_ = {}, attributes_ = {};
-      attributes_.local = Canonical(At<tagTAVCHARA>(a));
+      attributes_.local = MakeCanonical(At<tagTAVCHARA>(a));
       break;
     case TXR_CHAR_STYLE:
       attributes_.style = IdAt(a);
@@ -143,7 +143,7 @@ void FragmentBuilder::HandleParagraphToken(uint32_t token, uintptr_t a) {
       return;
     case TXR_PARAFORMAT:
       paragraph_.attributes =
-          Interned(ParaAttributes{Canonical(At<tagTAVPARA>(a)), paragraph_.attributes->style});
+          Interned(ParaAttributes{MakeCanonical(At<tagTAVPARA>(a)), paragraph_.attributes->style});
       return;
     case TXR_NOTE:
       paragraph_.note = MakeLink(a);
@@ -165,7 +165,7 @@ void FragmentBuilder::HandleTableToken(uint32_t token, uintptr_t a) {
       fault_ = Fault::kTableInTable;
       return;
     case TXR_TABLEFORMAT:
-      return Overlay(table_->format, At<tagTAVTABLE>(a));
+      return OverlayFormat(table_->format, At<tagTAVTABLE>(a));
     case TXR_CELL:
       last.cell.columns = 1 + static_cast<uint8_t>(a >> kCellColumnsShift);
       last.cell.rows = 1 + static_cast<uint8_t>(a >> kCellRowsShift);
@@ -173,7 +173,7 @@ void FragmentBuilder::HandleTableToken(uint32_t token, uintptr_t a) {
       last.cell.isHeaderRow = a & kCellHeaderRow;
       return;
     case TXR_CELLFORMAT:
-      last.cell.local = Canonical(At<tagTAVCELL>(a));
+      last.cell.local = MakeCanonical(At<tagTAVCELL>(a));
       return;
     case TXR_COLBRK:
     case TXR_ROWBRK:
@@ -217,7 +217,7 @@ void FragmentBuilder::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b
 
 LinkPtr FragmentBuilder::MakeLink(uintptr_t linkRecord) {
   if (!linkRecord) return nullptr;
-  auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(linkRecord)));
+  auto link = std::make_shared<Link>(Link::FromRecord(At<tagTAVLINKA>(linkRecord)));
   newLink_ = link.get();
   CountCopiedBytes(link->content.size());
   return link;

@@ -20,10 +20,10 @@ class FragmentBuilder {
   // token caused a fault.
   bool AddToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
   // Calls `AddToken`. Can be passed as a TXRPROC with a pointer to the builder as its context.
-  static int Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
+  static int OnToken(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
 
   // Ends the current record, and returns the complete fragment. Returns nothing if a fault has occurred.
-  std::optional<Fragment> Finish();
+  std::optional<Fragment> FinishFragment();
   Fault GetFault() const { return fault_; }
 
  private:

@@ -12,12 +12,13 @@ class UniformOverrideRemover {
   void Add(const Attributes& attributes) {
     if (!first_) first_ = &attributes;
     styleVaries_ |= attributes.style != first_->style;
-    members_ |= (attributes.local.mask ^ first_->local.mask) | Differences(attributes.local, first_->local);
+    members_ |=
+        (attributes.local.mask ^ first_->local.mask) | GetDifferingMembers(attributes.local, first_->local);
   }
 
   void operator()(Attributes& attributes) const {
     if (!styleVaries_) attributes.style = {};
-    attributes.local = Canonical(attributes.local, members_);
+    attributes.local = MakeCanonical(attributes.local, members_);
   }
 
  private:

@@ -49,7 +49,7 @@ size_t ParaAttributes::Hash() const {
   return CombineHash(HashBytes(local), style);
 }
 
-Link Link::From(const tagTAVLINKA& record) {
+Link Link::FromRecord(const tagTAVLINKA& record) {
   return {std::string(record.typeName, strnlen(record.typeName, sizeof record.typeName - 1)),
           CopyBytes(record.data, record.dataLength), CopyBytes(record.content, record.contentLength)};
 }

@@ -25,7 +25,7 @@ constexpr bool IsControl(char c) {
 }
 
 // The character formats and styles that the text itself specifies, in addition to what it inherits from its
-// level or paragraph style. `local` must be a result of `Canonical`, because it is compared byte by byte.
+// level or paragraph style. `local` must be a result of `MakeCanonical`, because it is compared byte by byte.
 struct CharAttributes {
   tagTAVCHARA local = EmptyFormat<tagTAVCHARA>();
   tagTAVID style{};
@@ -38,7 +38,7 @@ struct CharAttributes {
 };
 
 // The paragraph format and style that the text itself specifies. `local` must also be a result of
-// `Canonical`.
+// `MakeCanonical`.
 struct ParaAttributes {
   tagTAVPARA local = EmptyFormat<tagTAVPARA>();
   tagTAVID style{};
@@ -54,7 +54,7 @@ struct Link {
   std::string content;  // text of a popup or note, in the stored format of records
   bool hasHit = false;  // `content` contains a search hit
 
-  static Link From(const tagTAVLINKA& record);
+  static Link FromRecord(const tagTAVLINKA& record);
   // Converts the link to a structure of the manager. The structure contains pointers to the strings of this
   // link.
   tagTAVLINKA ToRecord() const;

@@ -22,13 +22,13 @@ TablePtr TransformCells(const TablePtr& table,
 
 }  // namespace
 
-Record Record::Empty() {
+Record Record::MakeEmpty() {
   Record record;
   record.blocks.Append({EmptyParagraph()});
   return record;
 }
 
-Record Record::Error(std::string_view text) {
+Record Record::MakeError(std::string_view text) {
   std::string line(text);
   std::ranges::replace_if(line, IsControl, ' ');
   auto paragraph = std::make_shared<Paragraph>();

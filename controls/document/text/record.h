@@ -59,8 +59,8 @@ struct Record {
   bool isTemporary = false;  // the error is temporary, because the infobase is just being saved
   Sequence<Block> blocks;    // the last block is a paragraph, whose end mark also ends the record
 
-  static Record Empty();
-  static Record Error(std::string_view text);
+  static Record MakeEmpty();
+  static Record MakeError(std::string_view text);
 
   // The number of characters, including the end marks of all paragraphs. An empty record has the length 1.
   uint32_t Length() const { return blocks.Length(); }

@@ -62,7 +62,7 @@ tagTAVCELL Table::GetEffectiveFormat(const Cell& cell) const {
                     .rightBorder = cell.EndColumn() == columns_ ? format_.rightBorder : format_.columnBorder,
                     .bottomBorder = cell.EndRow() == rows_ ? format_.bottomBorder : format_.rowBorder,
                     .shade = format_.shade};
-  Overlay(format, cell.local);
+  OverlayFormat(format, cell.local);
   return format;
 }
 

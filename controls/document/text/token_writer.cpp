@@ -180,7 +180,7 @@ class RecordWriter {
 
 }  // namespace
 
-void WriteStored(const Record& record, TokenSink& sink) {
+void WriteStoredTokens(const Record& record, TokenSink& sink) {
   RecordWriter writer(record, TokenOrder::kStored, sink);
   sink.Send(TXR_LEVEL_ID, GetAddress(&record.level));
   writer.WriteGroups();
@@ -193,8 +193,8 @@ void WriteStored(const Record& record, TokenSink& sink) {
   if (record.hasPageBreak) sink.Send(TXR_PAGE_BREAK);
 }
 
-void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
-                const std::optional<CellRange>& onlyCells) {
+void WriteTokenRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
+                     const std::optional<CellRange>& onlyCells) {
   RecordWriter writer(record, TokenOrder::kRange, sink);
   record.ForEachParagraph(from, to, [&](const TextLocation& location) {
     const bool hasEnd = location.ParagraphEnd() <= to;

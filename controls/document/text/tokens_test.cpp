@@ -60,9 +60,9 @@ TEST(Loading, ExtendsHeadersToMergedCells) {
 TEST(Loading, RejectsNestedTablesAndOversizedRecords) {
   const auto faultOf = [](const std::string& markup) {
     FragmentBuilder builder;
-    TokenSink sink(FragmentBuilder::Proc, &builder);
+    TokenSink sink(FragmentBuilder::OnToken, &builder);
     SendMarkup(markup, sink);
-    EXPECT_FALSE(builder.Finish());
+    EXPECT_FALSE(builder.FinishFragment());
     return builder.GetFault();
   };
   const auto times = [](int count, const std::string& markup) {
@@ -102,7 +102,7 @@ class PlainList {
       return at ? std::to_string(reinterpret_cast<tagTAVID*>(at)->serial) : "";
     };
     const auto link = [](uintptr_t at) {
-      const Link link = at ? Link::From(*reinterpret_cast<tagTAVLINKA*>(at)) : Link{};
+      const Link link = at ? Link::FromRecord(*reinterpret_cast<tagTAVLINKA*>(at)) : Link{};
       return link.type + link.data + link.content;
     };
     const auto bytes = [&] { return std::string(reinterpret_cast<char*>(a), b); };
@@ -148,9 +148,9 @@ TEST(RoundTrip, KeepsAllContentsAndIsStableAfterFirstPass) {
     ASSERT_EQ(MakeStoredText(again), written);
 
     FragmentBuilder builder(TokenOrder::kRange);
-    TokenSink sink(FragmentBuilder::Proc, &builder);
-    WriteRange(loaded, 0, loaded.Length(), sink);
-    ASSERT_EQ(DescribeRecord(builder.Finish().value().front()), DescribeRecord(loaded));
+    TokenSink sink(FragmentBuilder::OnToken, &builder);
+    WriteTokenRange(loaded, 0, loaded.Length(), sink);
+    ASSERT_EQ(DescribeRecord(builder.FinishFragment().value().front()), DescribeRecord(loaded));
   }
 }
 
@@ -163,7 +163,7 @@ std::string GetTokenCodes(const char* markup, uint32_t from, uint32_t to,
         return 1;
       },
       &codes);
-  WriteRange(ParseRecord(markup), from, to, sink, onlyCells);
+  WriteTokenRange(ParseRecord(markup), from, to, sink, onlyCells);
   return codes;
 }
 

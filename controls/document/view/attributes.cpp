@@ -13,17 +13,17 @@ class Comparison {
       : typesetter_(typesetter),
         isTagged_(record.isTagged),
         first_(first),
-        paragraph_(typesetter.GetLook(record.level, *first.paragraph)),
-        character_(typesetter.GetLook(paragraph_, *first.run)) {}
+        paragraph_(typesetter.GetParaLook(record.level, *first.paragraph)),
+        character_(typesetter.GetCharLook(paragraph_, *first.run)) {}
 
   void Add(const Record& record, const SelectedPart& part) {
     mixed.tagged |= record.isTagged != isTagged_;
     record.ForEachRun(part.from, part.to, [&](const TextLocation& location) {
       if (part.cells && !part.cells->Contains(*location.cell)) return true;
-      const ParaLook& paragraph = typesetter_.GetLook(record.level, *location.paragraph);
+      const ParaLook& paragraph = typesetter_.GetParaLook(record.level, *location.paragraph);
       if (location.offset == location.paragraphStart) AddParagraph(paragraph);
       if (first_.table && location.table && location.offset == location.cellStart) AddCell(location);
-      AddRun(*location.run, typesetter_.GetLook(paragraph, *location.run));
+      AddRun(*location.run, typesetter_.GetCharLook(paragraph, *location.run));
       return true;
     });
   }
@@ -39,20 +39,20 @@ class Comparison {
     mixed.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
     mixed.charStyle |= run.attributes->style != first.attributes->style;
     mixed.linkStyle |= run.attributes->linkStyle != first.attributes->linkStyle;
-    mixed.characters |= Differences(look.format, character_.format);
+    mixed.characters |= GetDifferingMembers(look.format, character_.format);
   }
 
   void AddParagraph(const ParaLook& look) {
     if (&look == &paragraph_) return;
     mixed.paraStyle |= look.attributes->style != paragraph_.attributes->style;
-    mixed.paragraphs |= Differences(look.format, paragraph_.format);
+    mixed.paragraphs |= GetDifferingMembers(look.format, paragraph_.format);
   }
 
   void AddCell(const TextLocation& location) {
     mixed.headerColumn |= location.cell->isHeaderColumn != first_.cell->isHeaderColumn;
     mixed.headerRow |= location.cell->isHeaderRow != first_.cell->isHeaderRow;
-    mixed.cells |= Differences(location.table->GetEffectiveFormat(*location.cell),
-                               first_.table->GetEffectiveFormat(*first_.cell));
+    mixed.cells |= GetDifferingMembers(location.table->GetEffectiveFormat(*location.cell),
+                                       first_.table->GetEffectiveFormat(*first_.cell));
   }
 
   Typesetter& typesetter_;
@@ -91,12 +91,12 @@ TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection)
   return reported.run->link ? reported : records.Locate(selection.start);
 }
 
-const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind) {
+const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind markKind) {
   const TextLocation first = records.Locate(selection.start);
   const uint32_t offset = first.offset - first.paragraphStart;
   const Mark* last = nullptr;
   for (const Mark& mark : first.paragraph->GetMarksBetween(offset, offset + 1))
-    if (mark.kind == kind) last = &mark;
+    if (mark.kind == markKind) last = &mark;
   return last;
 }
 

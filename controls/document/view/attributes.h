@@ -37,7 +37,7 @@ TextLocation GetReportedLocation(LoadedRecords& records, const Selection& select
 // link, or else the first character after the start of the selection.
 TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection);
 // Returns the last mark of this kind directly before the first selected character, or null if there is none.
-const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind kind);
+const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind markKind);
 
 // Calls `visit` for each selected record, with a copy of the record and its selected part. Only one record at
 // a time is kept in memory. If `visit` returns false, the iteration stops, and this function returns false.

@@ -242,7 +242,7 @@ std::optional<HitLocation> FindCurrentHit(View& view) {
   return stretch.from == stretch.to ? std::nullopt : std::optional(HitLocation{index, stretch});
 }
 
-std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction) {
+std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   const uint32_t ordinal = direction == MoveDirection::kForward ? 1 : GetListLength(page, kRecordsWithHits);
   const uint32_t record = page ? RequireRecord(FindMember(view, kRecordsWithHits, ordinal, direction)) : 0;
@@ -279,7 +279,7 @@ void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber) {
   JumpTo(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
 }
 
-void GoToOutermostPartition(View& view, MoveDirection direction) {
+void GoToFirstOrLastPartition(View& view, MoveDirection direction) {
   const uint32_t ordinal =
       direction == MoveDirection::kForward ? 1 : GetListLength(view.Records().Page(), kPartitionsWithHits);
   JumpTo(view, {RequireRecord(FindMember(view, kPartitionsWithHits, ordinal, MoveDirection::kForward))});
@@ -293,8 +293,8 @@ bool HasNextPartition(View& view, MoveDirection direction) {
   return FindNextPartition(view, direction).has_value();
 }
 
-void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
-  const bool isBookmark = kind == Mark::Kind::kBookmark;
+void GoToMark(View& view, Mark::Kind markKind, const tagTAVID& id) {
+  const bool isBookmark = markKind == Mark::Kind::kBookmark;
   tagTAVPAGE* const page = view.Records().Page();
   Position position;
   int32_t missing = 0;
@@ -305,7 +305,7 @@ void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
   const Record& record = view.Records().Text(position.record);
   const bool isUnmarked = record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
     for (const Mark& mark : location.paragraph->marks)
-      if (mark.kind == kind && mark.id == id)
+      if (mark.kind == markKind && mark.id == id)
         return position.offset = location.paragraphStart + mark.offset, false;
     return true;
   });

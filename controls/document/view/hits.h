@@ -28,18 +28,18 @@ std::optional<HitLocation> FindCurrentHit(View& view);
 // If the hit is in the popup text of a link or note, the following two functions return this link or note, so
 // that the caller can open it. For kForward, the outermost hit is the first one. For kBack, it is the last
 // one, and the caret is placed after it.
-std::optional<LinkOccurrence> GoToOutermostHit(View& view, MoveDirection direction);
+std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
 bool HasNextHit(View& view, MoveDirection direction);
 // Moves the caret to a hit in a record. Hits are numbered from 1, without those in the popup text of links
 // and notes. If there is no such hit, moves to the start of the record.
 void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber);
 
-void GoToOutermostPartition(View& view, MoveDirection direction);
+void GoToFirstOrLastPartition(View& view, MoveDirection direction);
 void GoToNextPartition(View& view, MoveDirection direction);
 bool HasNextPartition(View& view, MoveDirection direction);
 
 // Moves the caret to the first occurrence of a destination or bookmark.
-void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id);
+void GoToMark(View& view, Mark::Kind markKind, const tagTAVID& id);
 
 }  // namespace document

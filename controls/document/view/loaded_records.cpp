@@ -17,7 +17,7 @@ std::string GetPageDescription(tagTAVPAGE* page) {
   return description.c_str();
 }
 
-void LoadedRecords::Show(Record record) {
+void LoadedRecords::ShowSingleRecord(Record record) {
   page_ = nullptr;
   count_ = 0;
   loaded_.clear();
@@ -26,7 +26,7 @@ void LoadedRecords::Show(Record record) {
   loaded_[0] = MakeLoadedRecord(std::move(record));
 }
 
-void LoadedRecords::Show(tagTAVPAGE* page) {
+void LoadedRecords::ShowPage(tagTAVPAGE* page) {
   count_ = GetPageCounts(page).view;
   page_ = page;
   loaded_.clear();
@@ -34,20 +34,20 @@ void LoadedRecords::Show(tagTAVPAGE* page) {
   CountExternalChange();
 }
 
-void LoadedRecords::Reload() {
+void LoadedRecords::ReloadRecords() {
   count_ = GetPageCounts(page_).view;
   for (auto& [index, record] : std::exchange(loaded_, {}))
-    if (record->IsDirty()) KeepDeparted(index, std::move(record));
+    if (record->IsDirty()) KeepRemovedRecord(index, std::move(record));
   CountExternalChange(kReload);
   RestoreDirtyRecords();
 }
 
-void LoadedRecords::UpdateCount() {
+void LoadedRecords::UpdateRecordCount() {
   count_ = GetPageCounts(page_).view;
   RestoreDirtyRecords();
 }
 
-void LoadedRecords::KeepDeparted(uint32_t index, std::unique_ptr<LoadedRecord> record) {
+void LoadedRecords::KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedRecord> record) {
   record->formerIndex = index;
   departed_.push_back(std::move(record));
 }
@@ -96,7 +96,7 @@ LoadedRecord* LoadedRecords::Find(uint32_t index) {
 Record LoadedRecords::GetRecordCopy(uint32_t index) {
   if (const LoadedRecord* record = Find(index)) return record->layout.Text();
   if (!isReadable_) throw common::CException(ZRCTRL_REFUSED, "");
-  if (index >= count_) return Record::Empty();
+  if (index >= count_) return Record::MakeEmpty();
   isReading_ = true;
   Record record = ReadPageRecord(page_, index);
   isReading_ = false;
@@ -126,25 +126,25 @@ void LoadedRecords::FreeUnusedRecords(const std::function<bool(uint32_t)>& isNee
                 [&](const auto& entry) { return !entry.second->IsDirty() && !isNeeded(entry.first); });
 }
 
-void LoadedRecords::Renumber(uint32_t from, int64_t offset) {
+void LoadedRecords::RenumberRecords(uint32_t firstIndex, int64_t offset) {
   decltype(loaded_) moved;
-  for (auto at = loaded_.lower_bound(from); at != loaded_.end(); at = loaded_.erase(at))
+  for (auto at = loaded_.lower_bound(firstIndex); at != loaded_.end(); at = loaded_.erase(at))
     moved.emplace(static_cast<uint32_t>(at->first + offset), std::move(at->second));
   loaded_.merge(moved);
 }
 
-void LoadedRecords::OnRecordsInserted(uint32_t first, uint32_t count) {
+void LoadedRecords::OnRecordsInserted(uint32_t first, uint32_t recordCount) {
   if (count_ == 0) OnRecordsRemoved(0, 1);  // removes the empty record that represented the empty page
-  Renumber(first, count);
-  count_ += count;
+  RenumberRecords(first, recordCount);
+  count_ += recordCount;
 }
 
-void LoadedRecords::OnRecordsRemoved(uint32_t first, uint32_t count) {
-  for (auto at = loaded_.lower_bound(first); at != loaded_.end() && at->first - first < count;
+void LoadedRecords::OnRecordsRemoved(uint32_t first, uint32_t recordCount) {
+  for (auto at = loaded_.lower_bound(first); at != loaded_.end() && at->first - first < recordCount;
        at = loaded_.erase(at))
-    KeepDeparted(first, std::move(at->second));
-  Renumber(first, -int64_t{count});
-  count_ -= std::min(count, count_);
+    KeepRemovedRecord(first, std::move(at->second));
+  RenumberRecords(first, -int64_t{recordCount});
+  count_ -= std::min(recordCount, count_);
 }
 
 }  // namespace document

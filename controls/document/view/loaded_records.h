@@ -17,9 +17,10 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed = false;    // could not be written, and `TryWriteAll` ignores the record until it is changed
-  bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
-  uint32_t formerIndex = 0;  // if the record has left the page: the index at which it was removed
+  bool hasFailed =
+      false;  // could not be written, and `TryWriteChangedRecords` ignores the record until it is changed
+  bool hasConflict = false;      // could not be locked again after a save, or another user has changed it
+  uint32_t formerIndex = 0;      // if the record has left the page: the index at which it was removed
   std::optional<Record> stored;  // the text in the infobase, if the record is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
@@ -33,23 +34,25 @@ struct LoadedRecord {
 // by an empty record.
 class LoadedRecords {
  public:
-  explicit LoadedRecords(Typesetter& typesetter) : typesetter_(typesetter) { Show(Record::Empty()); }
+  explicit LoadedRecords(Typesetter& typesetter) : typesetter_(typesetter) {
+    ShowSingleRecord(Record::MakeEmpty());
+  }
 
   // Shows a single record without a page.
-  void Show(Record record);
+  void ShowSingleRecord(Record record);
   // Shows the records of a page. If they can't be counted, throws without changing anything.
-  void Show(tagTAVPAGE* page);
+  void ShowPage(tagTAVPAGE* page);
   // Drops all records that have no unsaved changes, and counts the records of the page again. If this fails,
   // throws without changing anything.
-  void Reload();
-  void UpdateCount();
+  void ReloadRecords();
+  void UpdateRecordCount();
   // Call this before the page is destroyed, so that nothing more is read from it. The loaded records remain
   // in memory.
   void Detach() { page_ = nullptr, count_ = 0; }
 
   tagTAVPAGE* Page() const { return page_; }
   uint32_t Count() const { return std::max(count_, 1u); }
-  bool IsReading() const { return isReading_; }
+  bool IsReadingRecord() const { return isReading_; }
   bool IsEmptyPage() const { return page_ && count_ == 0; }
 
   // Returns a record, which is read if it isn't loaded yet. It remains loaded until `FreeUnusedRecords`,
@@ -64,7 +67,7 @@ class LoadedRecords {
   // While records are being inserted or deleted, their indexes in the page can differ from those in this
   // object. Before other code can run during this time, call this function with false. Reading a record that
   // isn't loaded then throws.
-  void SetReadable(bool on) { isReadable_ = on; }
+  void SetCanReadRecords(bool on) { isReadable_ = on; }
   // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this
   // function to go through a large number of records.
   Record GetRecordCopy(uint32_t index);
@@ -102,13 +105,13 @@ class LoadedRecords {
 
   // Call these two functions when the page has changed. They only correct indexes, and don't read or free any
   // records.
-  void OnRecordsInserted(uint32_t first, uint32_t count);
-  void OnRecordsRemoved(uint32_t first, uint32_t count);
+  void OnRecordsInserted(uint32_t first, uint32_t recordCount);
+  void OnRecordsRemoved(uint32_t first, uint32_t recordCount);
 
  private:
   std::unique_ptr<LoadedRecord> MakeLoadedRecord(Record record) const;
-  void Renumber(uint32_t from, int64_t offset);
-  void KeepDeparted(uint32_t index, std::unique_ptr<LoadedRecord> record);
+  void RenumberRecords(uint32_t firstIndex, int64_t offset);
+  void KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedRecord> record);
   void RestoreDirtyRecords();
 
   Typesetter& typesetter_;

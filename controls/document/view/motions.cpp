@@ -67,7 +67,7 @@ class Cursor {
   }
 
  private:
-  Position FindShown(Position at) const { return FindVisibleFrom(records_, at); }
+  Position FindShown(Position at) const { return FindVisiblePositionFrom(records_, at); }
 
   LoadedRecords& records_;
   Position position_;
@@ -121,7 +121,7 @@ std::optional<Position> FindNextLine(View& view, Position from, MoveDirection di
   uint32_t record = from.record;
   const LineBox line = records.GetLayout(record).FindLine(from.offset);
   int64_t y = GetHeightBeyond(line, records.Locate(from), direction);
-  int64_t x = view.GetGoal().x;
+  int64_t x = view.GetCaretGoal().x;
   if (y < 0) {
     if (record == 0) return std::nullopt;
     y = records.GetLayout(--record).Height() - 1;
@@ -135,7 +135,7 @@ std::optional<Position> FindNextLine(View& view, Position from, MoveDirection di
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
     x = line.CellBox().left;  // the next line is in this cell, even if the goal isn't
   }
-  return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetGoal().x);
+  return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetCaretGoal().x);
 }
 
 // Returns the range of characters around `offset` for whose runs `isIncluded` returns true.
@@ -199,14 +199,14 @@ Position GetCaretPositionAtLink(LoadedRecords& records, uint32_t index, Characte
 
 }  // namespace
 
-Position FindVisibleFrom(LoadedRecords& records, Position position) {
+Position FindVisiblePositionFrom(LoadedRecords& records, Position position) {
   const RecordLayout& layout = records.GetLayout(position.record);
   for (TextLocation location; layout.IsHidden(location = layout.Text().Locate(position.offset));)
     position.offset = std::max(position.offset + 1, location.RunEnd() - 1);
   return position;
 }
 
-std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position position) {
+std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Position position) {
   Cursor cursor(records, position);
   return cursor.Back() ? std::optional(cursor.Get()) : std::nullopt;
 }
@@ -214,7 +214,7 @@ std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position posit
 Position GetMovementStart(View& view) {
   if (!HasScrolledAway(view)) return view.GetSelection().caret;
   Viewport& viewport = view.GetViewport();
-  return GetTextPositionAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4);
+  return GetTextPositionAt(view, viewport.TextLeft() + view.GetCaretGoal().x, viewport.Size().height / 4);
 }
 
 CharacterRange FindLinkRange(const Record& record, uint32_t offset) {
@@ -272,7 +272,7 @@ void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool exten
   }
   view.MoveCaret(position, extend);
   view.GetViewport().RevealPosition(position, kAnywhere);
-  view.RememberLine();
+  view.RememberCaretLine();
 }
 
 void MoveByPage(View& view, MoveDirection direction, bool extend) {
@@ -280,8 +280,8 @@ void MoveByPage(View& view, MoveDirection direction, bool extend) {
   const int32_t height = viewport.Size().height;
   const bool moved = viewport.ScrollBy(
       0, direction == MoveDirection::kBack ? -GetPageScrollDistance(height) : GetPageScrollDistance(height));
-  const int64_t y = moved ? view.GetGoal().y : direction == MoveDirection::kBack ? 0 : height;
-  view.MoveCaret(GetTextPositionAt(view, viewport.TextLeft() + view.GetGoal().x, y), extend);
+  const int64_t y = moved ? view.GetCaretGoal().y : direction == MoveDirection::kBack ? 0 : height;
+  view.MoveCaret(GetTextPositionAt(view, viewport.TextLeft() + view.GetCaretGoal().x, y), extend);
 }
 
 void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
@@ -369,7 +369,7 @@ void SelectWord(View& view, Position character) {
   Cursor end(records, start);
   end.ForwardWhile(true);
   view.Select(start, end.Get());
-  view.RememberColumn();
+  view.RememberCaretColumn();
 }
 
 void SelectAndShow(View& view, Position anchor, Position caret) {
@@ -380,8 +380,8 @@ void SelectAndShow(View& view, Position anchor, Position caret) {
   if (!shown || shown->Height() < line.height - line.above - line.below)
     view.GetViewport().RevealPosition(
         caret, caret.offset == view.Records().Locate(caret).blockStart ? kAtTop : kUpperThird);
-  view.RememberColumn();
-  view.RememberLine();
+  view.RememberCaretColumn();
+  view.RememberCaretLine();
 }
 
 }  // namespace document

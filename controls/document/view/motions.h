@@ -33,9 +33,9 @@ void SelectWord(View& view, Position character);
 void SelectAndShow(View& view, Position anchor, Position caret);
 
 // Returns the first visible character from `position` on.
-Position FindVisibleFrom(LoadedRecords& records, Position position);
+Position FindVisiblePositionFrom(LoadedRecords& records, Position position);
 // Returns the last visible character before `position`, or nothing if there is none.
-std::optional<Position> FindVisibleBefore(LoadedRecords& records, Position position);
+std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Position position);
 // Returns the position from which the caret is moved. Usually, this is the caret itself. If the user has
 // scrolled it out of view, it is a position in view in the same column.
 Position GetMovementStart(View& view);

@@ -29,13 +29,13 @@ Record BuildRecord(const std::function<int32_t(FragmentBuilder&)>& send) {
   const int32_t result = send(builder);
   if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
     controls::Ctl_SetManagerError(result);
-    Record record = Record::Error(controls::Ctl_ErrorText());
+    Record record = Record::MakeError(controls::Ctl_ErrorText());
     record.isTemporary = result == TAV_BEING_SAVED;
     return record;
   }
-  std::optional<Fragment> fragment = builder.Finish();
+  std::optional<Fragment> fragment = builder.FinishFragment();
   return fragment ? std::move(fragment->front())
-                  : Record::Error(uikit::FastString(GetFaultMessage(builder.GetFault())));
+                  : Record::MakeError(uikit::FastString(GetFaultMessage(builder.GetFault())));
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ tagTAVID AllRecords::GetIdAbove(const tagTAVID& record, uint32_t distance) const
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = BuildRecord([&](FragmentBuilder& builder) {
-    return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);
+    return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::OnToken, &builder);
   });
   // Even a damaged record needs its ID, because the view uses it to find the record again after changes.
   if (IsNone(record.id) && Tav_GetRecordID(page, index, &record.id) != TAV_OK) record.id = {};
@@ -75,7 +75,7 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
 
 Record ReadStoredText(tagTAVREAD* reader) {
   return BuildRecord(
-      [&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::Proc, &builder); });
+      [&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::OnToken, &builder); });
 }
 
 }  // namespace document

@@ -11,14 +11,14 @@ const MixedAttributes& View::GetMixedAttributes() {
   return *mixedAttributes_;
 }
 
-void View::Show(Record record) {
-  records_.Show(std::move(record));
-  StartOver();
+void View::ShowSingleRecord(Record record) {
+  records_.ShowSingleRecord(std::move(record));
+  ResetView();
 }
 
-void View::Show(tagTAVPAGE* page) {
-  records_.Show(page);
-  StartOver();
+void View::ShowPage(tagTAVPAGE* page) {
+  records_.ShowPage(page);
+  ResetView();
 }
 
 void View::OnTextChanged(Position anchor, Position caret) {
@@ -26,10 +26,10 @@ void View::OnTextChanged(Position anchor, Position caret) {
   viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.TopDistance());
 }
 
-void View::StartOver() {
+void View::ResetView() {
   ++textsShown_;
   viewport_.MoveLeftTo(0);
-  viewport_.JumpTo(0, 0);
+  viewport_.JumpToRecord(0, 0);
   Select({}, {});
   goal_ = {};
 }
@@ -51,7 +51,7 @@ void View::Resize(ZSIZE size, int32_t margin) {
   if (size.width != viewport_.Size().width || margin != viewport_.Margin())
     return ChangeLayout([&] { viewport_.SetSizeAndMargin(size, margin); });
   viewport_.SetSizeAndMargin(size, margin);
-  viewport_.JumpTo(viewport_.TopRecord(), viewport_.TopDistance());
+  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
 void View::SetMaxTextWidth(int32_t twips) {
@@ -67,8 +67,8 @@ void View::ChangeLayout(const std::function<void()>& change) {
   viewport_.Restore(anchor);
   if (!caretWasInView) return;
   if (!CaretRect()) viewport_.RevealPosition(selection_.caret, kAnywhere);
-  RememberColumn();
-  RememberLine();
+  RememberCaretColumn();
+  RememberCaretLine();
 }
 
 void View::Select(Position anchor, Position caret) {
@@ -86,16 +86,16 @@ TextLocation View::GetReportedLocation() {
 
 void View::RevealCaret(Band band) {
   viewport_.RevealPosition(selection_.caret, band);
-  RememberColumn();
-  RememberLine();
+  RememberCaretColumn();
+  RememberCaretLine();
 }
 
-void View::RememberColumn() {
+void View::RememberCaretColumn() {
   const LineBox line = records_.GetLayout(selection_.caret.record).FindLine(selection_.caret.offset);
   goal_.x = std::llround(GetCaretX(line.GetPlacedCharacters(typesetter_), selection_.caret.offset));
 }
 
-void View::RememberLine() {
+void View::RememberCaretLine() {
   if (const std::optional<ZRECT> caret = CaretRect()) goal_.y = caret->top;
 }
 

@@ -24,15 +24,15 @@ class View {
   const Selection& GetSelection() const { return selection_; }
   // Returns the attributes that differ within the selection. They are calculated when they are first needed.
   const MixedAttributes& GetMixedAttributes();
-  CaretGoal GetGoal() const { return goal_; }
+  CaretGoal GetCaretGoal() const { return goal_; }
 
   // ---- The text ----
 
   // Shows a text from its start, and moves the caret there. See also `LoadedRecords::Show`.
-  void Show(Record record);
-  void Show(tagTAVPAGE* page);
+  void ShowSingleRecord(Record record);
+  void ShowPage(tagTAVPAGE* page);
   // The number of calls of `Show`.
-  uint64_t TextsShown() const { return textsShown_; }
+  uint64_t ShownTextCount() const { return textsShown_; }
   // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
   // scrolls if the view is beyond the new end of the text.
   void OnTextChanged(Position anchor, Position caret);
@@ -56,16 +56,16 @@ class View {
   void MoveCaret(Position caret, bool extend) { Select(extend ? selection_.anchor : caret, caret); }
   // Scrolls the caret into this band of the view, and makes its position the goal for moving up and down.
   void RevealCaret(Band band = kAnywhere);
-  void RememberColumn();
-  void RememberLine();
+  void RememberCaretColumn();
+  void RememberCaretLine();
   // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
   // The following two settings apply until the next call of `Select`: the attributes for text that the user
   // types, and that the selected text was found by a search.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
-  void MarkAsFound() { isFound_ = true; }
-  bool IsFound() const { return isFound_; }
+  void MarkSelectionAsFound() { isFound_ = true; }
+  bool IsSelectionFound() const { return isFound_; }
   // Like the function in attributes.h, but with the attributes for typed text if `SetTypingRun` was called.
   TextLocation GetReportedLocation();
 
@@ -91,14 +91,14 @@ class View {
   // Counts the records again, and corrects the view and the selection if they are beyond the end of the text.
   void UpdateRecordCount();
   // Reads all records again, and returns to the same position in the same records.
-  void Reload();
+  void ReloadRecords();
 
  private:
-  void StartOver();
+  void ResetView();
   tagTAVID GetRecordId(uint32_t index);
   // Returns the position of a record. If the page doesn't contain the record, returns the start of a
   // neighboring one. If the record no longer exists, returns nothing.
-  std::optional<Position> Find(const tagTAVID& id, uint32_t offset);
+  std::optional<Position> Find(const tagTAVID& recordId, uint32_t offset);
 
   Typesetter typesetter_;
   LoadedRecords records_{typesetter_};

@@ -40,7 +40,7 @@ tagTAVID View::GetRecordId(uint32_t index) {
 tagDOCUMENTVIEWPOS View::GetViewPosition() {
   return {
       GetRecordId(viewport_.TopRecord()),
-      static_cast<int32_t>(viewport_.Left()),
+      static_cast<int32_t>(viewport_.HorizontalOrigin()),
       static_cast<int32_t>(std::min<int64_t>(viewport_.TopDistance(), std::numeric_limits<int32_t>::max())),
       GetRecordId(selection_.caret.record),
       selection_.caret.offset,
@@ -48,11 +48,12 @@ tagDOCUMENTVIEWPOS View::GetViewPosition() {
       selection_.anchor.offset};
 }
 
-std::optional<Position> View::Find(const tagTAVID& id, uint32_t offset) {
+std::optional<Position> View::Find(const tagTAVID& recordId, uint32_t offset) {
   if (!records_.Page()) return Position{0, offset};
   uint32_t index = 0;
   int32_t flag = 0;
-  if (IsNone(id) || Tav_FindRecordByID(records_.Page(), &id, &index, &flag) != TAV_OK) return std::nullopt;
+  if (IsNone(recordId) || Tav_FindRecordByID(records_.Page(), &recordId, &index, &flag) != TAV_OK)
+    return std::nullopt;
   return Position{index < records_.Count() ? index : 0, flag == 0 ? offset : 0};
 }
 
@@ -66,12 +67,12 @@ void View::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
   if (!caret) caret = Position{top->record};
   Select(anchor.value_or(*caret), *caret);
   const Position shown = top.value_or(Position{caret->record});
-  viewport_.JumpTo(
+  viewport_.JumpToRecord(
       shown.record,
       std::min<int64_t>(shown.offset, records_.GetLayout(shown.record).MeasureHeightUpTo(shown.offset)));
   viewport_.MoveLeftTo(position.horizontalOrigin);
-  RememberColumn();
-  RememberLine();
+  RememberCaretColumn();
+  RememberCaretLine();
 }
 
 void View::OnRecordsInserted(uint32_t first, uint32_t count) {
@@ -97,12 +98,12 @@ void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
 }
 
 void View::UpdateRecordCount() {
-  records_.UpdateCount();
+  records_.UpdateRecordCount();
   Select(selection_.anchor, selection_.caret);
-  viewport_.JumpTo(viewport_.TopRecord(), viewport_.TopDistance());
+  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
-void View::Reload() {
+void View::ReloadRecords() {
   const tagDOCUMENTVIEWPOS viewPosition = GetViewPosition();
   const Selection before = selection_;
   const auto textAt = [this](const Position& position) {
@@ -111,7 +112,7 @@ void View::Reload() {
   };
   const std::optional<Record> anchorText = textAt(before.anchor), caretText = textAt(before.caret);
   const uint32_t topBefore = viewport_.TopRecord();
-  records_.Reload();
+  records_.ReloadRecords();
   const Position top = Find(viewPosition.topRecord, static_cast<uint32_t>(viewPosition.topDistance))
                            .value_or(Position{topBefore});
   const auto find = [this](const tagTAVID& id, const Position& old, const std::optional<Record>& text) {
@@ -125,9 +126,9 @@ void View::Reload() {
   // If the record is now shorter than the distance from its top to the view, show its start. Otherwise, the
   // view would move to the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
-  viewport_.JumpTo(index, top.offset < records_.GetLayout(index).MeasureHeightUpTo(int64_t{top.offset} + 1)
-                              ? top.offset
-                              : 0);
+  viewport_.JumpToRecord(
+      index,
+      top.offset < records_.GetLayout(index).MeasureHeightUpTo(int64_t{top.offset} + 1) ? top.offset : 0);
 }
 
 }  // namespace document

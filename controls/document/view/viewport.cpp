@@ -13,7 +13,7 @@ constexpr int64_t kPageInches = 11;
 TextAreaWidth Viewport::GetTextArea() const {
   const int64_t availableWidth = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
   const int64_t width =
-      maxTextWidth_ ? std::min(availableWidth, typesetter_.ToUnits(maxTextWidth_)) : availableWidth;
+      maxTextWidth_ ? std::min(availableWidth, typesetter_.ToDeviceUnits(maxTextWidth_)) : availableWidth;
   return {width, (availableWidth - width) / 2};
 }
 
@@ -116,7 +116,7 @@ bool Viewport::ScrollBy(int64_t dx, int64_t dy) {
 
 void Viewport::MoveTo(uint32_t record, int64_t distance) {
   const std::optional<int64_t> top = FindTopNearView(record);
-  if (!top) return JumpTo(record, distance);
+  if (!top) return JumpToRecord(record, distance);
   topOrigin_ = VerticalOrigin() + *top;
   top_ = record;
   distance_ = distance;
@@ -124,7 +124,7 @@ void Viewport::MoveTo(uint32_t record, int64_t distance) {
   ClampToText();
 }
 
-void Viewport::JumpTo(uint32_t record, int64_t distance) {
+void Viewport::JumpToRecord(uint32_t record, int64_t distance) {
   top_ = std::min(record, records_.Count() - 1);
   distance_ = distance;
   anchor_.reset();
@@ -179,11 +179,11 @@ void Viewport::Restore(const Anchor& anchor) {
   int64_t distance = 0;
   if (anchor.offset) {
     const LineBox line = records_.GetLayout(top_).FindLine(*anchor.offset);
-    const int64_t below = std::llround(typesetter_.ToExactUnits(anchor.below));
+    const int64_t below = std::llround(typesetter_.ToExactDeviceUnits(anchor.below));
     distance = line.top + (line.table ? below : std::min(below, line.line->height - 1));
   }
   const uint32_t top = top_;
-  JumpTo(top, distance);
+  JumpToRecord(top, distance);
   if (top_ == top) anchor_ = anchor;
   MoveLeftTo(left_);
 }

@@ -46,7 +46,7 @@ class Viewport {
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
-  int64_t Left() const { return left_; }
+  int64_t HorizontalOrigin() const { return left_; }
   // Returns a vertical position from which callers can calculate how far the view has scrolled. It is
   // relative to the top of the record that was the first one in view after the last call of `JumpTo`.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
@@ -80,7 +80,7 @@ class Viewport {
   void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
   // Like `MoveTo`, but for a jump to unrelated text. The whole window is then painted again instead of
   // scrolled.
-  void JumpTo(uint32_t record, int64_t distance);
+  void JumpToRecord(uint32_t record, int64_t distance);
   // Scrolls as little as possible to bring a position into view, and its line into the band.
   void RevealPosition(Position position, Band band);
 

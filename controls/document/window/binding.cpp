@@ -26,11 +26,11 @@ void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   try {
     infobase_ = infobase;
     Register(page);
-    objects_.Bind(infobase);
+    objects_.BindInfobase(infobase);
     LayoutSettings setting = view_.GetTypesetter().GetSettings();
     setting.infobase = infobase;
     view_.ApplySettings(setting);
-    if (page) view_.Show(page);
+    if (page) view_.ShowPage(page);
   } catch (...) {
     Unbind();
     ShowNothing();
@@ -58,7 +58,7 @@ void Binding::Unbind() {
   UnbindPage();
   if (infobaseEvents_) Tav_UnregisterEventHandler(std::exchange(infobaseEvents_, nullptr));
   infobase_ = nullptr;
-  objects_.Bind(nullptr);
+  objects_.BindInfobase(nullptr);
   view_.GetTypesetter().Detach();
   pendingChanges_ = PendingChanges{.isUnbound = true};
 }
@@ -66,7 +66,7 @@ void Binding::Unbind() {
 void Binding::ShowNothing() {
   pendingChanges_.reset();
   view_.GetTypesetter().ClearCache();
-  view_.Show(Record::Empty());
+  view_.ShowSingleRecord(Record::MakeEmpty());
 }
 
 void Binding::SetViewMode(uint32_t mode) {
@@ -137,7 +137,7 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
   const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
   // If a record is being read right now, it will be stored under its old index, which is then wrong. In that
   // case, read all records again instead of only counting them.
-  (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;
+  (isCounted && !view_.Records().IsReadingRecord() ? Note().hasNewCount : Note().hasNewRecords) = true;
   if (event == TAV_PAGE_INSERTED) view_.OnRecordsInserted(first, count);
   if (event == TAV_PAGE_REMOVED) view_.OnRecordsRemoved(first, count);
 }
@@ -155,7 +155,7 @@ bool Binding::ApplyPendingChanges() {
   if (Page() && changes.hasNewRecords) {
     if (changes.hasNewFormats) view_.GetTypesetter().ClearCache();
     if (changes.isRefreshed && HasLostCaretRecord()) ChangePage(DOCUMENT_VIEW_ALL);
-    view_.Reload();
+    view_.ReloadRecords();
   } else if (Page() && changes.hasNewCount) {
     view_.UpdateRecordCount();
   }

@@ -42,16 +42,16 @@ CutRecords DocumentWindow::Copy() {
   return std::move(copied.cutRecords);
 }
 
-void DocumentWindow::Cut() {
+void DocumentWindow::CutToClipboard() {
   ApplyPendingChanges();
   CheckRight(Right::kText);
   CheckRight(Right::kCopy);
   CheckEditable();
   if (view_.GetSelection().IsEmpty()) return;
-  editor_.RunOrUnlock([this] {
+  editor_.RunOrReleaseLocks([this] {
     // Lock the records first. Otherwise, another user could change the text after it was copied and before it
     // is deleted.
-    Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
+    Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
     Edit(Right::kText, DeleteSelection);
@@ -61,41 +61,43 @@ void DocumentWindow::Cut() {
 
 // Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted if
 // the window has an infobase in which the styles and objects of the text can be stored.
-uint32_t DocumentWindow::BestFormat() const {
+uint32_t DocumentWindow::BestPasteFormat() const {
   if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
   return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;
 }
 
-bool DocumentWindow::CanPaste(uint32_t format, bool embed) const {
-  if (embed && format == 0) format = BestFormat();
-  if (embed && format == CF_TEXT) return true;
+bool DocumentWindow::CanPaste(uint32_t clipboardFormat, bool embed) const {
+  if (embed && clipboardFormat == 0) clipboardFormat = BestPasteFormat();
+  if (embed && clipboardFormat == CF_TEXT) return true;
   if (!binding_.Infobase()) return false;
-  return (embed && format == PrivateFormat()) || controls::ObjMgr_IsClipboardFormatSupported(format, embed);
+  return (embed && clipboardFormat == PrivateFormat()) ||
+         controls::ObjMgr_IsClipboardFormatSupported(clipboardFormat, embed);
 }
 
-void DocumentWindow::Paste(uint32_t format, bool embed) {
+void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   ApplyPendingChanges();
   CheckEditable();
   const WaitCursor wait;
-  if (format == 0) format = BestFormat();
-  const bool isText = format == CF_TEXT || format == PrivateFormat();
-  if (!CanPaste(format, embed || isText))
-    Fail(ZRCTRL_FAILED, format == 0 && Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
+  if (clipboardFormat == 0) clipboardFormat = BestPasteFormat();
+  const bool isText = clipboardFormat == CF_TEXT || clipboardFormat == PrivateFormat();
+  if (!CanPaste(clipboardFormat, embed || isText))
+    Fail(ZRCTRL_FAILED,
+         clipboardFormat == 0 && Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   if (!isText) {
     return InsertNewObject(UndoKind::kPasteObject, nullptr,
                            [&](tagCLIENT* client, tagTAVID* id, auto* object) {
-                             return controls::ObjMgr_CreateFromClipboard(client, binding_.Infobase(), id,
-                                                                         format, embed, nullptr, object);
+                             return controls::ObjMgr_CreateFromClipboard(
+                                 client, binding_.Infobase(), id, clipboardFormat, embed, nullptr, object);
                            });
   }
   // While this waits for data from another program, messages are processed, and the window may be destroyed.
-  const std::optional<std::string> data = Clip_GetData(format);
+  const std::optional<std::string> data = Clip_GetData(clipboardFormat);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {
-    if (format == CF_TEXT) return PastePlain(editor, *data);
+    if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
     if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    PasteFormatted(editor, *data);
+    PasteFormattedText(editor, *data);
   });
 }
 

@@ -34,7 +34,7 @@ DocumentWindow::DocumentWindow(ZWND window)
           [this] { editor_.GetStore().UpdateAfterSave(); }) {}
 
 // Reports failures to the host, because the senders of messages don't check their results.
-intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t DocumentWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   try {
     return Dispatch(message, wparam, lparam);
   } catch (...) {
@@ -57,12 +57,12 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
                           [this]() -> std::optional<AccessInfo> {
                             if (isReporting_) return std::nullopt;
                             ApplyPendingChanges();
-                            AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
+                            AccessInfo info = spokenText_.DescribeText(view_, options_.isReadOnly);
                             info.name = controls::Ctl_Text(msg::kTextWindowName);
                             info.editCount = editor_.EditCount();
                             return info;
                           },
-                          {.moveCaret = [this](int32_t offset) { MoveCaretForReader(offset); },
+                          {.moveCaretTo = [this](int32_t offset) { MoveCaretForReader(offset); },
                            .getCharacterRect =
                                [this](int32_t offset) {
                                  return isReporting_ ? ZRECT() : spokenText_.GetCharacterRect(view_, offset);
@@ -92,7 +92,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       wparam == kDragTimer ? ScrollDrag() : LayOutInIdle();
       return 0;
     case kApplyChangesMessage:
-      Present();
+      PresentChanges();
       return 0;
     case kAnnounceCaretMessage:
       AnnounceCaretLocation();
@@ -101,13 +101,13 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       ReportFailure();
       return 0;
     case WM_CUT:
-      Cut();
+      CutToClipboard();
       return 0;
     case WM_COPY:
       Copy();
       return 0;
     case WM_PASTE:
-      Paste(0, true);
+      PasteFromClipboard(0, true);
       return 0;
     case WM_CLEAR:
       Delete(1, true);
@@ -177,10 +177,10 @@ void DocumentWindow::UpdateView(const std::function<void()>& work) {
   try {
     work();
   } catch (...) {
-    Present();
+    PresentChanges();
     throw;
   }
-  Present();
+  PresentChanges();
 }
 
 void DocumentWindow::Navigate(const std::function<void()>& work) {
@@ -198,9 +198,9 @@ void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {
   SetEventHandler(proc, user);
   hasHost_ = proc;
   Notify(DOCUMENT_EVENT_VRANGE, 0, DOCUMENT_SCROLL_RANGE);
-  ReportPosition(Bar::kHorizontal);
+  ReportScrollPosition(Bar::kHorizontal);
   Notify(DOCUMENT_EVENT_HRANGE, 0, DOCUMENT_SCROLL_RANGE);
-  ReportPosition(Bar::kVertical);
+  ReportScrollPosition(Bar::kVertical);
 }
 
 void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
@@ -234,20 +234,20 @@ void DocumentWindow::SetZoom(int32_t percent) {
 
 // `occurrence` keeps the link in memory. So the structure that the host receives stays valid even if the host
 // destroys the window or changes the text.
-void DocumentWindow::ReportClick(uint32_t code, const std::optional<LinkOccurrence>& occurrence,
+void DocumentWindow::ReportClick(uint32_t eventCode, const std::optional<LinkOccurrence>& occurrence,
                                  uintptr_t second) {
   if (!Exists()) return;
-  if (!occurrence) return void(Notify(code, 0, second));
+  if (!occurrence) return void(Notify(eventCode, 0, second));
   ApplyPendingChanges();
   const tagTAVLINKA link = occurrence->link->ToRecord();
   const tagDOCUMENTLINKCLICK click{&link,
                                    GetRangeBounds(view_, {occurrence->record, occurrence->stretch.from},
                                                   {occurrence->record, occurrence->stretch.to}),
                                    occurrence->isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
-  Notify(code, reinterpret_cast<uintptr_t>(&click), second);
+  Notify(eventCode, reinterpret_cast<uintptr_t>(&click), second);
 }
 
-void DocumentWindow::ReportHit(const LinkOccurrence& link, MoveDirection direction) {
+void DocumentWindow::ReportHitInPopupText(const LinkOccurrence& link, MoveDirection direction) {
   if (!common::EqualIgnoringCase(link.link->type, "Jump"))
     ReportClick(DOCUMENT_EVENT_HITLINK, link, direction == MoveDirection::kForward);
 }

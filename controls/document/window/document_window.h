@@ -1,5 +1,5 @@
 // The document window. Commands change only its view, which consists of the text, the scroll position and the
-// selection. Afterwards, `Present` repaints the window and notifies the host.
+// selection. Afterwards, `PresentChanges` repaints the window and notifies the host.
 //
 // The host and the handlers of objects can do anything when they are called, even destroy the window. So
 // never keep a pointer into the view across such a call.
@@ -48,7 +48,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   static constexpr const char* kClass = kDocumentClass;
 
   explicit DocumentWindow(ZWND window);
-  intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+  intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Applies changes of the infobase and the page to the view. Call this before each use of the view.
   void ApplyPendingChanges() override;
@@ -78,7 +78,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void SetZoom(int32_t percent);
   // Call this when the caret has reached a link or note whose popup text contains a search hit. It notifies
   // the host, which can then open the link or note. Links of the type "Jump" aren't reported.
-  void ReportHit(const LinkOccurrence& link, MoveDirection direction);
+  void ReportHitInPopupText(const LinkOccurrence& link, MoveDirection direction);
 
   // ---- editing.cpp ----
   // Throws if the user lacks the right, or if the window is read-only.
@@ -94,20 +94,20 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void ResolveConflict(bool keepOwnText);
 
   // ---- keyboard.cpp ----
-  void Delete(uint32_t count, bool forward);
+  void Delete(uint32_t characterCount, bool forward);
 
   // ---- clipboard.cpp ----
   CutRecords Copy();
-  void Cut();
-  bool CanPaste(uint32_t format, bool embed) const;
-  void Paste(uint32_t format, bool embed);
+  void CutToClipboard();
+  bool CanPaste(uint32_t clipboardFormat, bool embed) const;
+  void PasteFromClipboard(uint32_t clipboardFormat, bool embed);
 
   // ---- presenting.cpp ----
-  bool IsUpdating() const { return isUpdating_; }
-  void SetUpdating(bool on);
+  bool IsRepaintingEnabled() const { return isUpdating_; }
+  void SetRepaintingEnabled(bool on);
   void PaintNow();
   // Paints an object that was waiting for idle time. Returns whether there are more.
-  bool Idle();
+  bool DoIdleWork();
 
   // ---- scrolling.cpp ----
   void Scroll(desk::Bar bar, uint32_t code, int32_t position);
@@ -135,7 +135,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   static constexpr uint32_t kAnnounceCaretMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
-  // State of the view when `Present` last updated the window and the host.
+  // State of the view when `PresentChanges` last updated the window and the host.
   struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
@@ -168,11 +168,11 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // ---- document_window.cpp ----
   intptr_t Dispatch(uint32_t message, uintptr_t wparam, intptr_t lparam);
   void MoveCaretForReader(int32_t offset);
-  void ReportClick(uint32_t code, const std::optional<LinkOccurrence>& link, uintptr_t second);
+  void ReportClick(uint32_t eventCode, const std::optional<LinkOccurrence>& link, uintptr_t second);
   std::string GetGeneratedText(uint8_t kind) override;
 
   // ---- editing.cpp ----
-  uint32_t FindMissingRight(Right right) const;
+  uint32_t FindMissingRightMessage(Right right) const;
   void CheckRight(Right right) const;
   bool CanType() const;
   // Writes all changed records, except for `except` and records that could not be written before.
@@ -189,10 +189,10 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool ReportProgress(uint32_t state, uint32_t percent) override;
 
   // ---- clipboard.cpp ----
-  uint32_t BestFormat() const;
+  uint32_t BestPasteFormat() const;
 
   // ---- presenting.cpp ----
-  void Present();
+  void PresentChanges();
   void AnnounceCaretLocation();
   void FollowScrolling(const PresentedState& before);
   void PlaceCaret();
@@ -209,7 +209,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   int32_t VerticalPosition();
   int32_t HorizontalPosition();
   void SetOwnScrollBars();
-  void ReportPosition(desk::Bar bar);
+  void ReportScrollPosition(desk::Bar bar);
 
   // ---- keyboard.cpp: these functions return false if they don't handle the key ----
   bool OnKey(uint32_t message, uint32_t key, intptr_t data);
@@ -264,7 +264,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // While the host is being notified of progress, the view may be only partly changed, so it must not be
   // used.
   bool isReporting_ = false;
-  bool isTextChanged_ = false;  // since the last call of `Present`
+  bool isTextChanged_ = false;  // since the last call of `PresentChanges`
   bool isKeyDown_ = false;
   // The next painting only fills an area uncovered by scrolling, so new objects in it can wait for idle time.
   bool defersObjects_ = false;

@@ -7,7 +7,7 @@
 namespace document {
 
 // Returns the ID of the error message if the user lacks the right, or 0.
-uint32_t DocumentWindow::FindMissingRight(Right right) const {
+uint32_t DocumentWindow::FindMissingRightMessage(Right right) const {
   struct Rule {
     uint32_t anyOf;
     uint32_t refusal;
@@ -24,7 +24,7 @@ uint32_t DocumentWindow::FindMissingRight(Right right) const {
 }
 
 void DocumentWindow::CheckRight(Right right) const {
-  if (const uint32_t refusal = FindMissingRight(right)) controls::Fail(ZRCTRL_FAILED, refusal);
+  if (const uint32_t refusal = FindMissingRightMessage(right)) controls::Fail(ZRCTRL_FAILED, refusal);
 }
 
 void DocumentWindow::CheckEditable(Right right) const {
@@ -33,7 +33,7 @@ void DocumentWindow::CheckEditable(Right right) const {
 }
 
 bool DocumentWindow::CanType() const {
-  return !options_.isReadOnly && FindMissingRight(Right::kText) == 0;
+  return !options_.isReadOnly && FindMissingRightMessage(Right::kText) == 0;
 }
 
 void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work) {
@@ -59,14 +59,14 @@ void DocumentWindow::Flush() {
 // Failures are reported to the host by a posted message, because the host may show a message box, which must
 // not happen in the middle of another command.
 void DocumentWindow::WriteChangedRecords(const LoadedRecord* except) {
-  std::optional<common::CException> failure = editor_.GetStore().TryWriteAll(except);
+  std::optional<common::CException> failure = editor_.GetStore().TryWriteChangedRecords(except);
   if (!failure || unreportedFailure_) return;
   unreportedFailure_ = std::move(failure);
   desk::Wnd_Post(Window(), kReportFailureMessage);
 }
 
 void DocumentWindow::WriteBeforeUnloading() {
-  editor_.GetStore().ClearFailures();
+  editor_.GetStore().ForgetWriteFailures();
   WriteChangedRecords();
 }
 
@@ -77,10 +77,10 @@ void DocumentWindow::ReleaseLocks() {
 void DocumentWindow::ResolveConflict(bool keepOwnText) {
   UpdateView([&] {
     Store& store = editor_.GetStore();
-    LoadedRecord* const record = store.FindConflict();
+    LoadedRecord* const record = store.FindConflictingRecord();
     if (!record) return;
     keepOwnText ? store.SaveAsNewRecord(*record) : store.DiscardChanges(*record);
-    if (!store.FindConflict()) unreportedFailure_.reset();
+    if (!store.FindConflictingRecord()) unreportedFailure_.reset();
   });
 }
 
@@ -121,9 +121,9 @@ bool DocumentWindow::ReportProgress(uint32_t state, uint32_t percent) {
     if (isUpdating_) desk::Wnd_SuspendPainting(Window(), isAtWork);
   }
   isReporting_ = true;
-  view_.Records().SetReadable(false);
+  view_.Records().SetCanReadRecords(false);
   const bool goesOn = Notify(DOCUMENT_EVENT_WORK, percent, state) == 0;
-  view_.Records().SetReadable(true);
+  view_.Records().SetCanReadRecords(true);
   isReporting_ = false;
   return goesOn;
 }

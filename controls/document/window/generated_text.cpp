@@ -52,14 +52,14 @@ std::string GetTypedQuery(tagTAVPAGE* page) {
 
 }  // namespace
 
-std::string GetFieldPlaceholder(uint8_t kind) {
-  const bool isKnown = kind >= kPageNumber && kind <= kQuery;
-  return std::string("<") + (isKnown ? uikit::FastString(msg::kPageNumberName + kind - kPageNumber) : "") +
-         ">";
+std::string GetFieldPlaceholder(uint8_t fieldKind) {
+  const bool isKnown = fieldKind >= kPageNumber && fieldKind <= kQuery;
+  return std::string("<") +
+         (isKnown ? uikit::FastString(msg::kPageNumberName + fieldKind - kPageNumber) : "") + ">";
 }
 
-std::string GetPrintedFieldText(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber) {
-  switch (kind) {
+std::string GetPrintedFieldText(uint8_t fieldKind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber) {
+  switch (fieldKind) {
     case kPageNumber:
       return std::to_string(pageNumber);
     case kDate:
@@ -77,7 +77,7 @@ std::string GetPrintedFieldText(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page
     case kQuery:
       return GetTypedQuery(page);
     default:
-      return GetFieldPlaceholder(kind);
+      return GetFieldPlaceholder(fieldKind);
   }
 }
 

@@ -78,7 +78,7 @@ bool DocumentWindow::OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t cou
       Delete(count, true);
       return true;
     case VK_INSERT:
-      if (withShift) Paste(0, true);
+      if (withShift) PasteFromClipboard(0, true);
       return withShift;
     default:
       return false;
@@ -123,11 +123,11 @@ void DocumentWindow::Insert(const std::string& text) {
   Edit(Right::kText, [&](Editor& editor) { InsertText(editor, text); });
 }
 
-void DocumentWindow::Delete(uint32_t count, bool forward) {
+void DocumentWindow::Delete(uint32_t characterCount, bool forward) {
   Edit(Right::kText, [&](Editor& editor) {
     std::optional<WaitCursor> wait;
     if (view_.GetSelection().start.record != view_.GetSelection().end.record) wait.emplace();
-    DeleteCharacters(editor, count, forward);
+    DeleteCharacters(editor, characterCount, forward);
   });
 }
 

@@ -109,7 +109,7 @@ void DocumentWindow::ChooseCursor(ZPOINT point) {
   if (const auto rects =
           IsOnSelectedObject(view_, spot) ? GetObjectRects(view_, spot.character) : std::nullopt)
     choice.second =
-        controls::SizeHandles_Cursor(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
+        controls::SizeHandles_GetCursor(controls::SizeHandles_HitTest(rects->frame, kHandleSize, point));
   if (Notify(DOCUMENT_EVENT_CURSOR, choice.first) == 0) Wnd_SetCursor(Window(), choice.second);
 }
 
@@ -128,8 +128,8 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
     } else {
       view_.MoveCaret(spot.nearest, extend);
     }
-    view_.RememberColumn();
-    view_.RememberLine();
+    view_.RememberCaretColumn();
+    view_.RememberCaretLine();
     Wnd_SetCapture(Window());
     drag_ = Drag{point, point};
   });
@@ -151,8 +151,8 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
     } else {
       view_.MoveCaret(spot.nearest, false);
     }
-    view_.RememberColumn();
-    view_.RememberLine();
+    view_.RememberCaretColumn();
+    view_.RememberCaretLine();
   });
 }
 
@@ -214,8 +214,8 @@ void DocumentWindow::ExtendDrag() {
   UpdateView([this] {
     const PointInfo spot = GetPointInfo(view_, drag_->last.x, drag_->last.y);
     view_.MoveCaret(spot.nearest, true);
-    view_.RememberColumn();
-    view_.RememberLine();
+    view_.RememberCaretColumn();
+    view_.RememberCaretLine();
     const bool scrolls = ScrollDirection(spot.zone) != ZPOINT{};
     if (scrolls == std::exchange(drag_->isScrolling, scrolls)) return;
     drag_->steps = 0;

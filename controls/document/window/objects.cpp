@@ -99,10 +99,10 @@ void DocumentWindow::InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* pic
 // new object is released. Like any other object, it is loaded again when it is displayed.
 void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture,
                                      const ObjectMaker& create) {
-  Edit(Right::kText, &Editor::LockSelection);
+  Edit(Right::kText, &Editor::LockSelectedRecords);
   if (!binding_.Infobase()) controls::Fail(ZRCTRL_FAILED, msg::kNoRecordsShown);
   const desk::WaitCursor wait;
-  const uint64_t text = view_.TextsShown();
+  const uint64_t text = view_.ShownTextCount();
   tagCLIENT client;
   tagTAVID id{};
   std::unique_ptr<controls::CHandlerObject> object;
@@ -112,7 +112,7 @@ void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* pictur
   if (!Exists()) return;
   Edit(Right::kText, [&](Editor& editor) {
     const tagTAVXPICTURE format = GetPictureFormat(id, picture);
-    if (view_.TextsShown() == text) InsertObject(editor, id, &format, kind);
+    if (view_.ShownTextCount() == text) InsertObject(editor, id, &format, kind);
   });
 }
 
@@ -145,7 +145,7 @@ void DocumentWindow::OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t
     EndDrag();
     const auto* const region = reinterpret_cast<const tagOBJLINK*>(first);
     if (!region || !region->link) return void(Notify(event, 0, second));
-    const Link copy = Link::From(*region->link);
+    const Link copy = Link::FromRecord(*region->link);
     const tagTAVLINKA link = copy.ToRecord();
     const tagDOCUMENTLINKCLICK click{&link, region->rect.Moved(object.corner.x, object.corner.y),
                                      DOCUMENT_CLICK_PICTURE};

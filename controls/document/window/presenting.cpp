@@ -25,12 +25,12 @@ RecordLayout* FindIncompleteRecord(View& view) {
 
 }  // namespace
 
-void DocumentWindow::Present() {
+void DocumentWindow::PresentChanges() {
   if (!Exists() || isPainting_) return;
   ApplyPendingChanges();
   Viewport& viewport = view_.GetViewport();
   const PresentedState before =
-      std::exchange(presented_, {viewport.Left(), viewport.VerticalOrigin(), viewport.JumpCount(),
+      std::exchange(presented_, {viewport.HorizontalOrigin(), viewport.VerticalOrigin(), viewport.JumpCount(),
                                  VerticalPosition(), viewport.ShowsFrozenHeaders(), view_.GetSelection(),
                                  FindCurrentHit(view_), CaretContext::ReadFrom(view_)});
   const PresentedState now = presented_;
@@ -44,9 +44,9 @@ void DocumentWindow::Present() {
   if (showsSelection && now.selection != before.selection) Wnd_Invalidate(Window());
   PlaceCaret();
   view_.FreeUnusedRecords();
-  objects_.Prune();
+  objects_.ReleaseUnusedObjects();
   if (FindIncompleteRecord(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
-  Access_NotifyChanged(Window());
+  Access_NotifyInfoChanged(Window());
   CaretContext atCaret = now.atCaret;
   // If a screen reader moved the caret in order to read the text, don't announce links.
   if (spokenText_.IsCaretSetByReader(now.selection)) atCaret.link = before.atCaret.link;
@@ -54,8 +54,8 @@ void DocumentWindow::Present() {
   if (!announcement.empty()) Access_Announce(Window(), announcement);
   if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
   SetOwnScrollBars();
-  ReportPosition(Bar::kVertical);
-  ReportPosition(Bar::kHorizontal);
+  ReportScrollPosition(Bar::kVertical);
+  ReportScrollPosition(Bar::kHorizontal);
 }
 
 // Makes screen readers read the line to which `Navigate` has moved the caret, if it is in another record.
@@ -91,7 +91,7 @@ void DocumentWindow::PlaceCaret() {
   Wnd_SetCaret(Window(), hasCaret ? view_.CaretRect().value_or(ZRECT{}) : ZRECT{});
 }
 
-void DocumentWindow::SetUpdating(bool on) {
+void DocumentWindow::SetRepaintingEnabled(bool on) {
   if (std::exchange(isUpdating_, on) == on) return;
   Wnd_SuspendPainting(Window(), !on);
   PlaceCaret();
@@ -113,7 +113,8 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
 
   Viewport& viewport = view_.GetViewport();
   Draw_Fill(surface, area, kPaperColor);
-  controls::Wallpaper_Paint(wallpaper_, surface, area, viewport.Left(), viewport.VerticalOrigin());
+  controls::Wallpaper_Paint(wallpaper_, surface, area, viewport.HorizontalOrigin(),
+                            viewport.VerticalOrigin());
   const PaintOptions options{.surface = surface,
                              .area = area,
                              .showsCodes = options_.showsCodes,
@@ -159,7 +160,7 @@ void DocumentWindow::LayOutInIdle() {
 }
 
 // Paints only one of the waiting objects in each call, so that user input isn't delayed.
-bool DocumentWindow::Idle() {
+bool DocumentWindow::DoIdleWork() {
   if (isKeyDown_ || !isUpdating_ || waitingObjects_.empty()) return false;
   const std::shared_ptr<ShownObject> object = waitingObjects_.front().lock();
   waitingObjects_.erase(waitingObjects_.begin());

@@ -33,7 +33,7 @@ int32_t DocumentWindow::VerticalPosition() {
 }
 
 int32_t DocumentWindow::HorizontalPosition() {
-  return ToScrollPosition(view_.GetViewport().Left(), view_.GetViewport().HorizontalRange());
+  return ToScrollPosition(view_.GetViewport().HorizontalOrigin(), view_.GetViewport().HorizontalRange());
 }
 
 // If there is only one record, the vertical scroll bar ends at the last possible position of the view, and
@@ -58,7 +58,7 @@ void DocumentWindow::SetOwnScrollBars() {
   }
 }
 
-void DocumentWindow::ReportPosition(Bar bar) {
+void DocumentWindow::ReportScrollPosition(Bar bar) {
   if (!Exists()) return;
   ApplyPendingChanges();
   const Viewport& viewport = view_.GetViewport();
@@ -67,7 +67,7 @@ void DocumentWindow::ReportPosition(Bar bar) {
     Notify(DOCUMENT_EVENT_VORIGIN, static_cast<uintptr_t>(viewport.VerticalOrigin()));
   } else {
     Notify(DOCUMENT_EVENT_HPOSITION, static_cast<uintptr_t>(HorizontalPosition()));
-    Notify(DOCUMENT_EVENT_HORIGIN, static_cast<uintptr_t>(viewport.Left()));
+    Notify(DOCUMENT_EVENT_HORIGIN, static_cast<uintptr_t>(viewport.HorizontalOrigin()));
   }
 }
 

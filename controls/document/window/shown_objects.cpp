@@ -34,7 +34,7 @@ void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
   }
 }
 
-void ShownObjects::Bind(tagTAV* infobase) {
+void ShownObjects::BindInfobase(tagTAV* infobase) {
   infobase_ = infobase;
   entries_.clear();
   removed_.clear();
@@ -49,7 +49,7 @@ std::shared_ptr<ShownObject> ShownObjects::Get(const ObjectPtr& object) {
   return shown;
 }
 
-void ShownObjects::Prune() {
+void ShownObjects::ReleaseUnusedObjects() {
   std::erase_if(entries_, [](const auto& entry) {
     return entry.second.lastUser.expired() && !entry.second.object->isChanged;
   });

@@ -49,12 +49,12 @@ class ShownObjects {
   explicit ShownObjects(ShownObject::Listener listener) : listener_(std::move(listener)) {}
 
   // Releases all objects. `infobase` can be null.
-  void Bind(tagTAV* infobase);
+  void BindInfobase(tagTAV* infobase);
   // Returns the object, after loading it if necessary. Keep the returned pointer while you call the handler,
   // because that call may remove the object from this collection.
   std::shared_ptr<ShownObject> Get(const ObjectPtr& object);
   // Releases objects that no longer occur in the text, except those with unsaved changes.
-  void Prune();
+  void ReleaseUnusedObjects();
   // Releases all objects except those with unsaved changes, so that they are loaded again.
   void Refresh();
 

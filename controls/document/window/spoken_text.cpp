@@ -104,15 +104,15 @@ std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
 
 // The end is stored as a distance from the end of the whole text, so that it stays the same when somebody
 // edits text before it.
-Position SpokenText::GetEnd(View& view) const {
+Position SpokenText::GetTextEnd(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
   const uint32_t length = view.Records().Text(record).Length();
   return {record, length - std::min(charactersAfterEnd_, length)};
 }
 
-void SpokenText::ChooseTextRange(View& view) {
+void SpokenText::UpdateSpokenRange(View& view) {
   const Position top = GetTopPosition(view), bottom = GetBottomPosition(view);
-  const Position start = view.Records().ClampPosition(start_), end = GetEnd(view);
+  const Position start = view.Records().ClampPosition(start_), end = GetTextEnd(view);
   const uint32_t mostBefore = IsCaretSetByReader(view.GetSelection()) ? kMaxBeforeWhileReading : kMaxBefore;
   start_ = IsNear(view, start, top, mostBefore) ? start : ChooseStartBefore(view, top);
   const bool isEnough = recordsAfterEnd_ + charactersAfterEnd_ == 0 || !IsNear(view, bottom, end, kMinAfter);
@@ -121,16 +121,16 @@ void SpokenText::ChooseTextRange(View& view) {
     recordsAfterEnd_ = view.Records().Count() - 1 - further.record;
     charactersAfterEnd_ = view.Records().Text(further.record).Length() - further.offset;
   }
-  const bool isSame = start_ == start && GetEnd(view) == end && view.TextsShown() == textsShown_;
-  textsShown_ = view.TextsShown();
+  const bool isSame = start_ == start && GetTextEnd(view) == end && view.ShownTextCount() == textsShown_;
+  textsShown_ = view.ShownTextCount();
   partId_ += !isSame;
 }
 
-desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
-  ChooseTextRange(view);
+desk::AccessInfo SpokenText::DescribeText(View& view, bool isReadOnly) {
+  UpdateSpokenRange(view);
   desk::AccessInfo info{.role = desk::AccessRole::kDocument, .partId = partId_, .readOnly = isReadOnly};
   positions_.clear();
-  const Position end = GetEnd(view), bottom = GetBottomPosition(view);
+  const Position end = GetTextEnd(view), bottom = GetBottomPosition(view);
   const Selection& selection = view.GetSelection();
   for (uint32_t index = start_.record; index <= end.record; ++index) {
     RecordLayout& layout = view.Records().GetLayout(index);
@@ -148,7 +148,7 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
         lineEnd = position < bottom ? layout.FindLine(place.offset).End() : place.ParagraphEnd();
       }
       if (std::exchange(run, place.run) != place.run)
-        info.runs.push_back(DescribeRun(layout.GetLook(place), *run));
+        info.runs.push_back(DescribeRun(layout.GetCharLook(place), *run));
       info.text += ToSpokenCharacter(place.Character());
       info.runs.back().end = length + 1;
       info.caret += position < selection.caret;

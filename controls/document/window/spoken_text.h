@@ -13,7 +13,7 @@ class SpokenText {
  public:
   // Returns the text, with its formats and the selection. If the selection starts or ends outside this text,
   // the offset is that of the nearest end of the text.
-  desk::AccessInfo Describe(View& view, bool isReadOnly);
+  desk::AccessInfo DescribeText(View& view, bool isReadOnly);
 
   // The offsets in these two functions refer to the text that `Describe` has returned last.
   void MoveCaret(View& view, int32_t offset);
@@ -25,8 +25,8 @@ class SpokenText {
   }
 
  private:
-  Position GetEnd(View& view) const;
-  void ChooseTextRange(View& view);
+  Position GetTextEnd(View& view) const;
+  void UpdateSpokenRange(View& view);
 
   Position start_;
   uint32_t recordsAfterEnd_ = 0;     // number of records after the one in which the text ends

@@ -24,11 +24,11 @@ class Spoken : public desk::test::DeskTest, public ContentProvider {
 TEST_F(Spoken, DescribesLinesFormatsAndSelection) {
   View view(*this);
   view.Resize({200, 32}, 0);
-  view.Show(
+  view.ShowSingleRecord(
       ParseRecord("{char size=240}one{p}t{char hidden=1}x{char size=240}wo{p}{hit}5{/hit}{_}mg{p}four"));
   view.GetViewport().ScrollBy(0, 16);
   view.Select({0, 1}, {0, 11});
-  const desk::AccessInfo info = SpokenText().Describe(view, true);
+  const desk::AccessInfo info = SpokenText().DescribeText(view, true);
   EXPECT_EQ(info.text, "one\ntwo\n5 mg\nfour\n");
   EXPECT_THAT(info.lines, ElementsAre(0, 4, 8, 13));
   EXPECT_EQ(std::pair(info.anchor, info.caret), std::pair(1, 10));
@@ -41,7 +41,7 @@ TEST_F(Spoken, DescribesLinesFormatsAndSelection) {
 TEST_F(Spoken, AnnouncesLinksAndNotesAtCaret) {
   View view(*this);
   view.Resize({200, 100}, 0);
-  view.Show(
+  view.ShowSingleRecord(
       ParseRecord("{char size=240}see {link Jump a}{char bold=1}the {char}end{/link} now{p}{note n}more"));
   auto newsAt = [&, before = CaretContext::ReadFrom(view)](uint32_t offset) mutable {
     view.MoveCaret({0, offset}, false);
@@ -70,14 +70,14 @@ TEST_F(Spoken, KeepsOffsetsWhileViewMoves) {
   markup += std::string(100'000, 'x');
   View view(*this);
   view.Resize({200, 160}, 0);
-  view.Show(ParseRecord(markup));
+  view.ShowSingleRecord(ParseRecord(markup));
   SpokenText spoken;
   int same = 0;
   std::set<uint64_t> parts;
   for (uint32_t line = 0, before = 0; line < 1900; ++line) {
     view.MoveCaret({0, line * 5}, false);
     view.RevealCaret();
-    const desk::AccessInfo info = spoken.Describe(view, true);
+    const desk::AccessInfo info = spoken.DescribeText(view, true);
     EXPECT_LT(info.text.size(), 30'000);
     parts.insert(info.partId);
     EXPECT_EQ(info.text.substr(static_cast<size_t>(info.caret), 5), "line\n");
@@ -92,9 +92,9 @@ TEST_F(Spoken, ScreenReaderCanContinueBelowView) {
   for (int i = 0; i < 9000; ++i) markup += "line{p}";
   View view(*this);
   view.Resize({200, 160}, 0);
-  view.Show(ParseRecord(markup));
+  view.ShowSingleRecord(ParseRecord(markup));
   SpokenText spoken;
-  const std::string text = spoken.Describe(view, true).text;
+  const std::string text = spoken.DescribeText(view, true).text;
   EXPECT_GT(text.size(), 15'000);
   const ZRECT first = spoken.GetCharacterRect(view, 0), second = spoken.GetCharacterRect(view, 5);
   EXPECT_LT(first.left, first.right);
@@ -102,7 +102,7 @@ TEST_F(Spoken, ScreenReaderCanContinueBelowView) {
   EXPECT_TRUE(spoken.GetCharacterRect(view, 15'000).IsEmpty());
   for (int32_t offset = 0; offset < std::ssize(text); offset += 500) {
     spoken.MoveCaret(view, offset);
-    const desk::AccessInfo info = spoken.Describe(view, true);
+    const desk::AccessInfo info = spoken.DescribeText(view, true);
     ASSERT_EQ(info.caret, offset);
     ASSERT_FALSE(spoken.GetCharacterRect(view, offset).IsEmpty());
   }

@@ -72,16 +72,16 @@ TEST_F(ContentsTest, RightClickOnlySelectsLine) {
 TEST_F(ContentsTest, KeysExpandCheckAndSetDepth) {
   WriteSampleText();
   Show();
-  Type("+");
+  TypeCharacters("+");
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Oaks", "Ashes", "Shrubs"));
-  Type("-*");
-  Press(VK_END, kCtrlModifier);
-  Press(VK_UP);
-  Type(" ");
+  TypeCharacters("-*");
+  PressAndReleaseKey(VK_END, kCtrlModifier);
+  PressAndReleaseKey(VK_UP);
+  TypeCharacters(" ");
   EXPECT_THAT(GetCheckStates(), ElementsAre("partly", "off", "partly", "on", "off"));
-  Type("2");  // closes the branch that contains the current heading
+  TypeCharacters("2");  // closes the branch that contains the current heading
   EXPECT_EQ(Wnd_GetText(window_), "Ashes");
-  Type("1a");
+  TypeCharacters("1a");
   EXPECT_EQ(GetPaintedLines().size(), 5u);
   EXPECT_EQ(Contents_GetHeadingDepth(window_), CONTENTS_ALL_LEVELS);
 
@@ -94,7 +94,7 @@ TEST_F(ContentsTest, KeysExpandCheckAndSetDepth) {
         return 0;
       },
       window_);
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   EXPECT_FALSE(Contents_Validate(window_));
   EXPECT_EQ(Contents_AddChildren(window_, false), ZRCTRL_FAILED);
 }
@@ -156,7 +156,7 @@ TEST_F(ContentsTest, ScrollsLongListsToAnyPosition) {
   EXPECT_EQ(Contents_GetCurrentRecord(window_), kHeadings - 4);
   Contents_VScroll(window_, SB_BOTTOM, 0);
   EXPECT_EQ(TakeEvents(CONTENTS_EVENT_VPOSITION).back(), uintptr_t{CONTENTS_SCROLL_RANGE});
-  Press(VK_HOME, kCtrlModifier);
+  PressAndReleaseKey(VK_HOME, kCtrlModifier);
   for (int i = 0; i < 4; ++i) TurnWheel(window_, {50, 50}, -kWheelNotch / 2);
   EXPECT_EQ(Contents_GetCurrentRecord(window_), 6u);
   TurnWheel(window_, {50, 50}, kWheelNotch, kCtrlModifier);
@@ -170,18 +170,18 @@ TEST_F(ContentsTest, ScrollBarsReachOnlyToTheEndOfLines) {
   Show({300, 200});
   const auto range = [&](Bar bar) { return Wnd_GetScrollRange(window_, bar).last; };
   EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
-  Press(VK_END);
+  PressAndReleaseKey(VK_END);
   EXPECT_GT(FindPaintedText("Trees").x, 0);
 
   events_.clear();
-  Type("+");
+  TypeCharacters("+");
   EXPECT_EQ(TakeEvents(CONTENTS_EVENT_VRANGE).size(), 1u);
   EXPECT_EQ(range(Bar::kVertical), CONTENTS_SCROLL_RANGE);
-  Press(VK_END);
+  PressAndReleaseKey(VK_END);
   EXPECT_NEAR(FindPaintedText(std::string(50, 'x')).x + 500, Wnd_GetClientRect(window_).right, 10);
 
-  Type("-");
-  Press(VK_HOME);
+  TypeCharacters("-");
+  PressAndReleaseKey(VK_HOME);
   EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
 }
 
@@ -192,7 +192,7 @@ TEST_F(ContentsTest, LongHeadingsEndWithDotsUntilScrolled) {
   Show({200, 200});
   EXPECT_THAT(GetPaintedLines(), ElementsAre(testing::MatchesRegex("Trees[a-z ]*\\|\\.\\.\\."), "Shrubs"));
   EXPECT_EQ(GetTipAt(window_, FindPaintedText("Shrubs") - ZPOINT{0, 16}), "Trees of the northern woods");
-  Press(VK_RIGHT);
+  PressAndReleaseKey(VK_RIGHT);
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees of the northern woods", "Shrubs"));
 }
 
@@ -209,7 +209,7 @@ TEST_F(ContentsTest, ScrollingShowsTheSameAsRepainting) {
   QWidget* widget = Wnd_Widget(window_);
   const auto onScreen = [&] { return widget->screen()->grabWindow(widget->winId()).toImage(); };
   for (const uint32_t key : {VK_NEXT, VK_DOWN, VK_DOWN, VK_NEXT, VK_UP, VK_PRIOR, VK_UP}) {
-    Press(key);
+    PressAndReleaseKey(key);
     const QImage scrolled = onScreen();
     Wnd_Invalidate(window_);
     ProcessPendingEvents();
@@ -248,7 +248,7 @@ TEST_F(ContentsTest, RestoresAnyTree) {
 TEST_F(ContentsTest, RestoringIgnoresDeletedHeadings) {
   WriteSampleText();
   Show();
-  Type("+");
+  TypeCharacters("+");
   Click(window_, FindCheckBox("Oaks"));
   Click(window_, FindCheckBox("Shrubs"));
   char description[200];
@@ -290,7 +290,7 @@ TEST_F(ContentsTest, PrintsWithHeaderAndFooter) {
   Contents_SetZoom(window_, 300);
   const size_t windows = Wnd_Children(nullptr).size();
 
-  Recording paper({1000, 570}, 192);  // three lines fit on a page
+  DrawingRecorder paper({1000, 570}, 192);  // three lines fit on a page
   const auto progress = [](void* test, uint32_t percent, uintptr_t) {
     return HandleEvent(test, 0, percent, 0) + 1;
   };

@@ -42,7 +42,7 @@ TEST_F(HitListTest, ClickOnTitleSorts) {
               testing::MatchesRegex(R"(\[sort,1000:\[relevance]]\[include:\[partition]\[hitrecords])"
                                     R"(\[relevancewt]\[field, [0-9a-f.]+]\[fullheading]])"));
   const Texts inOrder = {"1990|Trees \\ Oaks", "1980|Trees \\ Ashes \\ Rowan", "1985|Shrubs"};
-  Press(VK_RIGHT);
+  PressAndReleaseKey(VK_RIGHT);
   ASSERT_EQ(HitList_SetSorting(window_, 2, 0, nullptr), 0);
   events_.clear();
   Click(Header(), {100, 5});  // sorts all hits, although the list was limited to 2 records before
@@ -114,13 +114,13 @@ TEST_F(HitListTest, ContextLinesSelectTheirHits) {
   DoubleClick(window_, FindPaintedText("young "));
   EXPECT_THAT(TakeEvents(HITLIST_EVENT_ACTIVATE), ElementsAre(0));
   EXPECT_EQ(HitList_GetCurrentHit(window_), 2u);
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   EXPECT_EQ(HitList_GetCurrentHit(window_), 1u);
   EXPECT_EQ(HitList_SetCurrentRecord(window_, 3), ZRCTRL_NO_DATA);
   book_.RunQuery("[and:oak]");
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
 
-  Recording paper({2000, 2000}, 192);
+  DrawingRecorder paper({2000, 2000}, 192);
   HitList_SetPrintOptions(window_, 1);
   ASSERT_EQ(HitList_Print(window_, paper.GetSurface(), 1, 2, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
   EXPECT_THAT(paper.GetLinesOfKind("text"), testing::Contains(testing::EndsWith("oak [bold underline]")));
@@ -131,7 +131,7 @@ TEST_F(HitListTest, PrintsHeadingOnSamePageAsFirstContextLine) {
   const tagPAGEMARGINS none{};
   HitList_SetPageMargins(window_, &none);
   HitList_SetKwic(window_, 1);
-  Recording paper({2000, 160}, 192);  // four lines fit on a page
+  DrawingRecorder paper({2000, 160}, 192);  // four lines fit on a page
   ASSERT_EQ(HitList_Print(window_, paper.GetSurface(), 1, 0, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
   Texts order;
   for (const std::string& line : paper.Lines())

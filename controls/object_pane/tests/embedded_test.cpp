@@ -50,7 +50,7 @@ class EmbeddedTest : public PaneTest {
   }
 
   static std::string MakeCompoundFile(const std::string& stream) {
-    return *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1(stream)));
+    return *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1Object(stream)));
   }
 };
 
@@ -94,10 +94,10 @@ TEST_F(EmbeddedTest, OpensOnlyPackagedFiles) {
   ASSERT_EQ(
       ShowObject(Store(BeginEmbeddedObject("Package", MakePackageData("../../.letter.txt", "Dear Sir")))), 0);
   EXPECT_THAT(GetVerbs(), ElementsAre("&Open"));
-  ExpectDialog(kOpenDialog, [](ZWND) { Press(VK_ESCAPE); });
+  ExpectDialog(kOpenDialog, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
   ExpectDialog(kOpenDialog, [](ZWND dialog) { ClickControl(dialog, kOpenButton); });
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   const std::vector<std::string> calls = programs.TakeCalls();
   ASSERT_THAT(calls, ElementsAre(EndsWith("/letter.txt")));
   const std::string path = calls[0].substr(calls[0].find('|') + 1);

@@ -12,12 +12,12 @@ class ObjectWindowTest : public PaneTest {
   // Shows a picture of this size, in hundredths of a millimeter.
   void ShowPicture(int32_t width, int32_t height) {
     const std::string picture =
-        PackInt32({0x501, 5}) + Text("DIB") + PackInt32({width, height}) + AddSize(RedBitmap());
+        PackInt32({0x501, 5}) + Text("DIB") + PackInt32({width, height}) + PrependSize(RedBitmap());
     ASSERT_EQ(ShowObject(Store(BeginEmbeddedObject("PBrush", "") + picture)), 0) << ZrCtrl_GetErrorA();
   }
 
   std::string GetPicturePosition() const {
-    const Recording recording;
+    const DrawingRecorder recording;
     Wnd_PaintInto(window_, recording.GetSurface());
     return recording.GetLinesOfKind("picture").empty() ? "" : recording.GetLinesOfKind("picture")[0];
   }
@@ -27,7 +27,7 @@ class ObjectWindowTest : public PaneTest {
   std::string Print(PRINTPROGRESSPROC progress = nullptr) {
     const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
     Object_SetPageMargins(window_, &margins);
-    const Recording paper({2400, 3000}, 300);
+    const DrawingRecorder paper({2400, 3000}, 300);
     if (Object_Print(window_, paper.GetSurface(), 1, progress, nullptr) != 0) return ZrCtrl_GetErrorA();
     texts_ = paper.GetTexts();
     return paper.GetLinesOfKind("picture").at(0);
@@ -41,7 +41,7 @@ TEST_F(ObjectWindowTest, CentersZoomsAndFits) {
   EXPECT_EQ(GetPicturePosition(), "104,102,296,198");
   EXPECT_EQ(events_[OBJECT_EVENT_HRANGE], 191u);
   EXPECT_EQ(events_[OBJECT_EVENT_VPAGE], 300u);
-  Type("-----");
+  TypeCharacters("-----");
   EXPECT_EQ(GetPicturePosition(), "152,126,248,174");
   Object_SetFitWindow(window_, true);
   EXPECT_EQ(GetPicturePosition(), "0,50,400,250");
@@ -56,7 +56,7 @@ TEST_F(ObjectWindowTest, CentersZoomsAndFits) {
   for (const auto& [zoom, key, after] :
        {std::tuple{15, "-", 5}, {10, "-", 10}, {99995, "+", 99995}, {90, "+", 100}}) {
     Object_SetZoom(window_, zoom);
-    Type(key);
+    TypeCharacters(key);
     EXPECT_EQ(Object_GetZoom(window_), after);
   }
   Object_SetObjectID(window_, nullptr);
@@ -81,7 +81,7 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
                {VK_RIGHT, 0, 560, 300},
                {VK_END, kCtrlModifier, 560, 660}};
   for (const auto& [key, modifiers, x, y] : kKeys) {
-    Press(key, modifiers);
+    PressAndReleaseKey(key, modifiers);
     EXPECT_EQ(position(), std::pair(x, y)) << key;
   }
   Object_SetZoom(window_, 50);
@@ -125,7 +125,7 @@ TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
     return 0;
   };
   Object_SetEventHandler(window_, destroy, window_);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(Object_Validate(window_), 0);
 }
 

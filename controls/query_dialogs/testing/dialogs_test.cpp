@@ -47,30 +47,30 @@ TEST_F(QueryTest, WordListFollowsCaretAndCompletesWords) {
   record.flags = QUERYDLG_APPLY_TO_ALL;
   ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsShown(dialog, kCheckedBranchesBox) || Dlg_IsEnabled(dialog, kPreviousButton));
-    Type("tr");
+    TypeCharacters("tr");
     EXPECT_EQ(Field(dialog) + DescribeWordList(dialog), "tr{ee }Words: tree");
-    Press(VK_BACK);
+    PressAndReleaseKey(VK_BACK);
     EXPECT_EQ(Field(dialog), "tr{}");
-    Type("ee [f");
+    TypeCharacters("ee [f");
     EXPECT_EQ(Field(dialog) + DescribeWordList(dialog), "tree [F{ield }Keywords: Field");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     EXPECT_EQ(DescribeWordList(dialog), "Fields: City");
-    Type("City:n");
+    TypeCharacters("City:n");
     EXPECT_EQ(Field(dialog), "tree [Field City:'n{ew york' }");
-    Type("x");
+    TypeCharacters("x");
     EXPECT_EQ(Field(dialog), "tree [Field City:nx{}");
-    Press(VK_BACK), Press(VK_BACK), Press(VK_DOWN);
-    Press(VK_RETURN, kCtrlModifier);
+    PressAndReleaseKey(VK_BACK), PressAndReleaseKey(VK_BACK), PressAndReleaseKey(VK_DOWN);
+    PressAndReleaseKey(VK_RETURN, kCtrlModifier);
     // The text is cleared because "tree" alone has the same number of hits. Otherwise, `ExpectStatus`
     // wouldn't wait for the new result.
     Dlg_SetText(dialog, kResultsText, "");
-    Press(VK_RETURN, kCtrlModifier);
+    PressAndReleaseKey(VK_RETURN, kCtrlModifier);
     EXPECT_EQ(Field(dialog), "tree [Field City:paris | rome {}");
     ExpectStatus(dialog, "Records with hits: 2");
     EXPECT_EQ(GetMapTexts(Dlg_GetControl(dialog, kResultsMap)),
               "tree - 2;[City:paris] - 1;[City:rome] - 1;| - 2;& - 2;");
     EXPECT_EQ(library.FindHitRecords(), "");
-    Press(VK_F1);
+    PressAndReleaseKey(VK_F1);
     ClickControl(dialog, kApplyButton);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
@@ -81,18 +81,18 @@ TEST_F(QueryTest, WordListFollowsCaretAndCompletesWords) {
 
 TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
   ExpectDialog(kQuery, [&](ZWND dialog) {
-    Type("[Contents trees,e");
+    TypeCharacters("[Contents trees,e");
     EXPECT_EQ(DescribeWordList(dialog), "Headings: Elms, mostly");
     TypeInto(dialog, kFirstField, "[Headings Book,bones,");
     EXPECT_EQ(DescribeWordList(dialog), "Headings: Elms, mostly");
     DoubleClick(Dlg_GetControl(dialog, kWordList), {10, Style_Metric(Metric::kItemHeight) + 2});
-    Type("]");
+    TypeCharacters("]");
     EXPECT_EQ(Field(dialog), "[Headings Book,bones,Scans]{}");
     TypeInto(dialog, kFirstField, "[Partition Book] tree");
     ExpectStatus(dialog, "Partitions with hits: 1");
     TypeInto(dialog, kFirstField, "tree");
     ExpectStatus(dialog, "Records with hits: 2");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
@@ -115,7 +115,7 @@ TEST_F(QueryTest, ListsHeadingsAsWrittenAndCompletesThemAsTyped) {
     ExpectStatus(dialog, "Records with hits: 1");
     TypeInto(dialog, kFirstField, "[Headings Chapter,'Why oaks?']");
     ExpectStatus(dialog, "Records with hits: 3");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
 }
@@ -126,7 +126,7 @@ TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
     for (const char* rejected : {"zebra", "oak |", "oak | elm | ash"}) {
       TypeInto(dialog, kFirstField, rejected);
       ExpectMessageBox();
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_RETURN);
     }
     EXPECT_THAT(GetMessageBoxTexts(),
                 testing::ElementsAre(
@@ -134,12 +134,12 @@ TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
                     testing::AllOf(HasMessage(msg::kNoRecordsFound, "zrcenu4"), testing::HasSubstr("\n\n")),
                     HasMessage(msg::kQueryTooLong, "zrcenu4")));
     TypeInto(dialog, kFirstField, "oak or elm");
-    Press(VK_HOME), Press(VK_DELETE), Press(VK_RETURN);
+    PressAndReleaseKey(VK_HOME), PressAndReleaseKey(VK_DELETE), PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_EQ(buffer + library.FindHitRecords(), "ak or elm 5");
 
-  ExpectDialog(kQuery, [&](ZWND) { Press(VK_DELETE), Press(VK_RETURN); });
+  ExpectDialog(kQuery, [&](ZWND) { PressAndReleaseKey(VK_DELETE), PressAndReleaseKey(VK_RETURN); });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
@@ -154,9 +154,9 @@ TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
       Tav_TagChildren(contents, 1, checks);
       TypeInto(dialog, kFirstField, checks ? "oak wine" : "zebra");
       ExpectMessageBox();
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_RETURN);
     }
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
   EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(HasMessage(msg::kNoRecordsFound, "zrcenu4"),
@@ -183,7 +183,7 @@ TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
     EXPECT_EQ(Field(dialog), "oak{}");
     EXPECT_TRUE(Dlg_IsChecked(dialog, kCheckedBranchesBox) && !Dlg_IsEnabled(dialog, kPreviousButton));
     ClickControl(dialog, kNextButton);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_EQ(buffer + library.FindHitRecords(), "elm5");
@@ -200,7 +200,7 @@ TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
       return;
     EXPECT_TRUE(Dlg_IsShown(dialog, kAnimation));
     done = slowSearches.size();
-    if (slowSearches.back() != "oak ") return Press(VK_ESCAPE);
+    if (slowSearches.back() != "oak ") return PressAndReleaseKey(VK_ESCAPE);
     TypeInto(dialog, kFirstField, "el");
     EXPECT_EQ(Field(dialog), "el{m }");
   };
@@ -212,7 +212,7 @@ TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
     Wnd_SetTimer(Wnd_Create({.className = "Watch", .style = 0, .parent = dialog}), 1, 5);
     Dlg_SetText(dialog, kFirstField, "oak ");
     searchesAreSlow = true;
-    Wnd_Send(dialog, WM_COMMAND, MakeCommand(kFirstField, kChanged));
+    Wnd_Send(dialog, WM_COMMAND, MakeCommandParam(kFirstField, kChanged));
     WaitUntil([&] { return !Wnd_IsVisible(dialog); });
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
@@ -223,12 +223,12 @@ TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
 
 TEST_F(QueryTest, RanksResultsOfQuestions) {
   ExpectDialog(kNatural, [&](ZWND dialog) {
-    Type("zebras?");
+    TypeCharacters("zebras?");
     ExpectMessageBox();
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     TypeInto(dialog, kFirstField, "Old oaks?");
-    Press(VK_F1);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_F1);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(NaturalQuery_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, nullptr, 1), 0);
   EXPECT_EQ(buffer + library.FindHitRecords() + helpRequests, "Old oaks?21");
@@ -240,7 +240,7 @@ TEST_F(QueryTest, LinksCanLeadToInfobasesWithPassPhrase) {
   ASSERT_EQ(Tav_CommitA(other, nullptr, nullptr) + Tav_GetID(other, &otherId), TAV_OK);
   Tav_CloseInfobase(other);
   const auto answer = [](const char* phrase) {
-    ExpectDialog(kPassPhrase, [phrase](ZWND) { Type(phrase), Press(VK_RETURN); });
+    ExpectDialog(kPassPhrase, [phrase](ZWND) { TypeCharacters(phrase), PressAndReleaseKey(VK_RETURN); });
   };
 
   char path[QUERYDLG_PATH_SIZE] = "";
@@ -254,7 +254,7 @@ TEST_F(QueryTest, LinksCanLeadToInfobasesWithPassPhrase) {
   ExpectDialog(kLink, [&](ZWND dialog) {
     ExpectStatus(dialog, "Records with hits: 1");
     ExpectMessageBox();
-    Press(VK_END), Type("x");
+    PressAndReleaseKey(VK_END), TypeCharacters("x");
     EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("2,047 characters")));
     EXPECT_EQ(Dlg_Text(dialog, kFirstField), "[Group Favourites]" + std::string(3000, ' '));
     ExpectFileDialog(folder_ + "/other.tav");
@@ -289,7 +289,7 @@ TEST_F(QueryTest, LinksCanLeadToInfobasesWithPassPhrase) {
 
   strcpy(path, "C:\\books\\other.tav");
   answer("sesame");
-  ExpectDialog(kLink, [](ZWND) { Press(VK_ESCAPE); });
+  ExpectDialog(kLink, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
   EXPECT_EQ(run(), ZRCTRL_CANCELLED);
   strcpy(path, "missing.tav");
   ExpectMessageBox();
@@ -351,18 +351,18 @@ TEST_F(TemplateTest, EveryControlAffectsTheQuery) {
                     Wnd_GetRect(Dlg_GetControl(dialog, kResultsText)).right;
     EXPECT_TRUE(gap > 0 && gap < 10) << gap;
     EXPECT_TRUE(WaitUntil([&] { return Dlg_Text(dialog, kResultsText).starts_with("2 Records"); }));
-    Type("ash ");
+    TypeCharacters("ash ");
     Click(Wnd_FindAt(Wnd_ToScreen(dialog, ZPOINT{Wnd_GetClientRect(dialog).Width() * 3 / 4,
                                                  Wnd_GetClientRect(dialog).Height() / 20})),
           {5, 5});
-    Type("elm");
+    TypeCharacters("elm");
     EXPECT_EQ(Field(dialog), "ash or elm{}");
-    Press(VK_TAB), Type("p");
+    PressAndReleaseKey(VK_TAB), TypeCharacters("p");
     EXPECT_EQ(Field(dialog, 131) + DescribeWordList(dialog), "p{aris }Words: paris");
-    Press(VK_BACK), Press(VK_BACK);
+    PressAndReleaseKey(VK_BACK), PressAndReleaseKey(VK_BACK);
     ClickControl(dialog, 332), ClickControl(dialog, 220), ClickControl(dialog, 11);
     TypeInto(dialog, kLastField, "new york");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_EQ(buffer, prefix + "ash or elm [Field City:new york] ray not x");
@@ -371,7 +371,8 @@ TEST_F(TemplateTest, EveryControlAffectsTheQuery) {
 
 TEST_F(TemplateTest, EmptyFieldsResultInEmptyQuery) {
   file.encodedQuery = prefix + "#E1";
-  ExpectDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), Press(VK_RETURN); });
+  ExpectDialog(kStoredDialog,
+               [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), PressAndReleaseKey(VK_RETURN); });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_STREQ(buffer, "");
 }
@@ -404,7 +405,7 @@ TEST_F(TemplateTest, ReportsDamagedTemplates) {
       item.id = mutated.items[(random >> 8) % mutated.items.size()].id;
       item.cx = item.y = static_cast<int16_t>(random >> 16);
     }
-    ExpectDialog(kStoredDialog, [](ZWND dialog) { Type("o"), Wnd_Send(dialog, WM_CLOSE); });
+    ExpectDialog(kStoredDialog, [](ZWND dialog) { TypeCharacters("o"), Wnd_Send(dialog, WM_CLOSE); });
     EXPECT_EQ(Run(*WriteTemplate(mutated)), ZRCTRL_CANCELLED) << round;
   }
 }

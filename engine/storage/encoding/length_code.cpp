@@ -34,12 +34,12 @@ uint8_t Log2_53(uint32_t value) {
   return static_cast<uint8_t>((sixteenths / 2 | exponent * 8) + sixteenths % 2);
 }
 
-uint32_t TwoToLog2_53(uint8_t code) {
-  const uint32_t exponent = code / 8u;
+uint32_t TwoToLog2_53(uint8_t lengthCode) {
+  const uint32_t exponent = lengthCode / 8u;
   uint32_t value = uint32_t{1} << exponent;
-  if (code & 4) value += exponent == 31 ? 2 * ((value + 2) / 5) : (2 * value + 2) / 5;
-  if (code & 2) value += (value + 2) / 5;
-  if (code & 1) value += (value + 5) / 10;
+  if (lengthCode & 4) value += exponent == 31 ? 2 * ((value + 2) / 5) : (2 * value + 2) / 5;
+  if (lengthCode & 2) value += (value + 2) / 5;
+  if (lengthCode & 1) value += (value + 5) / 10;
   return value;
 }
 

@@ -7,6 +7,6 @@
 namespace storage {
 
 uint8_t Log2_53(uint32_t value);
-uint32_t TwoToLog2_53(uint8_t code);  // returns approximately the original value, and never 0
+uint32_t TwoToLog2_53(uint8_t lengthCode);  // returns approximately the original value, and never 0
 
 }  // namespace storage

@@ -63,7 +63,7 @@ class TextSeed {
   common::Bytes Text() const { return text_; }
   // Returns the compressed form of the seed alone. The file format depends on it: texts that were stored with
   // a seed can only be read as long as the seed is compressed to exactly the same bytes.
-  common::Bytes CompressedForm() const { return compressed_; }
+  common::Bytes GetCompressedSeed() const { return compressed_; }
 
   std::vector<uint8_t> Compress(common::Bytes text) const;
   std::vector<uint8_t> Expand(common::Bytes stored) const;

@@ -83,7 +83,7 @@ TEST(TextCompression, CompressedSeedNeverChanges) {
   Text text = MakeSeedText(kWords);
   EXPECT_EQ(std::string(text.end() - 8, text.end()), std::string("\0of the ", 8));
   TextSeed seed(text);
-  EXPECT_EQ(Text(seed.CompressedForm().begin(), seed.CompressedForm().end()),
+  EXPECT_EQ(Text(seed.GetCompressedSeed().begin(), seed.GetCompressedSeed().end()),
             FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
 
   // This text leads to copies of all lengths, from near and far. Often several copies of the same length are
@@ -94,8 +94,8 @@ TEST(TextCompression, CompressedSeedNeverChanges) {
     text[i] = i > 600 && state >> 30 ? text[i - 300 - (state >> 28)] : "etaoin \n"[state >> 16 & 7];
   }
   TextSeed varied(text);
-  for (uint8_t byte : varied.CompressedForm()) sum = sum * 31 + byte;
-  EXPECT_EQ(varied.CompressedForm().size(), 1159u);
+  for (uint8_t byte : varied.GetCompressedSeed()) sum = sum * 31 + byte;
+  EXPECT_EQ(varied.GetCompressedSeed().size(), 1159u);
   EXPECT_EQ(sum, 2427975018u);
 }
 
@@ -105,11 +105,11 @@ TEST(TextCompression, ReadsTextsThatLeaveOutAnyPartOfSeed) {
   Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};
   plain.insert(plain.end(), text.begin(), text.end());
   Text own = seed.Compress(text);
-  Text whole(seed.CompressedForm().begin(), seed.CompressedForm().end() - own[0]);
+  Text whole(seed.GetCompressedSeed().begin(), seed.GetCompressedSeed().end() - own[0]);
   whole.insert(whole.end(), own.begin() + 1, own.end());
-  for (size_t cut = own[0]; cut <= seed.CompressedForm().size(); ++cut) {
+  for (size_t cut = own[0]; cut <= seed.GetCompressedSeed().size(); ++cut) {
     Text stored{static_cast<uint8_t>(cut)};
-    stored.insert(stored.end(), whole.begin() + (seed.CompressedForm().size() - cut), whole.end());
+    stored.insert(stored.end(), whole.begin() + (seed.GetCompressedSeed().size() - cut), whole.end());
     ASSERT_EQ(seed.Expand(stored), text) << cut;
   }
 }

@@ -27,11 +27,11 @@ void CTumbler::Tumble(uint32_t part) {
   parts_[count_++] = part;
 }
 
-CTumbler CTumbler::Next(const CTumbler& low) {
-  uint32_t last = low.parts_[low.count_ - 1];
-  if (last < kMax) return low.WithLastPart(last + 1);
-  if (low.count_ > 1 && low[0] < kMax) return {low[0] + 1};
-  CTumbler next = low;
+CTumbler CTumbler::Next(const CTumbler& current) {
+  uint32_t last = current.parts_[current.count_ - 1];
+  if (last < kMax) return current.WithLastPart(last + 1);
+  if (current.count_ > 1 && current[0] < kMax) return {current[0] + 1};
+  CTumbler next = current;
   next.Tumble(kGap);
   return next;
 }
@@ -48,12 +48,12 @@ uint32_t FindLastNonZeroPart(const CTumbler& position) {
 
 }  // namespace
 
-CTumbler CTumbler::Prev(const CTumbler& high) {
-  uint32_t i = FindLastNonZeroPart(high);
-  if (!high[i]) ThrowOutOfNumbers();
-  CTumbler prev = high.FirstParts(i + 1);
+CTumbler CTumbler::Prev(const CTumbler& current) {
+  uint32_t i = FindLastNonZeroPart(current);
+  if (!current[i]) ThrowOutOfNumbers();
+  CTumbler prev = current.GetFirstParts(i + 1);
   --prev.parts_[i];
-  if (i + 1 < high.count_) {
+  if (i + 1 < current.count_) {
     prev.Tumble(kMax - 1);
   } else if (!prev.parts_[i]) {
     prev.Tumble(kMax);
@@ -67,7 +67,7 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
 
   uint32_t j = 0;
   while (j < low.count_ && j < high.count_ && low[j] == high[j]) ++j;
-  CTumbler middle = low.FirstParts(j);
+  CTumbler middle = low.GetFirstParts(j);
 
   if (j == low.count_) {  // `high` starts with all parts of `low`
     for (uint32_t i = j; i < high.count_; ++i) {
@@ -128,7 +128,7 @@ CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
   uint32_t i = FindLastNonZeroPart(high);
   if (!high[i]) ThrowOutOfNumbers();
   bool lastIsZero = i + 1 < high.count_;
-  CTumbler prev = high.FirstParts(i + 1);
+  CTumbler prev = high.GetFirstParts(i + 1);
   if (!lastIsZero && high[i] > kGap) {
     prev.parts_[i] -= kGap;
     if (prev > limit) return prev;

@@ -45,12 +45,12 @@ class CTumbler {
   // no neighbor on that side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
   // Like `Middle`, but for several records that are inserted one after another at the same place. The new
-  // position is close to `low` or `high`, the position of the record that was inserted last. This leaves
-  // space for the next ones.
+  // position is close to `current` or `current`, the position of the record that was inserted last. This
+  // leaves space for the next ones.
   static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
   static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);
-  static CTumbler Next(const CTumbler& low);
-  static CTumbler Prev(const CTumbler& high);
+  static CTumbler Next(const CTumbler& current);
+  static CTumbler Prev(const CTumbler& current);
 
   void Tumble(uint32_t part);
 
@@ -74,9 +74,9 @@ class CTumbler {
   friend bool operator==(const CTumbler& a, const CTumbler& b) { return (a <=> b) == 0; }
 
  private:
-  CTumbler FirstParts(uint32_t count) const { return CTumbler(Parts().first(count)); }
+  CTumbler GetFirstParts(uint32_t partCount) const { return CTumbler(Parts().first(partCount)); }
   CTumbler WithLastPart(uint32_t part) const {
-    CTumbler changed = FirstParts(count_ - 1);
+    CTumbler changed = GetFirstParts(count_ - 1);
     changed.Tumble(part);
     return changed;
   }

@@ -4,9 +4,9 @@
 
 namespace storage::detail {
 
-CTransaction* LogicalRetrieve(CTransaction& top, const BITEMDESCRIPTOR& tree, common::Bytes key,
+CTransaction* LogicalRetrieve(CTransaction& topLayer, const BITEMDESCRIPTOR& tree, common::Bytes key,
                               std::vector<uint8_t>& entry) {
-  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+  for (CTransaction* layer = &topLayer; layer; layer = layer->GetMaster()) {
     switch (CBPlusTree(*layer, tree.root, tree.elements).LogicalRetrieve(key, entry)) {
       case EntryStatus::New:
       case EntryStatus::Live:

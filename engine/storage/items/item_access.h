@@ -25,7 +25,7 @@ ItemTree<Item> GetItemTree(CTransaction& layer, size_t treeIndex) {
 namespace detail {
 // Finds the visible entry with this key and copies it to `entry`. Returns the transaction that contains the
 // entry, or null if there is none.
-CTransaction* LogicalRetrieve(CTransaction& top, const BITEMDESCRIPTOR& tree, common::Bytes key,
+CTransaction* LogicalRetrieve(CTransaction& topLayer, const BITEMDESCRIPTOR& tree, common::Bytes key,
                               std::vector<uint8_t>& entry);
 bool HasStreams(const BITEMDESCRIPTOR& tree);
 
@@ -39,10 +39,10 @@ std::vector<uint8_t> EncodeKey(const ItemKey<Item>& key) {
 
 // Returns the item with this key. Only the fields that are stored in the key's tree are set.
 template <class Item>
-std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
+std::optional<Item> Retrieve(CTransaction& topLayer, const ItemKey<Item>& key) {
   const BITEMDESCRIPTOR& tree = Item::kKind.trees[key.tree];
   std::vector<uint8_t> entry;
-  CTransaction* source = detail::LogicalRetrieve(top, tree, detail::EncodeKey(key), entry);
+  CTransaction* source = detail::LogicalRetrieve(topLayer, tree, detail::EncodeKey(key), entry);
   if (!source) return {};
   std::optional<Item> item(std::in_place);
   Decompress(tree.elements, entry, &*item);
@@ -51,20 +51,20 @@ std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
 }
 
 template <class Item>
-bool Exists(CTransaction& top, const ItemKey<Item>& key) {
+bool Exists(CTransaction& topLayer, const ItemKey<Item>& key) {
   std::vector<uint8_t> entry;
-  return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::EncodeKey(key), entry);
+  return detail::LogicalRetrieve(topLayer, Item::kKind.trees[key.tree], detail::EncodeKey(key), entry);
 }
 
 // Like `Retrieve`, but sets all fields. If the item's kind has two trees, this reads both.
 template <class Item>
-std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
-  std::optional<Item> item = Retrieve(top, key);
+std::optional<Item> RetrieveAll(CTransaction& topLayer, const ItemKey<Item>& key) {
+  std::optional<Item> item = Retrieve(topLayer, key);
   if (!item || Item::kKind.trees.size() == 1) return item;
   const ItemKey<Item> other{*item, 1 - key.tree};
   const BITEMDESCRIPTOR& tree = Item::kKind.trees[other.tree];
   std::vector<uint8_t> entry;
-  if (CTransaction* source = detail::LogicalRetrieve(top, tree, detail::EncodeKey(other), entry)) {
+  if (CTransaction* source = detail::LogicalRetrieve(topLayer, tree, detail::EncodeKey(other), entry)) {
     Decompress(tree.elements, entry, &*item);
     if (detail::HasStreams(tree)) item->source = source;
   }

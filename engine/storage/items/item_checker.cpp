@@ -15,9 +15,10 @@ void CheckKind(CTransaction& transaction, TreeChecker& checker) {
       while (entries.Next()) {
         Item item;
         Decompress(tree.elements, entries.GetCompressed(), &item);
-        VisitStreams(tree.elements, &item, [&checker](VHANDLE& record, VSTREAM_PARTITION partition) {
-          checker.CheckRecord(partition, record);
-        });
+        VisitReferencedRecords(tree.elements, &item,
+                               [&checker](VHANDLE& record, VSTREAM_PARTITION partition) {
+                                 checker.CheckRecord(partition, record);
+                               });
       }
     } catch (const common::CException& damage) {
       checker.Add(damage.GetText());

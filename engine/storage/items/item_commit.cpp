@@ -169,8 +169,8 @@ class ItemCommit {
 };
 
 void ItemCommit::CommitLengths(const STAVID& text) {
-  const LengthCodes own = LoadOwnLengths(source_, text);
-  if (!own.records.Empty() || !hidden_.Empty()) MergeLengths(target_, text, own, hidden_);
+  const LengthCodes own = LoadLayerLengthCodes(source_, text);
+  if (!own.records.Empty() || !hidden_.Empty()) MergeRecordLengths(target_, text, own, hidden_);
 }
 
 void ItemCommit::CommitSets() {

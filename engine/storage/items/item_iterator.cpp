@@ -2,9 +2,9 @@
 
 namespace storage {
 
-CMergedTrees::CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listing listing)
+CMergedTrees::CMergedTrees(CTransaction& topLayer, const BITEMDESCRIPTOR& tree, Listing listing)
     : withMarkers_(listing == Listing::kThisLayerWithMarkers) {
-  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+  for (CTransaction* layer = &topLayer; layer; layer = layer->GetMaster()) {
     layers_.push_back(
         {layer, CBPIterator(CBPlusTree(*layer, tree.root, tree.elements), CBPIterator::Show::kPhysical),
          false});
@@ -82,8 +82,8 @@ bool CMergedTrees::SelectCurrentLayer(Direction direction) {
   }
 }
 
-std::optional<CBLevel> RetrieveLevel(CTransaction& top, const STAVID& id) {
-  for (const CBLevel& level : AllItems<CBLevel>(top))
+std::optional<CBLevel> RetrieveLevel(CTransaction& topLayer, const STAVID& id) {
+  for (const CBLevel& level : AllItems<CBLevel>(topLayer))
     if (level.id == id) return level;
   return {};
 }

@@ -24,7 +24,7 @@ enum class Listing {
 // subtransaction ends. After a change to the tree, it must be repositioned.
 class CMergedTrees {
  public:
-  CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listing listing);
+  CMergedTrees(CTransaction& topLayer, const BITEMDESCRIPTOR& tree, Listing listing);
 
   // These functions return true if the iterator is on an entry afterwards.
   bool ToFirst();
@@ -38,7 +38,7 @@ class CMergedTrees {
 
   bool IsOnEntry() const { return current_ != kNone; }
   common::Bytes GetEntry() const { return layers_[current_].entries.GetCompressed(); }
-  CTransaction& GetSource() const { return *layers_[current_].transaction; }
+  CTransaction& GetSourceLayer() const { return *layers_[current_].transaction; }
 
  private:
   struct Layer {
@@ -66,8 +66,9 @@ template <class Item>
 class CInfoItemIterator {
  public:
   // The new iterator is before the first item.
-  explicit CInfoItemIterator(CTransaction& top, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
-      : entries_(top, Item::kKind.trees[treeIndex], listing), tree_(treeIndex) {}
+  explicit CInfoItemIterator(CTransaction& topLayer, size_t treeIndex = 0,
+                             Listing listing = Listing::kAllLayers)
+      : entries_(topLayer, Item::kKind.trees[treeIndex], listing), tree_(treeIndex) {}
 
   bool ToFirst() { return ResetItem(entries_.ToFirst()); }
   bool ToLast() { return ResetItem(entries_.ToLast()); }
@@ -85,7 +86,7 @@ class CInfoItemIterator {
     if (!item_) {
       item_.emplace();
       Decompress(Item::kKind.trees[tree_].elements, entries_.GetEntry(), &*item_);
-      item_->source = &entries_.GetSource();
+      item_->source = &entries_.GetSourceLayer();
     }
     return *item_;
   }
@@ -93,9 +94,9 @@ class CInfoItemIterator {
   EntryStatus GetStatus() const { return GetObjectStatus(entries_.GetEntry()); }
 
  private:
-  bool ResetItem(bool result) {
+  bool ResetItem(bool isOnEntry) {
     item_.reset();
-    return result;
+    return isOnEntry;
   }
 
   CMergedTrees entries_;
@@ -107,8 +108,8 @@ class CInfoItemIterator {
 template <class Item>
 class AllItems {
  public:
-  explicit AllItems(CTransaction& top, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
-      : items_(top, treeIndex, listing) {}
+  explicit AllItems(CTransaction& topLayer, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
+      : items_(topLayer, treeIndex, listing) {}
 
   struct Cursor {
     CInfoItemIterator<Item>* items;
@@ -127,6 +128,6 @@ class AllItems {
 };
 
 // Finds the level with this ID in the transaction and its masters.
-std::optional<CBLevel> RetrieveLevel(CTransaction& top, const STAVID& id);
+std::optional<CBLevel> RetrieveLevel(CTransaction& topLayer, const STAVID& id);
 
 }  // namespace storage

@@ -52,9 +52,10 @@ std::string GetName(const CBNameID& item, const LanguageInfo& language) {
   return name;
 }
 
-std::optional<CBLevel> RetrieveLevel(CTransaction& top, std::string_view name, const LanguageInfo& language) {
+std::optional<CBLevel> RetrieveLevel(CTransaction& topLayer, std::string_view name,
+                                     const LanguageInfo& language) {
   const std::string key = language.ConvertStringToSortKey(name);
-  for (const CBLevel& level : AllItems<CBLevel>(top))
+  for (const CBLevel& level : AllItems<CBLevel>(topLayer))
     if (language.ConvertStringToSortKey(level.name) == key) return level;
   return {};
 }

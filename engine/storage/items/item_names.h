@@ -30,6 +30,7 @@ class LanguageInfo {
 void SetName(CBNameID& item, std::string_view name, const LanguageInfo& language);
 std::string GetName(const CBNameID& item, const LanguageInfo& language);  // at most 127 characters
 
-std::optional<CBLevel> RetrieveLevel(CTransaction& top, std::string_view name, const LanguageInfo& language);
+std::optional<CBLevel> RetrieveLevel(CTransaction& topLayer, std::string_view name,
+                                     const LanguageInfo& language);
 
 }  // namespace storage

@@ -33,7 +33,7 @@ LocalSets::OpenSet& LocalSets::Open(LocalSet setKind) {
 
 LocalSets::OpenSet LocalSets::MakeOpenSet(Set records) const {
   OpenSet open{COpenSet(std::move(records))};
-  for (size_t level = 0; level < replaced_.size(); ++level) open.records.StartLevel();
+  for (size_t level = 0; level < replaced_.size(); ++level) open.records.StartTransactionLevel();
   return open;
 }
 
@@ -49,29 +49,29 @@ LocalSets::OpenSet& LocalSets::OpenForChange(LocalSet setKind) {
   return open;
 }
 
-void LocalSets::StartLevel() {
+void LocalSets::StartTransactionLevel() {
   if (depth_++ == 0) return;
   replaced_.emplace_back();
-  for (auto& [which, open] : sets_) open.records.StartLevel();
+  for (auto& [which, open] : sets_) open.records.StartTransactionLevel();
 }
 
 // Ends a nested subtransaction. When the outermost one ends, all sets are discarded, because the save can
 // still fail. They are read from the pages when they are needed again.
-void LocalSets::CommitLevel() {
-  if (depth_ <= 1) return RollbackLevel();
+void LocalSets::CommitTransactionLevel() {
+  if (depth_ <= 1) return RollbackTransactionLevel();
   --depth_;
   OpenSets replaced = std::move(replaced_.back());
   replaced_.pop_back();
-  for (auto& [which, open] : sets_) open.records.CommitLevel();
+  for (auto& [which, open] : sets_) open.records.CommitTransactionLevel();
   if (replaced_.empty()) return;
   // If the enclosing subtransaction has also replaced a set, keep the copy saved there, because it is older.
   for (auto& [which, before] : replaced) {
-    before.records.CommitLevel();
+    before.records.CommitTransactionLevel();
     replaced_.back().try_emplace(which, std::move(before));
   }
 }
 
-void LocalSets::RollbackLevel() {
+void LocalSets::RollbackTransactionLevel() {
   if (depth_ <= 1) {
     depth_ = 0;
     sets_.clear();
@@ -80,7 +80,7 @@ void LocalSets::RollbackLevel() {
   --depth_;
   for (auto& [which, before] : replaced_.back()) sets_[which] = std::move(before);
   replaced_.pop_back();
-  for (auto& [which, open] : sets_) open.records.RollbackLevel();
+  for (auto& [which, open] : sets_) open.records.RollbackTransactionLevel();
 }
 
 void LocalSets::Store() {
@@ -99,7 +99,7 @@ bool LocalSets::HasChanges() const {
   return std::any_of(sets_.begin(), sets_.end(), [](auto& set) { return set.second.changed; });
 }
 
-void LocalSets::DropUnchanged() {
+void LocalSets::DropUnchangedSets() {
   std::erase_if(sets_, [](auto& set) { return !set.second.changed; });
 }
 
@@ -118,12 +118,13 @@ Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*include
 
 }  // namespace
 
-Set GetLogicalReconcileNeededSet(CTransaction& top) {
-  return GetLogical(top, LocalSet::kToReconcile, LocalSet::kNotToReconcile,
+Set GetLogicalReconcileNeededSet(CTransaction& topLayer) {
+  return GetLogical(topLayer, LocalSet::kToReconcile, LocalSet::kNotToReconcile,
                     [](CTransaction& layer) { return layer.IsMemory(); });
 }
-Set GetLogicalReconciledSet(CTransaction& top) {
-  return GetLogical(top, LocalSet::kReconciled, LocalSet::kNotReconciled, [](CTransaction&) { return true; });
+Set GetLogicalReconciledSet(CTransaction& topLayer) {
+  return GetLogical(topLayer, LocalSet::kReconciled, LocalSet::kNotReconciled,
+                    [](CTransaction&) { return true; });
 }
 
 }  // namespace storage

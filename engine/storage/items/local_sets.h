@@ -50,12 +50,12 @@ class LocalSets {
   OpenSet& OpenForChange(LocalSet setKind);
   OpenSet MakeOpenSet(Set records) const;
 
-  size_t GetDepth() const { return depth_; }
-  void StartLevel();
-  void CommitLevel();
-  void RollbackLevel();
+  size_t GetTransactionDepth() const { return depth_; }
+  void StartTransactionLevel();
+  void CommitTransactionLevel();
+  void RollbackTransactionLevel();
   void Store();  // writes the changed sets to pages of the transaction
-  void DropUnchanged();
+  void DropUnchangedSets();
   bool HasChanges() const;
 
   CTransaction& transaction_;
@@ -70,7 +70,7 @@ LocalSets& GetLocalSets(CTransaction& transaction);
 
 // Return the records that must be reconciled, and those that have been reconciled, as a save would store
 // them. They combine the sets of the transaction with those of its masters.
-Set GetLogicalReconcileNeededSet(CTransaction& top);
-Set GetLogicalReconciledSet(CTransaction& top);
+Set GetLogicalReconcileNeededSet(CTransaction& topLayer);
+Set GetLogicalReconciledSet(CTransaction& topLayer);
 
 }  // namespace storage

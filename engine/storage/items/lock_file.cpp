@@ -115,7 +115,7 @@ bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
 }
 
 // Deletes the lock file, and the undo files of programs that crashed while they were using it.
-void CLockFile::DeleteFile(const std::string& path) {
+void CLockFile::DeleteLockFile(const std::string& path) {
   std::array<uint8_t, kPageSize> page{};
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared, path) == 0)
@@ -125,7 +125,7 @@ void CLockFile::DeleteFile(const std::string& path) {
   const UserTable users(page.data());
   const std::string mask = MakeControlFilePath(path, kLockUndoMask);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (!users.IsSlotTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
+    if (!users.IsUserRegistered(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
     CBackupFile undo;
     if (undo.Find(mask, users.GetUndoNumber(user),
                   {{view_.GetIdentity().file, 0}, user, GetUndoFileMark(path, mask)}))
@@ -140,12 +140,12 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
   if (letsOthersIn && HasLockFile()) return;  // created before this user became the only writer
-  if (isFirstUser && IsOwnLockFile(wanted)) DeleteFile(wanted);  // left behind by crashed programs
+  if (isFirstUser && IsOwnLockFile(wanted)) DeleteLockFile(wanted);  // left behind by crashed programs
   if (isSole || !(isFirstUser || letsOthersIn)) return;
   uint32_t number = 0;
   if (!platform::FillRandomBytes(&number, sizeof number)) number = 0;
   view_.SetLockNumber(number);
-  ChooseFileName([this, number](const std::string& path) { return TryCreate(path, number); });
+  ChooseFileName([this, number](const std::string& path) { return TryCreateFile(path, number); });
 }
 
 void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tryName) {
@@ -175,7 +175,7 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
 // with the sticky bit, only its owner is allowed to, and everybody else would have to choose a new name each
 // time. Only the open file is checked, because another user may have given the name to a different file by
 // now.
-bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
+bool CLockFile::TryCreateFile(const std::string& path, uint32_t lockNumber) {
   // Remembers that the name was taken, because it can be free again before the check below.
   bool isTaken = false;
   const auto canOverwrite = [&](SharedFile& existing) {
@@ -193,7 +193,7 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   CPageFileView& locks = *made;
   try {
     locks.GetMainFile().CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted());
-    SetOwner(locks, number);
+    SetOwnerInfobase(locks, lockNumber);
     locks.SetDescOK();
   } catch (...) {
     locks.Disconnect(kOpenForCreating);
@@ -203,19 +203,19 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   return true;
 }
 
-void CLockFile::SetOwner(CPageFileView& locks, uint32_t number) const {
-  FileData data = locks.GetFileData();
+void CLockFile::SetOwnerInfobase(CPageFileView& lockFile, uint32_t lockNumber) const {
+  FileData data = lockFile.GetFileData();
   const OwnerBytes owner = MakeOwner(view_);
   data.lockMask = {};
   std::copy(owner.begin(), owner.end(), data.lockMask.begin());
-  data.SetLockNumber(number);
+  data.SetLockNumber(lockNumber);
   StoreText(data.undoMask, kLockUndoMask);
-  locks.SetFileData(data);
+  lockFile.SetFileData(data);
 }
 
 void CLockFile::Delete() {
   const std::string path = GetPath();
-  if (IsOwnLockFile(path) && !view_.IsReplacedByCopy()) DeleteFile(path);
+  if (IsOwnLockFile(path) && !view_.IsReplacedByCopy()) DeleteLockFile(path);
 }
 
 // ---- Access to the lock file.
@@ -257,12 +257,12 @@ void CLockFile::FollowRename() {
     const bool wasThere = HasLockFile();
     if (view_.GetMainFile().FollowRename() && wasThere && !HasLockFile()) {
       const std::string now = GetPath();
-      if (now != before && IsOwnLockFile(now)) DeleteFile(now);  // left behind by crashed programs
+      if (now != before && IsOwnLockFile(now)) DeleteLockFile(now);  // left behind by crashed programs
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
-      SetOwner(locks, locks.GetFileData().GetLockNumber());
+      SetOwnerInfobase(locks, locks.GetFileData().GetLockNumber());
       locks.Disconnect(kOpenWithoutItemLocks);
       ChooseFileName([&before](const std::string& path) {
-        return path == before || (access(path.c_str(), F_OK) != 0 && !IsLink(path) &&
+        return path == before || (access(path.c_str(), F_OK) != 0 && !IsSymbolicLink(path) &&
                                   rename(before.c_str(), path.c_str()) == 0);
       });
     }
@@ -295,7 +295,8 @@ void CLockFile::Connect() {
   // Throws an exception if another computer is editing, because the lock file may belong to that computer.
   view_.CheckMayWrite();
   const std::string path = GetPath();
-  if (view_.GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
+  if (view_.GetFile().IsNoLongerAtPath())
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {
     try {
       return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);

@@ -46,7 +46,7 @@ class CLockFile final : public ItemLocks {
   void AddLock(const LoggedItemLock& lock);
   bool Exists() const;
 
-  HeldLocks& GetHeld() { return held_; }
+  HeldLocks& GetHeldLocks() { return held_; }
 
   void Create(std::string_view userName, bool isFirstUser) override;
   bool HasLockFile() const override { return IsOwnLockFile(GetPath(), true); }
@@ -58,11 +58,11 @@ class CLockFile final : public ItemLocks {
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwnLockFile(const std::string& path, bool isInUse = false) const;
   bool IsOwnLockFile(SharedFile& file, bool isInUse = false) const;
-  void DeleteFile(const std::string& path);
+  void DeleteLockFile(const std::string& path);
   // Calls `tryName` with different names until it returns true, and stores this name in the infobase.
   void ChooseFileName(const std::function<bool(const std::string&)>& tryName);
-  bool TryCreate(const std::string& path, uint32_t number);
-  void SetOwner(CPageFileView& locks, uint32_t number) const;
+  bool TryCreateFile(const std::string& path, uint32_t lockNumber);
+  void SetOwnerInfobase(CPageFileView& lockFile, uint32_t lockNumber) const;
   void AcquireAccess();
   void ReleaseAccess() noexcept;
   void Connect();

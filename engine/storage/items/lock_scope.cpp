@@ -44,13 +44,13 @@ CALockFileScope::~CALockFileScope() {
 void CALockFileScope::Commit() {
   if (!isOpen_) return;
   const LoggedItemLocks taken = std::exchange(taken_, {});
-  if (!taken.Empty()) transaction_.LogItemLocks(taken);
+  if (!taken.Empty()) transaction_.BackUpItemLocks(taken);
   taken.ForEach([this](const LoggedItemLock& lock) { file_->AddLock(lock); });
-  CommitChanges();
-  if (user_ != 0) taken.ForEach([this](const LoggedItemLock& lock) { file_->GetHeld().Add(lock); });
+  CommitLockChanges();
+  if (user_ != 0) taken.ForEach([this](const LoggedItemLock& lock) { file_->GetHeldLocks().Add(lock); });
 }
 
-void CALockFileScope::CommitChanges() {
+void CALockFileScope::CommitLockChanges() {
   file_->GetTransaction().Commit();
   file_->GetTransaction().StartSubtransaction();
 }
@@ -64,8 +64,8 @@ LoggedItemLock CALockFileScope::MakeLoggedLock(LockItem lock) const {
 }
 
 template <class LockItem>
-uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
-  if (file_->GetHeld().Contains(MakeLoggedLock(lock))) return user_;
+uint16_t CALockFileScope::FindLockHolder(const LockItem& lock) {
+  if (file_->GetHeldLocks().Contains(MakeLoggedLock(lock))) return user_;
   Open();
   LockItem held;
   const EntryStatus status = PhysicalRetrieve(file_->GetTransaction(), ItemKey<LockItem>{lock}, &held);
@@ -75,14 +75,14 @@ uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
 template <class LockItem>
 void CALockFileScope::Lock(LockItem lock) {
   if (!file_) return;
-  lock = HashName(std::move(lock));
-  while (const uint16_t holder = FindHolder(lock)) {
+  lock = HashLockName(std::move(lock));
+  while (const uint16_t holder = FindLockHolder(lock)) {
     if (holder == user_) return;
-    if (!IsHolderDead(holder)) continue;
+    if (!HasHolderCrashed(holder)) continue;
     PhysicalRemove(file_->GetTransaction(), lock);
     // Commit this immediately, because the scope could be rolled back. The next user who gets the crashed
     // user's slot would then seem to hold this lock.
-    CommitChanges();
+    CommitLockChanges();
   }
   const LoggedItemLock taken = MakeLoggedLock(std::move(lock));
   taken_.Add(taken.kind, taken.number, taken.item);
@@ -91,18 +91,18 @@ void CALockFileScope::Lock(LockItem lock) {
 template <class LockItem>
 bool CALockFileScope::Unlock(LockItem lock) {
   if (!file_) return true;
-  lock = HashName(std::move(lock));
-  if (user_ == 0 || FindHolder(lock) != user_) return false;
+  lock = HashLockName(std::move(lock));
+  if (user_ == 0 || FindLockHolder(lock) != user_) return false;
   Open();
   PhysicalRemove(file_->GetTransaction(), lock);
-  file_->GetHeld().Remove(MakeLoggedLock(lock));
+  file_->GetHeldLocks().Remove(MakeLoggedLock(lock));
   return true;
 }
 
 // Reports whether the holder of a lock is gone, because the program has crashed or the slot is no longer in
 // use. Throws if the holder is still connected. A lock outlives its holder if it couldn't be released, for
 // example because the undo file that lists it is missing.
-bool CALockFileScope::IsHolderDead(uint16_t holder) {
+bool CALockFileScope::HasHolderCrashed(uint16_t holder) {
   CPageFileView& view = transaction_.GetView();
   if (view.TestUserConnection(holder)) return true;
   const auto user = view.GetUserInfo(holder);
@@ -113,7 +113,7 @@ bool CALockFileScope::IsHolderDead(uint16_t holder) {
 #define LOCKS(Item)                                  \
   template void CALockFileScope::Lock<Item>(Item);   \
   template bool CALockFileScope::Unlock<Item>(Item); \
-  template uint16_t CALockFileScope::FindHolder<Item>(const Item&);
+  template uint16_t CALockFileScope::FindLockHolder<Item>(const Item&);
 LOCKS(CBLockField)
 LOCKS(CBLockFieldName)
 LOCKS(CBLockResource)

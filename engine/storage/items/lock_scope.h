@@ -32,31 +32,31 @@ class CALockFileScope {
   bool Unlock(LockItem lock);
   template <class LockItem>
   bool IsLocked(const LockItem& lock) {  // returns true only for another user's lock
-    const uint16_t holder = file_ ? FindHolder(HashName(lock)) : 0;
+    const uint16_t holder = file_ ? FindLockHolder(HashLockName(lock)) : 0;
     return holder != 0 && holder != user_;
   }
   template <class LockItem>
   bool IsLockedByMe(const LockItem& lock) {
-    return !file_ || FindHolder(HashName(lock)) == user_;
+    return !file_ || FindLockHolder(HashLockName(lock)) == user_;
   }
 
   void Commit();
 
  private:
   void Open();
-  void CommitChanges();  // commits the changes made so far
+  void CommitLockChanges();  // commits the changes made so far
   // Returns the lock as it is stored. If the infobase is encrypted, the name in the lock is as confidential
   // as the text, and is therefore replaced by a hash.
   template <class LockItem>
-  LockItem HashName(LockItem lock) const {
+  LockItem HashLockName(LockItem lock) const {
     if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().HashName(lock.name);
     return lock;
   }
   template <class LockItem>
   LoggedItemLock MakeLoggedLock(LockItem lock) const;  // sets this user as the holder
   template <class LockItem>
-  uint16_t FindHolder(const LockItem& lock);  // 0 if the item isn't locked
-  bool IsHolderDead(uint16_t holder);         // throws if the holder is still connected
+  uint16_t FindLockHolder(const LockItem& lock);  // 0 if the item isn't locked
+  bool HasHolderCrashed(uint16_t holder);         // throws if the holder is still connected
 
   CPageFileTransaction& transaction_;
   CLockFile* file_ = nullptr;  // null if no locks are needed

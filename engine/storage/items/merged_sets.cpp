@@ -97,7 +97,7 @@ CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData hitsToL
     const std::shared_ptr<const Set> returned =
         i ? GetLocalSets(*layers[i - 1].first).Get(LocalSet::kReturnedToMaster)
           : std::make_shared<const Set>();
-    if (!returned->Empty()) own = RemoveMembers(own, *returned);
+    if (!returned->Empty()) own = RemoveRecords(own, *returned);
     if (merged.Empty())
       merged = std::move(own);
     else if (returned->Empty())
@@ -110,59 +110,60 @@ CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData hitsToL
 
 }  // namespace
 
-Set MergeSet(CTransaction& top, const ItemKey<CBContainer>& key) {
-  return MergeHits(top, key, {});
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBContainer>& key) {
+  return MergeHits(topLayer, key, {});
 }
-Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key) {
-  return MergeHits(top, key, {});
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBDoubleTerm>& key) {
+  return MergeHits(topLayer, key, {});
 }
-Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key) {
-  return MergeHits(top, key, {});
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBLongTerm>& key) {
+  return MergeHits(topLayer, key, {});
 }
-Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key) {
-  return MergeHits(top, key, {});
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBUserTerm>& key) {
+  return MergeHits(topLayer, key, {});
 }
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad) {
-  return MergeHits(top, key, hitsToLoad);
+CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitData hitsToLoad) {
+  return MergeHits(topLayer, key, hitsToLoad);
 }
 
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
+CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
                    const Set& selection) {
-  return MergeHits(top, key, hitsToLoad, &selection);
+  return MergeHits(topLayer, key, hitsToLoad, &selection);
 }
 
-std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key) {
-  const std::optional<CBTextTerm> term = FindSingle(top, key);
+std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTextTerm>& key) {
+  const std::optional<CBTextTerm> term = FindSingle(topLayer, key);
   return term ? std::optional(term->source ? term->count : 0) : std::nullopt;
 }
 
-Set GetAllRecords(CTransaction& top, const STAVID& textContainer) {
-  LocalSets& sets = GetLocalSets(top);
-  const Set indexed = MergeSet(top, CBContainer::KeyForId(textContainer));
+Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer) {
+  LocalSets& sets = GetLocalSets(topLayer);
+  const Set indexed = MergeSet(topLayer, CBContainer::KeyForId(textContainer));
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
 // Stores the length codes of all records. Only the part that has changed is written, because a save usually
 // changes few of very many records.
-void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
+void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& lengthCodes) {
   layer.GetWriteControl();
   const CVRTLSession streams = LengthStreams(layer);
   const VHANDLE before = layer.GetStream(kLengthStream);
-  if (before.IsNull() || codes.empty()) {
-    layer.SetStream(kLengthStream, codes.empty() ? VHANDLE() : streams.Alloc(codes));
+  if (before.IsNull() || lengthCodes.empty()) {
+    layer.SetStream(kLengthStream, lengthCodes.empty() ? VHANDLE() : streams.Alloc(lengthCodes));
     return streams.Free(before);
   }
   const std::vector<uint8_t> stored = streams.Read(before);
-  const auto [there, now] = std::mismatch(stored.begin(), stored.end(), codes.begin(), codes.end());
+  const auto [there, now] =
+      std::mismatch(stored.begin(), stored.end(), lengthCodes.begin(), lengthCodes.end());
   const auto [thereEnd, nowEnd] = std::mismatch(stored.rbegin(), std::make_reverse_iterator(there),
-                                                codes.rbegin(), std::make_reverse_iterator(now));
+                                                lengthCodes.rbegin(), std::make_reverse_iterator(now));
   const Splice changed{static_cast<size_t>(there - stored.begin()),
                        static_cast<size_t>(thereEnd.base() - there),
                        {now, nowEnd.base()}};
   layer.SetStream(kLengthStream, streams.Replace(before, {&changed, 1}));
 }
 
-LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer) {
+LengthCodes LoadLayerLengthCodes(CTransaction& layer, const STAVID& textContainer) {
   Set records = LoadOwnRecords(layer, textContainer);
   const size_t count = records.GetCount();
   std::vector<uint8_t> codes = LengthStreams(layer).ReadWithoutCaching(layer.GetStream(kLengthStream), count);
@@ -170,28 +171,29 @@ LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer) {
   return {std::move(records), std::move(codes)};
 }
 
-void MergeLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& added,
-                  const Set& hiddenRecords) {
-  if (!UpdateFewLengths(layer, textContainer, added, hiddenRecords))
-    StoreLengthCodes(layer,
-                     Merge(added, RemoveLengths(LoadOwnLengths(layer, textContainer), hiddenRecords)).codes);
+void MergeRecordLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& addedLengths,
+                        const Set& hiddenRecords) {
+  if (!UpdateFewLengths(layer, textContainer, addedLengths, hiddenRecords))
+    StoreLengthCodes(
+        layer,
+        Merge(addedLengths, RemoveLengths(LoadLayerLengthCodes(layer, textContainer), hiddenRecords)).codes);
 }
 
-RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& textContainer) {
+RecordLengths LoadRecordLengths(CTransaction& topLayer, const STAVID& textContainer) {
   std::vector<StoredLengths> chain;
   std::shared_ptr<const Set> returned = std::make_shared<const Set>();
-  for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
+  for (CTransaction* layer = &topLayer; layer; layer = layer->GetMaster()) {
     LocalSets& sets = GetLocalSets(*layer);
-    chain.push_back({RemoveLengths(LoadOwnLengths(*layer, textContainer), *returned),
+    chain.push_back({RemoveLengths(LoadLayerLengthCodes(*layer, textContainer), *returned),
                      Difference(*sets.Get(LocalSet::kChanged), *returned)});
     returned = sets.Get(LocalSet::kReturnedToMaster);
   }
   return RecordLengths(std::move(chain));
 }
 
-std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& top, const STAVID& textContainer,
+std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& topLayer, const STAVID& textContainer,
                                                    const Set& selection) {
-  const std::optional<CBContainer> container = FindSingle(top, CBContainer::KeyForId(textContainer));
+  const std::optional<CBContainer> container = FindSingle(topLayer, CBContainer::KeyForId(textContainer));
   if (!container || !container->source || !container->IsSet()) return {};
   CTransaction& layer = *container->source;
   CReadBlob codes(LengthStreams(layer), layer.GetStream(kLengthStream), Intent::kReadOnce);

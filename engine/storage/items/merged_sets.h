@@ -15,34 +15,34 @@ namespace storage {
 
 // Return the records that contain the term, or that belong to the container. The set is empty if there is no
 // such item.
-Set MergeSet(CTransaction& top, const ItemKey<CBContainer>& key);
-Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key);
-Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key);
-Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key);
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad = {});
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBContainer>& key);
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBDoubleTerm>& key);
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBLongTerm>& key);
+Set MergeSet(CTransaction& topLayer, const ItemKey<CBUserTerm>& key);
+CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitData hitsToLoad = {});
 // Like `MergeSet` above, but includes only records that are in `selection`.
-CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
+CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
                    const Set& selection);
 // Returns the number of records that contain the word if this is known without reading a record set.
-std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key);
+std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTextTerm>& key);
 
 // Returns all records, including those that aren't indexed yet. `textContainer` is the ID of the container
 // that lists the indexed records with text.
-Set GetAllRecords(CTransaction& top, const STAVID& textContainer);
+Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer);
 
 // Stores the lengths of the records that this transaction itself contains. There is one length code for each
 // record with text, in the order of the records.
-void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
-LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer);
+void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& lengthCodes);
+LengthCodes LoadLayerLengthCodes(CTransaction& layer, const STAVID& textContainer);
 // Adds record lengths from another transaction, and removes the lengths of the hidden records. Call this
 // before updating the set of records with text.
-void MergeLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& added,
-                  const Set& hiddenRecords);
+void MergeRecordLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& addedLengths,
+                        const Set& hiddenRecords);
 // Returns the lengths of all records.
-RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& textContainer);
+RecordLengths LoadRecordLengths(CTransaction& topLayer, const STAVID& textContainer);
 // Returns the lengths of the selected records, without keeping those of all records in memory. Returns
 // std::nullopt if several transactions contain records.
-std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& top, const STAVID& textContainer,
+std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& topLayer, const STAVID& textContainer,
                                                    const Set& selection);
 
 }  // namespace storage

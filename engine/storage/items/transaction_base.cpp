@@ -30,22 +30,22 @@ void SetTextContainerGetter(TextContainerGetter getter) {
   getTextContainer = getter;
 }
 
-void TransactionBase::StartLevel() {
-  if (sets_.GetDepth() != 0 && KeepsInnerLevels(transaction_))
+void TransactionBase::StartTransactionLevel() {
+  if (sets_.GetTransactionDepth() != 0 && KeepsInnerLevels(transaction_))
     ++keptLevels_;
   else
-    sets_.StartLevel();
+    sets_.StartTransactionLevel();
 }
 
 void TransactionBase::Commit() {
   if (keptLevels_ != 0) return void(--keptLevels_);
-  if (sets_.GetDepth() == 1 && !transaction_.IsMemory()) sets_.Store();
-  sets_.CommitLevel();
+  if (sets_.GetTransactionDepth() == 1 && !transaction_.IsMemory()) sets_.Store();
+  sets_.CommitTransactionLevel();
 }
 
 void TransactionBase::Rollback() {
   if (keptLevels_ != 0) return void(--keptLevels_);
-  sets_.RollbackLevel();
+  sets_.RollbackTransactionLevel();
 }
 
 void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress,
@@ -59,7 +59,7 @@ void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::Comple
     CommitAllItems(transaction_, master, text, progress ? common::MultiCompletionProc : nullptr, &job);
     job.weightDone = 50;
     job.stepWeight = 20;
-    transaction_.CommitTitle();
+    transaction_.CommitInfobaseTitle();
     common::MultiCompletionProc(&job, 100, "Commit-TP4");
     job.weightDone = 70;
     job.stepWeight = 30;

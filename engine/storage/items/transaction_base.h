@@ -20,10 +20,10 @@ class TransactionBase final : public TransactionServices {
   LocalSets& GetSets() { return sets_; }
   UnchangedWords& GetUnchangedWords() { return unchangedWords_; }
 
-  void StartLevel() override;
+  void StartTransactionLevel() override;
   void Commit() override;
   void Rollback() override;
-  void FlushCache() override { sets_.DropUnchanged(); }
+  void FlushCache() override { sets_.DropUnchangedSets(); }
   bool HasChanges() const override { return sets_.HasChanges(); }
   void CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
 

@@ -70,7 +70,7 @@ bool IsValidRecord(const CBackupFile::Record& record, size_t length, uint32_t pa
 
 // Compares the header of the open file with `owner`. If `owner.slot` is 0, the file may belong to any user of
 // the infobase.
-CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
+CBackupFile::Ownership CBackupFile::CheckOwnership(const Owner& owner) {
   Header header{};
   file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
@@ -84,14 +84,14 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
 }
 
 // Opens the file, and closes it again unless it belongs to `owner` or to a copy of the same infobase.
-CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const Owner& owner) {
+CBackupFile::Ownership CBackupFile::CheckFileOwnership(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags =
       platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential | platform::kOpenNoLink;
-  if (IsLink(path)) return Ownership::kForeign;
+  if (IsSymbolicLink(path)) return Ownership::kForeign;
   if (int error = file_.TryOpen(kFlags, path)) {
     return error == platform::kFileNotFound ? Ownership::kNothing : Ownership::kUnreadable;
   }
-  const Ownership found = IdentifyOwner(owner);
+  const Ownership found = CheckOwnership(owner);
   if (found != Ownership::kOwn && found != Ownership::kOwnedByCopy) {
     file_.Close();
     return found;
@@ -110,11 +110,11 @@ bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, cons
                                uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
   auto isOrphan = [&] {
-    const Ownership found = IdentifyOwner({owner.infobase, 0, owner.mark});
+    const Ownership found = CheckOwnership({owner.infobase, 0, owner.mark});
     return (found == Ownership::kNothing || found == Ownership::kOwn) &&
            !infobase.isUndoNumberInUse(undoNumber);
   };
-  if (infobase.isUndoNumberInUse(undoNumber) || IsLink(path) || file_.TryOpen(kFlags, path) != 0)
+  if (infobase.isUndoNumberInUse(undoNumber) || IsSymbolicLink(path) || file_.TryOpen(kFlags, path) != 0)
     return false;
   try {
     position_ = file_.GetSize();
@@ -173,20 +173,20 @@ void CBackupFile::DeleteOrphans(const std::string& mask, const Owner& owner, con
 
 bool CBackupFile::Find(const std::string& mask, uint8_t undoNumber, const Owner& owner) {
   const std::optional<std::string> path = NumberedPath(mask, undoNumber);
-  if (path && IdentifyFile(*path, owner) == Ownership::kOwn) return true;
+  if (path && CheckFileOwnership(*path, owner) == Ownership::kOwn) return true;
   file_.Close();
   return false;
 }
 
 void CBackupFile::Open(const std::string& mask, uint8_t undoNumber, const Owner& owner) {
   const std::string path = NumberedPath(mask, undoNumber).value_or(mask);
-  const Ownership found = IdentifyFile(path, owner);
+  const Ownership found = CheckFileOwnership(path, owner);
   if (found == Ownership::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
   if (found != Ownership::kOwn && found != Ownership::kOwnedByCopy)
-    ThrowMissing(path, file_.Get().SystemError());
+    ThrowBackupMissing(path, file_.Get().SystemError());
 }
 
-void CBackupFile::ThrowMissing(const std::string& path, int error) {
+void CBackupFile::ThrowBackupMissing(const std::string& path, int error) {
   common::CException::ThrowSystem(TAV_FAILED, error, msg::kMissingBackup,
                                   {path, platform::FindPathComponents(path).extension});
 }
@@ -198,20 +198,20 @@ uint16_t CBackupFile::ReadInfobaseMark() {
 }
 
 void CBackupFile::Reopen(const Owner& owner) {
-  if (file_.Get().Reconnect() != 0 || IdentifyOwner(owner) != Ownership::kOwn)
-    ThrowMissing(GetPath(), file_.Get().SystemError());
+  if (file_.Get().Reconnect() != 0 || CheckOwnership(owner) != Ownership::kOwn)
+    ThrowBackupMissing(GetPath(), file_.Get().SystemError());
 }
 
 // Adds a record, followed by an empty header that marks the end of the records. This is faster than
 // truncating the file. Disk space is not reserved in advance, because the file will soon be deleted, and
 // releasing reserved space takes long.
-void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
+void CBackupFile::Write(uint16_t kind, uint32_t pageNumber, common::Bytes data) {
   constexpr size_t kMaxBufferSize = 64 << 10;
-  if (buffer_.size() > kMaxBufferSize) WriteBuffered();
+  if (buffer_.size() > kMaxBufferSize) WriteBufferedRecords();
   if (buffer_.empty()) buffer_.resize(kRecordHeaderSize);
   uint8_t* const header = &buffer_[buffer_.size() - kRecordHeaderSize];
   common::StoreLittleEndian(header, kind);
-  common::StoreLittleEndian(header + 4, number);
+  common::StoreLittleEndian(header + 4, pageNumber);
   common::StoreLittleEndian(header + 8, static_cast<uint16_t>(data.size()));
   buffer_.insert(buffer_.end(), data.begin(), data.end());
   buffer_.resize(buffer_.size() + kRecordHeaderSize);
@@ -219,7 +219,7 @@ void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   flushed_ = false;
 }
 
-void CBackupFile::WriteBuffered() {
+void CBackupFile::WriteBufferedRecords() {
   if (buffer_.empty()) return;
   file_.WriteAt(position_ + kRecordHeaderSize - buffer_.size(), buffer_.data(), buffer_.size());
   buffer_.clear();
@@ -229,7 +229,7 @@ void CBackupFile::WriteBuffered() {
 // not write, and reports this only once. A second flush would succeed although records are missing.
 void CBackupFile::Flush() {
   if (flushed_) return;
-  WriteBuffered();
+  WriteBufferedRecords();
   if (flushError_ == 0) flushError_ = file_.Get().Flush();
   if (flushError_ != 0) {
     common::CException::ThrowSystem(TAV_FAILED, flushError_, msg::kCannotWrite, {0, 0, 0, GetPath()});
@@ -248,13 +248,13 @@ void CBackupFile::SetPos(uint64_t position) {
 }
 
 void CBackupFile::TruncateFile() {
-  WriteBuffered();
+  WriteBufferedRecords();
   file_.SetSize(position_ + kRecordHeaderSize);
 }
 
 void CBackupFile::Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
-                       const std::function<void(const Record&)>& visit) {
-  WriteBuffered();
+                       const std::function<void(const Record&)>& visitRecord) {
+  WriteBufferedRecords();
   std::array<uint8_t, kRecordHeaderSize> header;
   std::vector<uint8_t> data(kPageSize);
   for (uint64_t at = startOffset; at + header.size() <= position_;) {
@@ -267,7 +267,7 @@ void CBackupFile::Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKin
     if (record.kind >= minKind && record.kind <= maxKind) {
       file_.ReadAt(at, data.data(), length);
       record.data = {data.data(), length};
-      visit(record);
+      visitRecord(record);
     }
     at += length;
   }
@@ -280,13 +280,13 @@ void CBackupFile::Close() {
 
 // Updates the path of the undo file if its folder was renamed or moved.
 void CBackupFile::FollowRename() {
-  if (file_.Get().IsGone()) file_.Get().FollowRename();
+  if (file_.Get().IsNoLongerAtPath()) file_.Get().FollowRename();
 }
 
 bool CBackupFile::MatchesMask(const std::string& mask) {
   FollowRename();
   const std::string name = platform::GetFileName(mask);
-  return !file_.Get().IsGone() &&
+  return !file_.Get().IsNoLongerAtPath() &&
          platform::GetFileName(GetPath()).starts_with(name.substr(0, name.find('?'))) &&
          platform::ArePathsEquivalent(platform::GetDir(GetPath()), platform::GetDir(mask));
 }

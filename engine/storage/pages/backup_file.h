@@ -76,7 +76,7 @@ class CBackupFile {
   // have been renamed, or copied during the save. In this case, `Delete` only closes the file, since the
   // original infobase may still need it.
   void Open(const std::string& mask, uint8_t undoNumber, const Owner& owner);
-  [[noreturn]] static void ThrowMissing(const std::string& path, int error = 0);
+  [[noreturn]] static void ThrowBackupMissing(const std::string& path, int error = 0);
 
   // Opens the file again after the connection to its network folder was lost. Only records that were flushed
   // are sure to be in the file. Throws msg::kMissingBackup if the file no longer exists.
@@ -90,9 +90,9 @@ class CBackupFile {
   bool MatchesMask(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
   // Adds a record to a buffer in memory. The buffer is written to the file when it is full, and by
-  // `WriteBuffered` and `Flush`.
-  void Write(uint16_t kind, uint32_t number, common::Bytes data);
-  void WriteBuffered();
+  // `WriteBufferedRecords` and `Flush`.
+  void Write(uint16_t kind, uint32_t pageNumber, common::Bytes data);
+  void WriteBufferedRecords();
   // Writes the buffer and flushes the file, if there are new records. After one flush has failed, all later
   // ones fail, too.
   void Flush();
@@ -101,11 +101,11 @@ class CBackupFile {
   void SetPos(uint64_t position);  // removes all records after this offset
   void TruncateFile();             // truncates the file after the last record
 
-  // Calls `visit` for each record whose kind is in this range, starting at `startOffset`, from the oldest to
-  // the newest. Stops at the first record that is incomplete or invalid, such as the image of a page beyond
-  // `pageCount`, the number of pages in the infobase.
+  // Calls `visitRecord` for each record whose kind is in this range, starting at `startOffset`, from the
+  // oldest to the newest. Stops at the first record that is incomplete or invalid, such as the image of a
+  // page beyond `pageCount`, the number of pages in the infobase.
   void Read(uint64_t startOffset, uint32_t pageCount, uint16_t minKind, uint16_t maxKind,
-            const std::function<void(const Record&)>& visit);
+            const std::function<void(const Record&)>& visitRecord);
 
   void Close();
   void Delete();  // also closes the file; errors are ignored
@@ -113,8 +113,8 @@ class CBackupFile {
  private:
   enum class Ownership { kNothing, kUnreadable, kForeign, kOwnedByCopy, kOwn };
   void FollowRename();
-  Ownership IdentifyOwner(const Owner& owner);
-  Ownership IdentifyFile(const std::string& path, const Owner& owner);
+  Ownership CheckOwnership(const Owner& owner);
+  Ownership CheckFileOwnership(const std::string& path, const Owner& owner);
   bool DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                     uint8_t undoNumber);
 

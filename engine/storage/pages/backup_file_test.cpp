@@ -63,7 +63,7 @@ TEST_F(BackupFileTest, ReadsRecordsInOrder) {
   // again.
   again.SetPos(CBackupFile::kFirstRecord);
   again.Write(23, 1, Bytes(4096, 5));
-  again.WriteBuffered();
+  again.WriteBufferedRecords();
   again.Close();
   again.Open("Law.???", number, kOwner);
   EXPECT_EQ(Read(again, 0, 32), "23:1=4096x5 ");
@@ -91,7 +91,7 @@ TEST_F(BackupFileTest, StopsAtInvalidRecord) {
   const uint8_t number = Create(file);
   file.Write(kOldPage, 2, Bytes(4096, 1));
   file.Write(kOldPage, 3, Bytes(4096, 1));
-  file.WriteBuffered();
+  file.WriteBufferedRecords();
   file.Close();
   std::filesystem::resize_file("Law.000", 100 + 2 * 4108 - 1);
   file.Open("Law.???", number, kOwner);

@@ -19,7 +19,7 @@ struct CacheLimits {
   uint64_t maximumSaved;
   // Limit for pages read from files and pages of new files together.
   uint64_t maximumCache;
-  // If more pages than this have unsaved changes, memory is running low (`PageCache::IsRunningLow`).
+  // If more pages than this have unsaved changes, memory is running low (`PageCache::IsMemoryLow`).
   uint64_t maximumNonCache;
 };
 

@@ -44,7 +44,7 @@ void CachedPageFile::SetSavedState(const TransData& state) {
 // Reads this page and some of the next ones with a single call. The number of pages depends on how many were
 // read in sequence before, because the reader will probably continue. If a reader goes through many pages in
 // this way, the ones that are far behind are dropped from the cache.
-void CachedPageFile::PrefetchPages(uint32_t firstPage) {
+void CachedPageFile::PrefetchPagesFrom(uint32_t firstPage) {
   constexpr uint32_t kMaxPrefetch = 8, kKeptPages = 4096;
   const uint32_t pagesJustRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
   uint32_t count = 1;
@@ -54,7 +54,7 @@ void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   lastRead_ = {firstPage, count};
   if (count == 1) return;
   if (count == kMaxPrefetch && firstPage > kKeptPages + 2 * kMaxPrefetch)
-    for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropPage(firstPage - kKeptPages - i);
+    for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropCachedPage(firstPage - kKeptPages - i);
 
   // Allocate the memory before reading. To free memory, the cache may have to write changed pages of this
   // file, and content that was read before that would be outdated.
@@ -81,7 +81,7 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
   uint64_t shortestPause = 100'000;  // in microseconds
   TransData now = state_;
   try {
-    file_.DropStaleContent();
+    file_.DropStaleCachedContent();
     now = GetTransData();
   } catch (const common::CException&) {
     // Check again soon, because somebody may just be copying a new edition over the file. If the file is
@@ -102,7 +102,7 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
 PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
   if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
   if (IsReplacedByOtherEdition()) common::CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
-  PrefetchPages(pageNumber);
+  PrefetchPagesFrom(pageNumber);
   if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
   PageLock page(pages_->Allocate());
   ReadPage(pageNumber, page.Bytes());
@@ -119,7 +119,7 @@ PageLock CachedPageFile::GetPageForWriting(uint32_t pageNumber, PageOwner& owner
     } else {
       ReadPage(pageNumber, page.Bytes());
     }
-    if (backup) LogPage(pageNumber, page.Bytes(), *backup);
+    if (backup) BackUpPage(pageNumber, page.Bytes(), *backup);
     owner.SetKey(copy, pageNumber);
     return page;
   } catch (...) {
@@ -128,7 +128,7 @@ PageLock CachedPageFile::GetPageForWriting(uint32_t pageNumber, PageOwner& owner
   }
 }
 
-void CachedPageFile::DropPage(uint32_t pageNumber) {
+void CachedPageFile::DropCachedPage(uint32_t pageNumber) {
   if (!pages_) return;
   if (PageId cached = pages_->Find(pageNumber)) pages_->RemoveKey(cached);
 }

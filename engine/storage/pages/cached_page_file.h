@@ -27,8 +27,8 @@ class CachedPageFile : public PageFile {
   // Makes the next `FlushCache` drop all pages, even if the version number of the file has not changed.
   void MarkAllPagesOutdated() { state_.version = 0; }
   uint32_t GetVersion() const { return state_.version; }
-  const TransData& GetState() const { return state_; }
-  const NamedRoots& GetRoots() const { return state_.roots; }
+  const TransData& GetSavedState() const { return state_; }
+  const NamedRoots& GetSavedRoots() const { return state_.roots; }
 
   // Reports whether another edition of the infobase was copied over the file. Its pages may have lower
   // version numbers than the cached ones, and would then be mistaken for pages of the old edition. To save
@@ -42,11 +42,11 @@ class CachedPageFile : public PageFile {
   // Copies the page into a new page of `owner`, which may be changed. The copy's key is the page number. If
   // `backup` is given, the old image of the page is written to this undo file.
   PageLock GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup);
-  void DropPage(uint32_t pageNumber);  // the next reader reads the page from the file again
+  void DropCachedPage(uint32_t pageNumber);  // the next reader reads the page from the file again
 
  private:
-  void OnPageChanged(uint32_t pageNumber) override { DropPage(pageNumber); }
-  void PrefetchPages(uint32_t firstPage);
+  void OnPageChanged(uint32_t pageNumber) override { DropCachedPage(pageNumber); }
+  void PrefetchPagesFrom(uint32_t firstPage);
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;

@@ -29,12 +29,12 @@ struct Content {
     common::StoreLittleEndian<uint16_t>(handle.WritableBytes(), 7);
     for (size_t at = 8; at < kPageSize; at += 4)
       common::StoreLittleEndian(handle.WritableBytes() + at, value);
-    return handle.Number();
+    return handle.PageNumber();
   }
   static void SetList(CTransaction& transaction, const std::vector<std::pair<uint32_t, uint32_t>>& pages) {
     const uint32_t address = transaction.GetAddress(kRoot);
     PageHandle root = address ? transaction.GetPage(address, Intent::kWrite) : transaction.NewPage();
-    if (!address) transaction.SetAddress(kRoot, root.Number());
+    if (!address) transaction.SetAddress(kRoot, root.PageNumber());
     common::StoreLittleEndian<uint16_t>(root.WritableBytes(), 7);
     uint8_t* at = root.WritableBytes() + 8;
     for (auto [page, value] : pages) {
@@ -285,8 +285,8 @@ TEST_P(CrashTest, RecoversRenamedInfobase) {
     CBackupFile earlier;
     earlier.Create("law.???", {session.view.GetIdentity(), 2, ComputeNameMark("law.tav")},
                    {kName, [](uint8_t) { return false; }, [] {}});
-    session.view.LogTransData(earlier);
-    earlier.WriteBuffered();
+    session.view.BackUpTransData(earlier);
+    earlier.WriteBufferedRecords();
   });
   std::filesystem::rename("law.000", "earlier");
   std::filesystem::last_write_time("earlier",
@@ -354,7 +354,7 @@ TEST_P(CrashTest, IgnoresUndoFileOfEarlierSave) {
   Make();
   {
     Session session(*this);
-    session.transaction.LogItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
+    session.transaction.BackUpItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
     std::filesystem::create_hard_link("a.000", "earlier");
     Change(session.transaction);
     session.transaction.Commit();
@@ -503,7 +503,7 @@ TEST_P(CrashTest, SaveAfterFailedSaveIsSafe) {
       DiskRecorder recorder(IsOurs);
       Session session(*this);
       CPageFileTransaction& file = session.transaction;
-      file.LogItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
+      file.BackUpItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
       recorder.FailEvents(recorder.GetEvents().size() + failing);
       const auto save = [&] {
         file.GetWriteControl();

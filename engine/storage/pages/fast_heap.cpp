@@ -30,11 +30,11 @@ CFastHeap::CFastHeap(uint64_t reservedMemory) {
   if (budget_ == 0) common::CException::Throw(TAV_FAILED, msg::kOutOfMemory);
 }
 
-uint64_t CFastHeap::GetRoom() const {
+uint64_t CFastHeap::GetFreeBytes() const {
   return budget_ - std::min(budget_, totalHeapSize + PageCache::GetMemoryUsed());
 }
 
-uint8_t* CFastHeap::AddBlock(size_t bytes) {
+uint8_t* CFastHeap::AddMemoryBlock(size_t bytes) {
   blocks_.push_back({std::make_unique_for_overwrite<uint8_t[]>(bytes), bytes});
   totalHeapSize += bytes;
   return blocks_.back().bytes.get();
@@ -44,10 +44,10 @@ void* CFastHeap::Alloc(size_t bytes) {
   if (bytes > SIZE_MAX - 7) throw HeapFullError();
   bytes = (bytes + 7) & ~size_t{7};
   if (bytes > static_cast<size_t>(end_ - next_)) {
-    const uint64_t room = GetRoom();
+    const uint64_t room = GetFreeBytes();
     if (room < bytes) throw HeapFullError();
     const size_t size = std::max<size_t>(bytes, std::min<uint64_t>(room, kBlockSize));
-    next_ = AddBlock(size);
+    next_ = AddMemoryBlock(size);
     end_ = next_ + size;
   }
   void* taken = next_;
@@ -56,9 +56,9 @@ void* CFastHeap::Alloc(size_t bytes) {
 }
 
 void* CFastHeap::AllocLarge(size_t bytes) {
-  if (GetRoom() >= bytes) {
+  if (GetFreeBytes() >= bytes) {
     try {
-      return AddBlock(bytes);
+      return AddMemoryBlock(bytes);
     } catch (const std::bad_alloc&) {
     }
   }

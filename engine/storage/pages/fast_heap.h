@@ -30,11 +30,11 @@ class CFastHeap {
   void* Alloc(size_t bytes);  // aligned to 8 bytes
   // Allocates a separate block. Throws msg::kOutOfMemory instead of HeapFullError.
   void* AllocLarge(size_t bytes);
-  uint64_t GetRoom() const;  // remaining budget in bytes
-  void Reset();              // frees all memory of the heap
+  uint64_t GetFreeBytes() const;  // remaining budget in bytes
+  void Reset();                   // frees all memory of the heap
 
  private:
-  uint8_t* AddBlock(size_t bytes);
+  uint8_t* AddMemoryBlock(size_t bytes);
 
   struct Block {
     std::unique_ptr<uint8_t[]> bytes;

@@ -48,7 +48,7 @@ class HostileFile : public platform::TestFolder {
       for (uint32_t i = 0; i < kPages; ++i) {
         const PageHandle page = first.NewPage();
         common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 7);
-        first.SetAddress(static_cast<YELLOW_NAME>(kRoot + i), page.Number());
+        first.SetAddress(static_cast<YELLOW_NAME>(kRoot + i), page.PageNumber());
       }
       first.Commit();
     }
@@ -67,7 +67,7 @@ class HostileFile : public platform::TestFolder {
       transaction.StartSubtransaction();
       for (YELLOW_NAME name = kRoot; name < kRoot + 2; ++name)
         transaction.GetPage(transaction.GetAddress(name), Intent::kWrite);
-      transaction.LogItemLocks({{22, 1, {1, 2, 3}}});
+      transaction.BackUpItemLocks({{22, 1, {1, 2, 3}}});
       transaction.Commit(
           [](void*, uint32_t percent, const char*) { return percent == 81 ? raise(SIGKILL) : 1; }, nullptr);
       return 0;
@@ -77,7 +77,7 @@ class HostileFile : public platform::TestFolder {
   static void ReadAndSave() {
     CPageFileView& view = Open();
     CPageFileTransaction transaction(view, nullptr, {"User", kOpenForEditing, false, true});
-    for (const auto& [name, page] : view.GetRoots().addresses)
+    for (const auto& [name, page] : view.GetSavedRoots().addresses)
       if (page != 0) transaction.GetPage(page, Intent::kRead);
     transaction.StartSubtransaction();
     for (int i = 0; i < 5; ++i) common::StoreLittleEndian<uint16_t>(transaction.NewPage().WritableBytes(), 7);

@@ -15,14 +15,14 @@ void LoggedItemLocks::Append(const LoggedItemLocks& locks) {
   bytes_.insert(bytes_.end(), locks.bytes_.begin(), locks.bytes_.end());
 }
 
-void LoggedItemLocks::Truncate(size_t end) {
-  bytes_.resize(end);
-  if (end == 0) bytes_.shrink_to_fit();
+void LoggedItemLocks::TruncateAt(size_t endOffset) {
+  bytes_.resize(endOffset);
+  if (endOffset == 0) bytes_.shrink_to_fit();
 }
 
-LoggedItemLocks LoggedItemLocks::GetLocksFrom(size_t start) const {
+LoggedItemLocks LoggedItemLocks::GetLocksFrom(size_t startOffset) const {
   LoggedItemLocks rest;
-  rest.bytes_.assign(bytes_.begin() + static_cast<ptrdiff_t>(start), bytes_.end());
+  rest.bytes_.assign(bytes_.begin() + static_cast<ptrdiff_t>(startOffset), bytes_.end());
   return rest;
 }
 

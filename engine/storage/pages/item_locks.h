@@ -35,11 +35,11 @@ class LoggedItemLocks {
   }
 
   bool Empty() const { return bytes_.empty(); }
-  size_t GetEnd() const { return bytes_.size(); }  // position of the next lock that is added
+  size_t GetEndOffset() const { return bytes_.size(); }  // position of the next lock that is added
   void Add(uint16_t kind, uint32_t number, common::Bytes item);
   void Append(const LoggedItemLocks& locks);
-  void Truncate(size_t end);  // removes all locks from this position on
-  LoggedItemLocks GetLocksFrom(size_t start) const;
+  void TruncateAt(size_t endOffset);  // removes all locks from this position on
+  LoggedItemLocks GetLocksFrom(size_t startOffset) const;
 
   template <class Take>
   void ForEach(Take&& visit) const {

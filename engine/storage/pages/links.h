@@ -10,7 +10,7 @@
 
 namespace storage {
 
-inline bool IsLink(const std::string& path) {
+inline bool IsSymbolicLink(const std::string& path) {
   std::error_code missing;
   return std::filesystem::is_symlink(path, missing);
 }

@@ -12,7 +12,7 @@
 namespace storage {
 
 // A level owns the pages that were created or changed in it. The old content of a changed page is kept as an
-// image (`PageCache::SaveImage`). It belongs to the level that owned the page before.
+// image (`PageCache::SavePageCopy`). It belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;
@@ -43,7 +43,7 @@ uint16_t CMemTransaction::StartSubtransaction() {
     level->free = GetTopLevel().free;
   }
   levels_.push_back(std::move(level));
-  if (GetServices()) GetServices()->StartLevel();
+  if (GetServices()) GetServices()->StartTransactionLevel();
   return static_cast<uint16_t>(levels_.size());
 }
 
@@ -53,10 +53,10 @@ uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
   Level& top = GetTopLevel();
   if (levels_.size() > 1) {
     Level& below = *levels_[levels_.size() - 2];
-    for (PageId page : top.pages.GetPages()) PageCache::CommitImage(page, below.pages);
+    for (PageId page : top.pages.GetPages()) PageCache::CommitPageChanges(page, below.pages);
     below.free.clear();
     for (PageId page : top.free) {
-      if (PageCache::HasImage(page))
+      if (PageCache::HasPageCopy(page))
         below.free.push_back(page);
       else
         PageCache::Free(page);
@@ -75,7 +75,7 @@ uint16_t CMemTransaction::Rollback(bool allLevels) {
   do {
     if (GetServices()) GetServices()->Rollback();
     for (PageId page : GetTopLevel().pages.GetPages())
-      if (PageCache::HasImage(page)) PageCache::RestoreImage(page);
+      if (PageCache::HasPageCopy(page)) PageCache::RestorePageCopy(page);
     levels_.pop_back();
   } while (allLevels && !levels_.empty());
   return static_cast<uint16_t>(levels_.size());
@@ -99,8 +99,8 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
   return Rollback();
 }
 
-void CMemTransaction::CommitTitle() {
-  const std::string* title = FindTitle();
+void CMemTransaction::CommitInfobaseTitle() {
+  const std::string* title = FindUnsavedTitle();
   if (!title) return;
   GetMaster()->SetTitle(*title);
   for (auto& level : levels_) level->title.reset();
@@ -112,7 +112,7 @@ uint32_t CMemTransaction::GetVersion() const {
 
 // Reports whether the page belongs to this transaction. Page numbers come from stored data. If this data is
 // damaged, the number may be that of any other page in the cache.
-bool CMemTransaction::IsOwnPage(PageId page) const {
+bool CMemTransaction::IsPageOfThisTransaction(PageId page) const {
   const PageOwner* owner = PageCache::GetOwner(page);
   return std::any_of(levels_.rbegin(), levels_.rend(),
                      [owner](auto& level) { return &level->pages == owner; });
@@ -120,12 +120,12 @@ bool CMemTransaction::IsOwnPage(PageId page) const {
 
 PageHandle CMemTransaction::GetPage(uint32_t pageNumber, Intent intent) {
   if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
-  if (!IsOwnPage(pageNumber))
+  if (!IsPageOfThisTransaction(pageNumber))
     common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetFilePath(), pageNumber});
   if (intent == Intent::kWrite) {
     Level& top = GetTopLevel();
     top.changed = true;
-    if (PageCache::GetOwner(pageNumber) != &top.pages) PageCache::SaveImage(pageNumber, top.pages);
+    if (PageCache::GetOwner(pageNumber) != &top.pages) PageCache::SavePageCopy(pageNumber, top.pages);
   }
   return MakeHandle(pageNumber, intent == Intent::kWrite);
 }
@@ -145,18 +145,18 @@ PageHandle CMemTransaction::NewPage() {
 }
 
 void CMemTransaction::DeletePage(PageHandle page) {
-  const PageId deleted = page.Number();
+  const PageId deleted = page.PageNumber();
   page.Release();
   GetPage(deleted, Intent::kWrite);
   // If somebody is still reading the page, it is kept until the level ends.
-  if (PageCache::HasImage(deleted) || PageCache::GetLockCount(deleted) != 0)
+  if (PageCache::HasPageCopy(deleted) || PageCache::GetLockCount(deleted) != 0)
     GetTopLevel().free.push_back(deleted);
   else
     PageCache::Free(deleted);
 }
 
 PageRun CMemTransaction::ReservePages(uint32_t) {
-  return {NewPage().Number(), 1};
+  return {NewPage().PageNumber(), 1};
 }
 
 void CMemTransaction::CancelPageReservation(PageRun unused) {
@@ -164,11 +164,11 @@ void CMemTransaction::CancelPageReservation(PageRun unused) {
 }
 
 uint32_t CMemTransaction::GetPageLockCount(const PageHandle& page) const {
-  return PageCache::GetLockCount(page.Number());
+  return PageCache::GetLockCount(page.PageNumber());
 }
 
 void CMemTransaction::ReleasePage(const PageHandle& page) noexcept {
-  PageCache::Unlock(page.Number());
+  PageCache::Unlock(page.PageNumber());
 }
 
 uint32_t CMemTransaction::GetAddress(YELLOW_NAME name) const {
@@ -189,14 +189,14 @@ void CMemTransaction::SetStream(YELLOW_STREAM name, VHANDLE stream) {
   GetTopLevel().changed = true;
 }
 
-const std::string* CMemTransaction::FindTitle() const {
+const std::string* CMemTransaction::FindUnsavedTitle() const {
   for (auto level = levels_.rbegin(); level != levels_.rend(); ++level)
     if ((*level)->title) return &*(*level)->title;
   return nullptr;
 }
 
 std::string CMemTransaction::GetTitle() const {
-  if (const std::string* title = FindTitle()) return *title;
+  if (const std::string* title = FindUnsavedTitle()) return *title;
   return GetMaster() ? GetMaster()->GetTitle() : std::string();
 }
 

@@ -22,7 +22,7 @@ class CMemTransaction : public CTransaction {
   uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) override;
   uint16_t Rollback(bool allLevels = false) override;
   uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress, void* user) override;
-  void CommitTitle() override;
+  void CommitInfobaseTitle() override;
 
   uint32_t GetVersion() const override;  // the number of open levels
   uint32_t ResetVersion() override { return GetVersion(); }
@@ -59,8 +59,8 @@ class CMemTransaction : public CTransaction {
 
   void ReleasePage(const PageHandle& page) noexcept override;
   Level& GetTopLevel() const;
-  bool IsOwnPage(PageId page) const;
-  const std::string* FindTitle() const;
+  bool IsPageOfThisTransaction(PageId page) const;
+  const std::string* FindUnsavedTitle() const;
   PageHandle MakeHandle(PageId page, bool writable);
 
   std::vector<std::unique_ptr<Level>> levels_;

@@ -46,9 +46,9 @@ TEST(MemoryTransaction, CommitsAndRollsBackLevels) {
         case 2: {
           PageHandle page = transaction.NewPage();
           ASSERT_EQ(common::LoadLittleEndian<uint32_t>(page.Bytes() + 100), 0u);
-          ASSERT_FALSE(top.pages.contains(page.Number()));
+          ASSERT_FALSE(top.pages.contains(page.PageNumber()));
           common::StoreLittleEndian(page.WritableBytes() + 100, value);
-          top.pages[page.Number()] = value;
+          top.pages[page.PageNumber()] = value;
           break;
         }
         case 3:
@@ -103,8 +103,8 @@ TEST(MemoryTransaction, RejectsForeignAndDeletedPages) {
   CMemTransaction mine, other;
   mine.StartSubtransaction();
   other.StartSubtransaction();
-  const uint32_t foreign = other.NewPage().Number();
-  const uint32_t deleted = mine.NewPage().Number();
+  const uint32_t foreign = other.NewPage().PageNumber();
+  const uint32_t deleted = mine.NewPage().PageNumber();
   mine.DeletePage(mine.GetPage(deleted, Intent::kWrite));
   for (uint32_t page : {0u, 1u, foreign, deleted, 0xFFFFFFFFu})
     EXPECT_THROW(mine.GetPage(page, Intent::kRead), common::CException) << page;
@@ -121,7 +121,7 @@ TEST(MemoryTransaction, UsesTitleOfMasterUntilItIsChanged) {
   work.Commit();
   EXPECT_EQ(work.GetTitle(), std::string(127, 'x'));
   EXPECT_EQ(master.GetTitle(), "Old");
-  work.CommitTitle();
+  work.CommitInfobaseTitle();
   EXPECT_EQ(master.GetTitle(), std::string(127, 'x'));
 }
 

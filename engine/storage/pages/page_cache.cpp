@@ -312,7 +312,7 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
   Page& page = TheCache().Get(id);
   assert(page.owner == this);
   if (page.key == key) return;
-  if (page.key != 0) keys_->Erase(page.key);
+  if (page.key != 0) keys_->EraseKey(page.key);
   page.key = 0;
   if (key == 0) return;
   if (PageId other = Find(key)) RemoveKey(other);
@@ -325,7 +325,7 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
 // without the key.
 void PageOwner::RemoveKey(PageId id) {
   Page& page = TheCache().Get(id);
-  if (page.key != 0 && keys_) keys_->Erase(page.key);
+  if (page.key != 0 && keys_) keys_->EraseKey(page.key);
   page.key = 0;
   if (kind_ == PageKind::kRead && page.locks == 0) PageCache::Free(id);
 }
@@ -333,7 +333,7 @@ void PageOwner::RemoveKey(PageId id) {
 void PageOwner::FreePagesByKey(uint8_t keyModulo256) {
   assert(kind_ == PageKind::kRead);
   if (!keys_) return;
-  for (PageId id : keys_->RemoveByRemainder(keyModulo256)) {
+  for (PageId id : keys_->RemoveKeysByRemainder(keyModulo256)) {
     TheCache().Get(id).key = 0;
     RemoveKey(id);
   }
@@ -392,7 +392,7 @@ void PageCache::Move(PageId id, PageOwner& owner) {
   if (page->bytes) cache.AddNewest(cache.GetAgeList(owner.kind_), id);
 }
 
-void PageCache::SaveImage(PageId id, PageOwner& owner) {
+void PageCache::SavePageCopy(PageId id, PageOwner& owner) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page) return;
@@ -412,7 +412,7 @@ void PageCache::SaveImage(PageId id, PageOwner& owner) {
   Move(id, owner);
 }
 
-void PageCache::RestoreImage(PageId id) {
+void PageCache::RestorePageCopy(PageId id) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page || !page->image) return;
@@ -421,7 +421,7 @@ void PageCache::RestoreImage(PageId id) {
   cache.DropImage(id);
 }
 
-void PageCache::CommitImage(PageId id, PageOwner& owner) {
+void PageCache::CommitPageChanges(PageId id, PageOwner& owner) {
   Cache& cache = TheCache();
   Page* page = cache.Find(id);
   if (!page) return;
@@ -429,7 +429,7 @@ void PageCache::CommitImage(PageId id, PageOwner& owner) {
   Move(id, owner);
 }
 
-bool PageCache::HasImage(PageId id) {
+bool PageCache::HasPageCopy(PageId id) {
   const Page* page = TheCache().Find(id);
   return page && page->image != 0;
 }
@@ -440,7 +440,7 @@ uint64_t ToBytes(uint64_t pages) {
 }
 }  // namespace
 
-bool PageCache::IsRunningLow() {
+bool PageCache::IsMemoryLow() {
   Cache& cache = TheCache();
   return cache.GetAgeList(PageKind::kWork).count > cache.limits_.maximumNonCache;
 }
@@ -457,9 +457,9 @@ uint64_t PageCache::GetMemoryLimit() {
   return ToBytes(TheCache().limits_.memory);
 }
 
-void PageCache::SetMemoryLimit(uint64_t bytes, bool enforceNow) {
+void PageCache::SetMemoryLimit(uint64_t maxBytes, bool enforceNow) {
   Cache& cache = TheCache();
-  cache.limits_.memory = bytes / kPageSize;
+  cache.limits_.memory = maxBytes / kPageSize;
   cache.limits_.maximumNonCache = std::min(cache.configured_.maximumNonCache, cache.limits_.memory / 2);
   if (enforceNow) ReleaseMemory(0);
 }
@@ -474,12 +474,12 @@ uint64_t PageCache::GetMinimumCacheBytes() {
   return ToBytes(limits.minimumRead + limits.minimumSaved);
 }
 
-void PageCache::MinimizeCache() {
+void PageCache::ShrinkToMinimum() {
   CacheLimits& limits = TheCache().limits_;
   limits.maximumCache = limits.minimumRead + limits.minimumSaved;
 }
 
-void PageCache::RestoreCache() {
+void PageCache::RestoreCacheSize() {
   TheCache().limits_.maximumCache = TheCache().configured_.maximumCache;
 }
 
@@ -488,10 +488,10 @@ void PageCache::FlushCache() {
   }
 }
 
-uint64_t PageCache::ReleaseMemory(uint64_t bytes) {
+uint64_t PageCache::ReleaseMemory(uint64_t byteCount) {
   Cache& cache = TheCache();
   uint64_t released = 0;
-  while (released < bytes || cache.MemoryCount() > cache.limits_.memory) {
+  while (released < byteCount || cache.MemoryCount() > cache.limits_.memory) {
     if (!cache.DropCachePage() && !cache.SwapPage()) break;
     released += kPageSize;
   }

@@ -87,27 +87,27 @@ class PageCache {
   static void Move(PageId page, PageOwner& owner);  // changes the owner; the page loses its key
 
   // These functions save copies of a page, called images, so that changes can be undone level by level.
-  // `SaveImage` leaves a copy of the page with its current owner and moves the page itself to `owner`.
-  // `RestoreImage` restores the content of the last copy, and moves the page back to the owner of that copy.
-  // `CommitImage` keeps the new content and moves the page to `owner`. If this owner has a copy of the page,
-  // that copy is deleted.
-  static void SaveImage(PageId page, PageOwner& owner);
-  static void RestoreImage(PageId page);
-  static void CommitImage(PageId page, PageOwner& owner);
-  static bool HasImage(PageId page);
+  // `SavePageCopy` leaves a copy of the page with its current owner and moves the page itself to `owner`.
+  // `RestorePageCopy` restores the content of the last copy, and moves the page back to the owner of that
+  // copy. `CommitPageChanges` keeps the new content and moves the page to `owner`. If this owner has a copy
+  // of the page, that copy is deleted.
+  static void SavePageCopy(PageId page, PageOwner& owner);
+  static void RestorePageCopy(PageId page);
+  static void CommitPageChanges(PageId page, PageOwner& owner);
+  static bool HasPageCopy(PageId page);
 
   // Memory usage and limits. All numbers are in bytes.
-  static bool IsRunningLow();  // whether pages with unsaved changes use too much memory
+  static bool IsMemoryLow();  // whether pages with unsaved changes use too much memory
   static uint64_t GetMemoryUsed();
   static uint64_t GetSwappedBytes();
   static uint64_t GetMemoryLimit();
-  static void SetMemoryLimit(uint64_t bytes, bool enforceNow);
+  static void SetMemoryLimit(uint64_t maxBytes, bool enforceNow);
   static void RestoreMemoryLimit();
   static uint64_t GetMinimumCacheBytes();
-  static void MinimizeCache();  // limits the cache to its minimum size until `RestoreCache` is called
-  static void RestoreCache();
-  static void FlushCache();                       // reduces the cache to its minimum size once
-  static uint64_t ReleaseMemory(uint64_t bytes);  // returns the number of bytes that were released
+  static void ShrinkToMinimum();  // limits the cache to its minimum size until `RestoreCacheSize` is called
+  static void RestoreCacheSize();
+  static void FlushCache();                           // reduces the cache to its minimum size once
+  static uint64_t ReleaseMemory(uint64_t byteCount);  // returns the number of bytes that were released
 };
 
 // Keeps a page locked until this object is destroyed.

@@ -127,7 +127,7 @@ struct FakeSaver : PageSaver {
 };
 
 TEST_F(SmallMemory, SavesPagesOfNewFilesBeforeDroppingThem) {
-  PageCache::MinimizeCache();
+  PageCache::ShrinkToMinimum();
   FakeSaver saver;
   PageOwner owner(PageKind::kSaved, &saver);
   const uint32_t count = static_cast<uint32_t>(PageCache::GetMinimumCacheBytes() / kPageSize + 100);
@@ -148,33 +148,33 @@ TEST_F(SmallMemory, SavesPagesOfNewFilesBeforeDroppingThem) {
   EXPECT_ANY_THROW(add(count + 1));
   saver.fails = false;
   EXPECT_EQ(owner.GetPageCount(), pages + 1) << "a page that could not be saved is lost";
-  PageCache::RestoreCache();
+  PageCache::RestoreCacheSize();
 }
 
 TEST(PageCacheTest, RestoresImagesLevelByLevel) {
   PageOwner first(PageKind::kWork), second(PageKind::kWork), third(PageKind::kWork);
   PageId page = first.Allocate();
   Fill(page, 1);
-  PageCache::SaveImage(page, second);
+  PageCache::SavePageCopy(page, second);
   Fill(page, 2);
-  PageCache::SaveImage(page, third);
+  PageCache::SavePageCopy(page, third);
   Fill(page, 3);
   EXPECT_EQ(PageCache::GetOwner(page), &third);
 
-  PageCache::RestoreImage(page);
+  PageCache::RestorePageCopy(page);
   EXPECT_EQ(PageCache::GetOwner(page), &second);
   EXPECT_TRUE(IsFilled(page, 2));
 
-  PageCache::SaveImage(page, third);
+  PageCache::SavePageCopy(page, third);
   Fill(page, 4);
-  PageCache::CommitImage(page, second);  // this is what happens when a level is committed
+  PageCache::CommitPageChanges(page, second);  // this is what happens when a level is committed
   EXPECT_EQ(third.GetPageCount(), 0u);
   EXPECT_EQ(second.GetPageCount(), 1u);
   EXPECT_TRUE(IsFilled(page, 4));
 
-  PageCache::RestoreImage(page);
+  PageCache::RestorePageCopy(page);
   EXPECT_TRUE(IsFilled(page, 1));
-  EXPECT_FALSE(PageCache::HasImage(page));
+  EXPECT_FALSE(PageCache::HasPageCopy(page));
   EXPECT_EQ(first.GetPageCount(), 1u);
   EXPECT_EQ(second.GetPageCount(), 0u);
 }

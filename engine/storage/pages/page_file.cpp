@@ -71,24 +71,24 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {path});
   if (options.openType == kOpenForCreating) return;
 
-  if (!IsFinished()) {
-    DeleteUnfinished();
+  if (!IsCreationFinished()) {
+    DeleteUnfinishedFile();
     Open(path, options);
     SetGrantedOpenType(options.openType);
     ReadType();
     if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete) {
-      if (file_.IsUploadedLater()) CException::Throw(TAV_FAILED, msg::kMayBeUnfinished, {path});
+      if (file_.IsUploadedByFolder()) CException::Throw(TAV_FAILED, msg::kMayBeUnfinished, {path});
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
     }
   }
-  EvaluateSecurity(GetInfo(), options);
+  UnlockEncryption(GetInfo(), options);
   // Read the transaction data now. If the header is damaged, this throws here, and not later in the middle of
   // the user's work.
   knownVersion_ = GetTransData().version;
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
-  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedLater());
+  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedByFolder());
   // Some folders keep a local copy only of files that were opened for writing. Therefore, files that will
   // only be read are also opened for writing for a moment.
   CEZFile writer;
@@ -122,17 +122,17 @@ void PageFile::ReadType() {
   ReadIdentity();
 }
 
-bool PageFile::IsFinished() {
+bool PageFile::IsCreationFinished() {
   return Get<FileType>(kFileTypeRegion).state == FileState::kComplete;
 }
 
 // Deletes a file whose creation was interrupted. If another program has the file open, the file is kept,
 // because that program may still complete it, even during this check. The file is also kept in folders that
 // transfer changed files later: on the server, it may be complete already.
-void PageFile::DeleteUnfinished() {
+void PageFile::DeleteUnfinishedFile() {
   const std::string path = GetPath();
-  if (file_.IsUploadedLater() || file_.IsWrittenByOtherMachine(true)) return file_.Close();
-  if (file_.Delete([this] { return !IsFinished(); }) == 0)
+  if (file_.IsUploadedByFolder() || file_.IsWrittenByOtherMachine(true)) return file_.Close();
+  if (file_.Delete([this] { return !IsCreationFinished(); }) == 0)
     CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
 
@@ -170,8 +170,8 @@ void PageFile::InitNew(const PageFileOptions& options) {
 
   const std::string description = MakeFileDescription(kTypeNames[type_], identity_.file) + "\r\n";
   const common::Bytes line(reinterpret_cast<const uint8_t*>(description.data()), description.size());
-  WriteCopy(kDescriptionRegion, kFirst, line);
-  WriteCopy(kDescriptionRegion, kSecond, line);
+  WriteRegionCopy(kDescriptionRegion, kFirst, line);
+  WriteRegionCopy(kDescriptionRegion, kSecond, line);
   SetTitle(options.title);
   const FileState state = IsInfobase(type_) ? FileState::kIncomplete : FileState::kComplete;
   Write(kFileTypeRegion, FileType{type_, state}.Encode());
@@ -208,7 +208,7 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
 bool PageFile::TryReopenForWriting() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
-  if (!file_.IsUploadedLater()) return file_.ChangeOpenType(kFlags) == 0;
+  if (!file_.IsUploadedByFolder()) return file_.ChangeOpenType(kFlags) == 0;
   const std::string path = GetPath();
   if (CEZFile().TryOpen(kOpenShared, path) == kFileNotFound)
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
@@ -226,7 +226,7 @@ bool PageFile::TryReopenForWriting() {
 
 bool PageFile::CanReopenForWriting() {
   return CanWrite() ||
-         (file_.IsUploadedLater() ? access(GetPath().c_str(), W_OK) == 0 : TryReopenForWriting());
+         (file_.IsUploadedByFolder() ? access(GetPath().c_str(), W_OK) == 0 : TryReopenForWriting());
 }
 
 void PageFile::AllowOtherWriters() noexcept {
@@ -241,14 +241,14 @@ bool PageFile::Reopen() {
   if (const int error = fileAtPath.TryOpen(platform::kOpenShared, GetPath()))
     CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
   fileAtPath.ReadAt(kIdRegion.offset, id.data(), id.size());
-  if (!HasValidChecksum(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
+  if (!HasValidChecksum(kIdRegion, id) || DecodeRegionAs<FileIdentity>(kIdRegion, id) != identity_)
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
-  if (!file_.HidesLocks()) {
-    file_.MoveFrom(fileAtPath);
+  if (!file_.AreLocksHidden()) {
+    file_.TakeHandleFrom(fileAtPath);
     return false;
   }
   fileAtPath.Close();
-  return file_.Reopen() && GetTransData().version >= knownVersion_ && CanWriteNow();
+  return file_.ReopenFile() && GetTransData().version >= knownVersion_ && CanWriteNow();
 }
 
 bool PageFile::IsReplacedByCopy() {
@@ -266,18 +266,18 @@ std::optional<FileIdentity> PageFile::ReadFileIdentity(const std::string& path) 
   if (file.TryOpen(platform::kOpenShared, path) != 0) return {};
   file.ReadAvailable(kIdRegion.offset, id.data(), id.size());
   if (!HasValidChecksum(kIdRegion, id)) return {};
-  return DecodeAs<FileIdentity>(kIdRegion, std::move(id));
+  return DecodeRegionAs<FileIdentity>(kIdRegion, std::move(id));
 }
 
 bool PageFile::HasContentBeenReplaced() {
   StoredRegion id(kIdRegion.length), info(kInfoRegion.length);
   file_.ReadAvailable(kIdRegion.offset, id);
   if (identity_.file == 0 || !HasValidChecksum(kIdRegion, id)) return false;
-  if (DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
+  if (DecodeRegionAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
   file_.ReadAvailable(kInfoRegion.offset, info);
   const bool isOpen = knownVersion_ != 0;  // while the file is being opened, there is no cipher yet
   return isOpen && HasValidChecksum(kInfoRegion, info) &&
-         !cipher_.IsForHeader(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
+         !cipher_.IsForHeader(DecodeRegionAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
 
 void PageFile::CheckContentNotReplaced() {
@@ -288,7 +288,7 @@ void PageFile::CheckContentNotReplaced() {
 
 // ---- Pages
 
-void PageFile::ThrowDamaged(uint32_t pageNumber) {
+void PageFile::ThrowDamagedPage(uint32_t pageNumber) {
   CheckContentNotReplaced();
   CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), pageNumber});
 }
@@ -306,7 +306,7 @@ void PageFile::EncodePage(uint32_t pageNumber, uint8_t* page) const {
 }
 
 void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
-  if (pageNumber == 0) ThrowDamaged(pageNumber);
+  if (pageNumber == 0) ThrowDamagedPage(pageNumber);
   RetryTimer timer(GetTimeoutMilliseconds(), 100);
   for (int reads = 1;; ++reads) {
     size_t bytesRead;
@@ -321,13 +321,13 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
     // made the file longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
-    if (pageNumber >= GetFileData().pageCount) ThrowDamaged(pageNumber);
+    if (pageNumber >= GetFileData().pageCount) ThrowDamagedPage(pageNumber);
     // The file is too short. Another program may be extending it right now. Or another machine has already
     // extended it, but the network folder doesn't show this yet.
     if (bytesRead < kPageSize) {
-      const bool mayBeLonger = file_.HidesLocks() ? reads < kMaxReadAttempts : !file_.IsOnlyWriter();
+      const bool mayBeLonger = file_.AreLocksHidden() ? reads < kMaxReadAttempts : !file_.IsOnlyWriter();
       if (mayBeLonger && timer.WaitForRetry()) {
-        file_.DropStaleContent();
+        file_.DropStaleCachedContent();
         continue;
       }
       CException::ThrowSystem(
@@ -339,11 +339,11 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
         ComputeChecksumBytewise(data, GetChecksumSeed(pageNumber))) {
       CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), pageNumber});
     }
-    if (reads >= kMaxReadAttempts) ThrowDamaged(pageNumber);
-    if (file_.CanRepair()) continue;
+    if (reads >= kMaxReadAttempts) ThrowDamagedPage(pageNumber);
+    if (file_.CanRepairFile()) continue;
     // Another machine may be writing the page right now. In this folder, its lock can't be seen.
     timer.WaitForRetry();
-    file_.DropStaleContent();
+    file_.DropStaleCachedContent();
   }
 }
 
@@ -376,11 +376,11 @@ bool PageFile::ReadUserTable(uint8_t* page) {
 // Writes the old image of a page to the undo file. The checksum in `page` is the one with which the page was
 // read. It shows whether the bytes are still unchanged, which is important because undoing the save writes
 // them back to the infobase.
-void PageFile::LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup) {
+void PageFile::BackUpPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup) {
   std::array<uint8_t, kPageSize> image;
   memcpy(image.data(), page, kPageSize);
   cipher_.Encrypt(&image[kEncryptedStart], kEncryptedSize);
-  if (!IsValidPage(pageNumber, image.data())) ThrowDamaged(pageNumber);
+  if (!IsValidPage(pageNumber, image.data())) ThrowDamagedPage(pageNumber);
   backup.Write(kOldPage, pageNumber, image);
 }
 

@@ -87,7 +87,7 @@ class PageFile {
   // automatically.
   bool CanWriteNow() { return file_.CanWriteNow(); }
   void CheckMayWrite() { file_.CheckMayWrite(); }
-  void DropStaleContent() { file_.DropStaleContent(); }
+  void DropStaleCachedContent() { file_.DropStaleCachedContent(); }
   void AllowOtherWriters() noexcept;  // allows other programs to write, regardless of the open type
   void DeleteOnClose() { deleteOnClose_ = true; }
   // Reports whether this file has been renamed or deleted, and a copy of the infobase now has its name. In
@@ -126,8 +126,8 @@ class PageFile {
 
   // ---- Steps of a save. These functions don't flush the file. page_file_save.cpp explains when it must be
   // flushed, and why.
-  void LogTitle(CBackupFile& backup);
-  void LogTransData(CBackupFile& backup);
+  void BackUpTitle(CBackupFile& backup);
+  void BackUpTransData(CBackupFile& backup);
   void CopyTransData();      // overwrites the second copy with the first one
   bool IsTransDataCopied();  // whether the two copies are identical
   void WriteFirstTransData(const TransData& data);
@@ -140,7 +140,7 @@ class PageFile {
   // crashes during the call, the next program then undoes the save again. After the call, the caller must
   // reset the state, flush the file, and call `CopyTransData`. If this function throws, the save must still
   // be undone.
-  void RestoreFromBackup(CBackupFile& backup);
+  void RestoreFromBackup(CBackupFile& undoFile);
   // Repairs the file if this program was suspended in the middle of a save, and then completed one more write
   // although other programs had already undone the save and removed the user. Restores only the bytes that
   // this last write has changed.
@@ -174,7 +174,7 @@ class PageFile {
   bool ReadUserTable(uint8_t* page);
   // Writes the old content of a page to the undo file. `page` must contain the page as it was read from this
   // file.
-  void LogPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup);
+  void BackUpPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup);
   void WritePage(uint32_t pageNumber, const uint8_t* page);
   // Makes the file longer or shorter. Disk space for new pages is reserved immediately. The caller must
   // update the number of pages in the header.
@@ -226,16 +226,16 @@ class PageFile {
   void Open(const std::string& path, const PageFileOptions& options);
   void InitNew(const PageFileOptions& options);
   void ReadType();
-  bool IsFinished();
-  void DeleteUnfinished();
+  bool IsCreationFinished();
+  void DeleteUnfinishedFile();
   static void VerifyIsInfobase(SharedFile& file);
   void SetGrantedOpenType(TAV_OPENTYPE requested);
 
   uint16_t GetChecksumSeed(Region region) const;
   bool HasValidChecksum(Region region, common::Bytes stored) const;
-  StoredRegion ReadCopy(Region region, Copy copy);
+  StoredRegion ReadRegionCopy(Region region, Copy copy);
   // Returns the first copy of the region. If the first copy is damaged, it is repaired with the second one.
-  StoredRegion ReadValidCopy(Region region);
+  StoredRegion ReadValidRegionCopy(Region region);
   // Reads a header region as it was before the save from the undo file. Returns an empty vector if the undo
   // file doesn't contain the region, or contains only a part of it.
   StoredRegion ReadOldRegion(CBackupFile& backup, BackupKind kind, Region region);
@@ -244,16 +244,16 @@ class PageFile {
   void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& visit);
   StoredRegion RepairRegion(Region region);
   // Decrypts the region and removes its checksum.
-  StoredRegion Decode(Region region, StoredRegion stored) const;
-  StoredRegion Encode(Region region, StoredRegion plain) const;
-  void WriteCopy(Region region, Copy copy, common::Bytes stored);
+  StoredRegion DecodeRegion(Region region, StoredRegion stored) const;
+  StoredRegion EncodeRegion(Region region, StoredRegion plain) const;
+  void WriteRegionCopy(Region region, Copy copy, common::Bytes stored);
   void Write(Region region, StoredRegion plain);
-  void LogRegion(Region region, BackupKind kind, CBackupFile& backup);
+  void BackUpRegion(Region region, BackupKind kind, CBackupFile& backup);
   template <typename T>
-  T DecodeAs(Region region, StoredRegion stored);
+  T DecodeRegionAs(Region region, StoredRegion stored);
   template <typename T>
   T Get(Region region) {
-    return DecodeAs<T>(region, ReadValidCopy(region));
+    return DecodeRegionAs<T>(region, ReadValidRegionCopy(region));
   }
 
   uint16_t GetChecksumSeed(uint32_t page) const {
@@ -264,12 +264,12 @@ class PageFile {
   void ReadStoredPage(uint32_t pageNumber, uint8_t* page);
   void WriteStoredPages(uint32_t firstPage, common::Bytes pages);
   void RestorePage(uint32_t pageNumber, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
-  [[noreturn]] void ThrowDamaged(uint32_t pageNumber);
+  [[noreturn]] void ThrowDamagedPage(uint32_t pageNumber);
 
   void SetUpSecurity(InfoBlock& info, const PageFileOptions& options);  // only for new files
-  void EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options);
+  void UnlockEncryption(const InfoBlock& info, const PageFileOptions& options);
   void RequestRights(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
-  [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);
+  [[noreturn]] void ThrowCipherError(int32_t code, CipherResult result);
 
   PAGEFILE_TYPE type_ = kInfobaseFile;
   FileIdentity identity_;

@@ -38,7 +38,7 @@ bool PageFile::HasValidChecksum(Region region, common::Bytes stored) const {
                                                ComputeChecksum(stored.first(size), GetChecksumSeed(region));
 }
 
-PageFile::StoredRegion PageFile::ReadCopy(Region region, Copy copy) {
+PageFile::StoredRegion PageFile::ReadRegionCopy(Region region, Copy copy) {
   StoredRegion stored(region.length);
   const CAFileLock lock =
       file_.IsOpenToOthers() ? file_.Lock(region.offset, region.length, CAFileLock::kShared) : CAFileLock();
@@ -46,48 +46,49 @@ PageFile::StoredRegion PageFile::ReadCopy(Region region, Copy copy) {
   return stored;
 }
 
-void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
+void PageFile::WriteRegionCopy(Region region, Copy copy, common::Bytes stored) {
   const CAFileLock lock = LockRegion(region);
   file_.Write(region.offset + (copy == kSecond ? kRegionCopyOffset : 0), stored);
 }
 
-PageFile::StoredRegion PageFile::ReadValidCopy(Region region) {
-  StoredRegion stored = ReadCopy(region, kFirst);
+PageFile::StoredRegion PageFile::ReadValidRegionCopy(Region region) {
+  StoredRegion stored = ReadRegionCopy(region, kFirst);
   return HasValidChecksum(region, stored) ? stored : RepairRegion(region);
 }
 
 PageFile::StoredRegion PageFile::RepairRegion(Region region) {
   const CAFileLock lock = file_.IsWritable() ? LockRegion(region) : CAFileLock();
   // Another program may have repaired the region before this one got the lock.
-  StoredRegion stored = ReadCopy(region, kFirst);
+  StoredRegion stored = ReadRegionCopy(region, kFirst);
   if (HasValidChecksum(region, stored)) return stored;
   CheckContentNotReplaced();
 
-  const StoredRegion type = ReadCopy(kFileTypeRegion, kSecond), title = ReadCopy(kTitleRegion, kSecond),
-                     line = ReadCopy(kDescriptionRegion, kSecond);
+  const StoredRegion type = ReadRegionCopy(kFileTypeRegion, kSecond),
+                     title = ReadRegionCopy(kTitleRegion, kSecond),
+                     line = ReadRegionCopy(kDescriptionRegion, kSecond);
   const FileState state = FileType::Decode(type).state;
   if ((state != FileState::kComplete && state != FileState::kIncomplete) ||
       title[kTitleSize] != kEndOfTitle || line[78] != '\r' || line[79] != '\n') {
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
   }
-  stored = ReadCopy(region, kSecond);
+  stored = ReadRegionCopy(region, kSecond);
   if (!HasValidChecksum(kFileTypeRegion, type) || !HasValidChecksum(region, stored)) {
     CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
   }
-  if (!file_.CanRepair()) return stored;
+  if (!file_.CanRepairFile()) return stored;
   if (!file_.RepairBytes(region.offset, stored)) {
     CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotMendHeader, {GetPath()});
   }
   return stored;
 }
 
-PageFile::StoredRegion PageFile::Decode(Region region, StoredRegion stored) const {
+PageFile::StoredRegion PageFile::DecodeRegion(Region region, StoredRegion stored) const {
   cipher_.Decrypt(stored.data(), EncryptedSize(region));
   stored.resize(region.length - kChecksumSize);
   return stored;
 }
 
-PageFile::StoredRegion PageFile::Encode(Region region, StoredRegion plain) const {
+PageFile::StoredRegion PageFile::EncodeRegion(Region region, StoredRegion plain) const {
   plain.resize(region.length - kChecksumSize);
   cipher_.Encrypt(plain.data(), EncryptedSize(region));
   const uint16_t checksum = ComputeChecksum(plain, GetChecksumSeed(region));
@@ -97,32 +98,32 @@ PageFile::StoredRegion PageFile::Encode(Region region, StoredRegion plain) const
 }
 
 void PageFile::Write(Region region, StoredRegion plain) {
-  const StoredRegion stored = Encode(region, std::move(plain));
+  const StoredRegion stored = EncodeRegion(region, std::move(plain));
   const CAFileLock lock = LockRegion(region);
-  WriteCopy(region, kFirst, stored);
-  WriteCopy(region, kSecond, stored);
+  WriteRegionCopy(region, kFirst, stored);
+  WriteRegionCopy(region, kSecond, stored);
 }
 
-void PageFile::LogRegion(Region region, BackupKind kind, CBackupFile& backup) {
-  backup.Write(kind, 0, ReadValidCopy(region));
+void PageFile::BackUpRegion(Region region, BackupKind kind, CBackupFile& backup) {
+  backup.Write(kind, 0, ReadValidRegionCopy(region));
 }
 
 template <typename T>
-T PageFile::DecodeAs(Region region, StoredRegion stored) {
+T PageFile::DecodeRegionAs(Region region, StoredRegion stored) {
   try {
-    return T::Decode(Decode(region, std::move(stored)));
+    return T::Decode(DecodeRegion(region, std::move(stored)));
   } catch (const common::DamagedBytes&) {
-    ThrowDamaged(0);
+    ThrowDamagedPage(0);
   }
 }
-template FileType PageFile::DecodeAs(Region, StoredRegion);
-template FileIdentity PageFile::DecodeAs(Region, StoredRegion);
-template FileData PageFile::DecodeAs(Region, StoredRegion);
-template InfoBlock PageFile::DecodeAs(Region, StoredRegion);
-template TransData PageFile::DecodeAs(Region, StoredRegion);
+template FileType PageFile::DecodeRegionAs(Region, StoredRegion);
+template FileIdentity PageFile::DecodeRegionAs(Region, StoredRegion);
+template FileData PageFile::DecodeRegionAs(Region, StoredRegion);
+template InfoBlock PageFile::DecodeRegionAs(Region, StoredRegion);
+template TransData PageFile::DecodeRegionAs(Region, StoredRegion);
 
 std::string PageFile::GetTitle() {
-  const StoredRegion bytes = Decode(kTitleRegion, ReadValidCopy(kTitleRegion));
+  const StoredRegion bytes = DecodeRegion(kTitleRegion, ReadValidRegionCopy(kTitleRegion));
   std::array<char, kTitleSize> title;
   memcpy(title.data(), bytes.data(), title.size());
   return GetText(title);
@@ -134,7 +135,7 @@ void PageFile::SetTitle(std::string_view text, CBackupFile* backup) {
   StoredRegion bytes(title.begin(), title.end());
   bytes.push_back(kEndOfTitle);
   if (backup) {
-    LogTitle(*backup);
+    BackUpTitle(*backup);
     backup->Flush();
   }
   Write(kTitleRegion, std::move(bytes));
@@ -158,7 +159,7 @@ void PageFile::SetInfo(const InfoBlock& info) {
 }
 
 UniqueIdTable PageFile::GetUniqueID() {
-  const StoredRegion bytes = Decode(kUniqueIdRegion, ReadValidCopy(kUniqueIdRegion));
+  const StoredRegion bytes = DecodeRegion(kUniqueIdRegion, ReadValidRegionCopy(kUniqueIdRegion));
   UniqueIdTable table;
   std::copy_n(bytes.begin(), table.size(), table.begin());
   return table;
@@ -173,7 +174,7 @@ FileData PageFile::GetFileData() {
 
 void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   if (backup) {
-    LogRegion(kFileDataRegion, kOldFileData, *backup);
+    BackUpRegion(kFileDataRegion, kOldFileData, *backup);
     backup->Flush();
   }
   Write(kFileDataRegion, data.Encode());
@@ -185,15 +186,15 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;
-  const StoredRegion stored = ReadCopy(kTransDataRegion, kSecond);
+  const StoredRegion stored = ReadRegionCopy(kTransDataRegion, kSecond);
   if (!HasValidChecksum(kTransDataRegion, stored)) return first;
-  TransData second = DecodeAs<TransData>(kTransDataRegion, stored);
+  TransData second = DecodeRegionAs<TransData>(kTransDataRegion, stored);
   if (second.version >= first.version) return first;
   std::array<uint8_t, kPageSize> page;
   ReadUserTable(page.data());
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsSlotTaken(user) && users.GetState(user) >= kUserSaving) return second;
+    if (users.IsUserRegistered(user) && users.GetState(user) >= kUserSaving) return second;
   return first;
 }
 void PageFile::SetTransData(const TransData& data) {
@@ -207,27 +208,27 @@ void PageFile::SetDescOK() {
   file_.EndCreating();
 }
 
-void PageFile::LogTitle(CBackupFile& backup) {
-  LogRegion(kTitleRegion, kOldTitle, backup);
+void PageFile::BackUpTitle(CBackupFile& backup) {
+  BackUpRegion(kTitleRegion, kOldTitle, backup);
 }
-void PageFile::LogTransData(CBackupFile& backup) {
-  backup.Write(kOldTransData, file_.Get().GetFileId(), ReadValidCopy(kTransDataRegion));
+void PageFile::BackUpTransData(CBackupFile& backup) {
+  backup.Write(kOldTransData, file_.Get().GetFileId(), ReadValidRegionCopy(kTransDataRegion));
 }
 
 void PageFile::CopyTransData() {
   const CAFileLock lock = LockRegion(kTransDataRegion);
-  WriteCopy(kTransDataRegion, kSecond, ReadValidCopy(kTransDataRegion));
+  WriteRegionCopy(kTransDataRegion, kSecond, ReadValidRegionCopy(kTransDataRegion));
 }
 
 bool PageFile::IsTransDataCopied() {
-  return ReadCopy(kTransDataRegion, kFirst) == ReadCopy(kTransDataRegion, kSecond);
+  return ReadRegionCopy(kTransDataRegion, kFirst) == ReadRegionCopy(kTransDataRegion, kSecond);
 }
 
 void PageFile::WriteFirstTransData(const TransData& data) {
-  WriteCopy(kTransDataRegion, kFirst, Encode(kTransDataRegion, data.Encode()));
+  WriteRegionCopy(kTransDataRegion, kFirst, EncodeRegion(kTransDataRegion, data.Encode()));
 }
 void PageFile::WriteSecondTransData(const TransData& data) {
-  WriteCopy(kTransDataRegion, kSecond, Encode(kTransDataRegion, data.Encode()));
+  WriteRegionCopy(kTransDataRegion, kSecond, EncodeRegion(kTransDataRegion, data.Encode()));
 }
 
 }  // namespace storage

@@ -33,13 +33,15 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
 // contains the same old data until the undo file is no longer needed.
 bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const Region region = kTransDataRegion;
-  const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
   // Earlier versions of this software updated the second copy sooner. After a crash of such a version, it is
   // possible that neither copy is identical to the undo file. However, if both copies are valid and the first
   // one is not older than the second, the undo file belongs to a different save.
-  const auto version = [&](const StoredRegion& copy) { return DecodeAs<TransData>(region, copy).version; };
+  const auto version = [&](const StoredRegion& copy) {
+    return DecodeRegionAs<TransData>(region, copy).version;
+  };
   return !(HasValidChecksum(region, first) && HasValidChecksum(region, second) &&
            version(first) >= version(second));
 }
@@ -57,7 +59,7 @@ std::optional<PageFile::InterruptedSave> PageFile::ReadInterruptedSave(CBackupFi
   const auto file = mark == 0                         ? InterruptedSave::kUnknown
                     : mark == file_.Get().GetFileId() ? InterruptedSave::kThis
                                                       : InterruptedSave::kCopy;
-  return InterruptedSave{file, DecodeAs<TransData>(kTransDataRegion, std::move(old)).version};
+  return InterruptedSave{file, DecodeRegionAs<TransData>(kTransDataRegion, std::move(old)).version};
 }
 
 bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
@@ -75,7 +77,7 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsSlotTaken(user) && users.GetState(user) >= kUserSaving &&
+    if (users.IsUserRegistered(user) && users.GetState(user) >= kUserSaving &&
         users.GetUndoNumber(user) == undoNumber)
       return true;
   return false;
@@ -83,9 +85,9 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
 
 bool PageFile::IsCompleteWithoutUndo() {
   const Region region = kTransDataRegion;
-  const StoredRegion first = ReadCopy(region, kFirst);
-  if (!HasValidChecksum(region, first) || first != ReadCopy(region, kSecond)) return false;
-  const uint32_t version = DecodeAs<TransData>(region, first).version, pages = GetFileData().pageCount;
+  const StoredRegion first = ReadRegionCopy(region, kFirst);
+  if (!HasValidChecksum(region, first) || first != ReadRegionCopy(region, kSecond)) return false;
+  const uint32_t version = DecodeRegionAs<TransData>(region, first).version, pages = GetFileData().pageCount;
   std::array<uint8_t, kPageSize> page;
   for (uint32_t number = kFirstDataPage; number < pages; ++number) {
     const size_t size = file_.ReadAvailable(uint64_t{number} * kPageSize, page);
@@ -104,19 +106,19 @@ bool PageFile::IsCompleteWithoutUndo() {
 // The restored pages and the restored transaction data get a higher version number than the save that is
 // being undone. Other programs may have read pages of that save, and drop them from memory only if the file
 // has a newer version.
-void PageFile::RestoreFromBackup(CBackupFile& backup) {
+void PageFile::RestoreFromBackup(CBackupFile& undoFile) {
   const Region region = kTransDataRegion;
-  const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-  const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
+  const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
+  const StoredRegion old = ReadOldRegion(undoFile, kOldTransData, region);
   // Write the first copy again without changing it, because the last writes of the save may not have reached
   // the disk, or only some of them. If an earlier version of this software has crashed, the second copy may
   // not contain the old data yet.
-  WriteCopy(region, kFirst, first);
+  WriteRegionCopy(region, kFirst, first);
   Flush();
-  WriteCopy(region, kSecond, HasValidChecksum(region, first) && !old.empty() ? old : second);
+  WriteRegionCopy(region, kSecond, HasValidChecksum(region, first) && !old.empty() ? old : second);
   Flush();
 
-  auto decode = [&](const StoredRegion& stored) { return DecodeAs<TransData>(region, stored); };
+  auto decode = [&](const StoredRegion& stored) { return DecodeRegionAs<TransData>(region, stored); };
 
   const std::optional<TransData> undone =
       HasValidChecksum(region, first) ? std::optional(decode(first)) : std::nullopt;
@@ -138,18 +140,18 @@ void PageFile::RestoreFromBackup(CBackupFile& backup) {
     }
   }
 
-  ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
+  ForEachOldPage(undoFile, [&](const CBackupFile::Record& record) {
     RestorePage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
   });
 
-  if (const StoredRegion title = ReadOldRegion(backup, kOldTitle, kTitleRegion); !title.empty()) {
-    WriteCopy(kTitleRegion, kFirst, title);
-    WriteCopy(kTitleRegion, kSecond, title);
+  if (const StoredRegion title = ReadOldRegion(undoFile, kOldTitle, kTitleRegion); !title.empty()) {
+    WriteRegionCopy(kTitleRegion, kFirst, title);
+    WriteRegionCopy(kTitleRegion, kSecond, title);
   }
-  if (const StoredRegion stored = ReadOldRegion(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
+  if (const StoredRegion stored = ReadOldRegion(undoFile, kOldFileData, kFileDataRegion); !stored.empty()) {
     // Restore only the masks of the control files. The other values describe the free pages and are still
     // correct.
-    const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
+    const FileData before = DecodeRegionAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();
     now.SetLockMask(GetText(before.lockMask));
@@ -164,7 +166,7 @@ void PageFile::RestoreFromBackup(CBackupFile& backup) {
 void PageFile::UndoLateWrite(uint16_t user, CBackupFile& backup) {
   file_.UndoLateWrite([&](const SharedFile::RestoreBytes& restore) {
     const Region region = kTransDataRegion;
-    const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+    const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
     if (HasValidChecksum(region, second)) restore(region.offset, second);
     if (HasValidChecksum(region, first)) restore(region.offset + kRegionCopyOffset, first);
 

@@ -20,7 +20,7 @@ class RestoreTest : public PageFileTest, public testing::WithParamInterface<bool
   void Log(uint32_t number) {
     Page page;
     file_.ReadPage(number, page.data());
-    file_.LogPage(number, page.data(), backup_);
+    file_.BackUpPage(number, page.data(), backup_);
   }
   void ExpectPage(uint32_t number, uint8_t fill, uint32_t stamp) {
     Page page;
@@ -39,9 +39,9 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   file_.WritePage(4, MakePage(44, 2).data());
   // The page has changed since it was first logged. Only the first image counts.
   Log(4);
-  file_.LogTitle(backup_);
+  file_.BackUpTitle(backup_);
   file_.SetTitle("Something else");
-  file_.LogTransData(backup_);
+  file_.BackUpTransData(backup_);
   TransData data = file_.GetTransData();
   data.version = 2;
   data.stamps[4] = 2;
@@ -67,7 +67,7 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
 TEST_P(RestoreTest, KeepsVersionIfHeaderWasNotWritten) {
   Log(4);
   file_.WritePage(4, MakePage(44, 2).data());
-  file_.LogTransData(backup_);
+  file_.BackUpTransData(backup_);
   file_.RestoreFromBackup(backup_);
   EXPECT_EQ(file_.GetTransData().version, 1u);
   ExpectPage(4, 4, 1);
@@ -75,8 +75,8 @@ TEST_P(RestoreTest, KeepsVersionIfHeaderWasNotWritten) {
 
 TEST_P(RestoreTest, NeedsValidImagesOnlyForOverwrittenPages) {
   Log(4);
-  file_.LogTransData(backup_);
-  backup_.WriteBuffered();
+  file_.BackUpTransData(backup_);
+  backup_.WriteBufferedRecords();
   const std::vector<uint8_t> zeros(4000);
   {
     // Overwrite a part of the image, as if it had not reached the disk.

@@ -44,10 +44,10 @@ constexpr char kLastSaveValue[] = "__pflu";
 }  // namespace
 
 // Prepares the transaction data that the save will write. Doesn't change the file.
-TransData CPageFileTransaction::PrepareState() {
-  TransData state = view_.GetState();
+TransData CPageFileTransaction::PrepareFileState() {
+  TransData state = view_.GetSavedState();
   state.version = GetNextVersion();
-  if (GetServices() && view_.IsDurable()) {
+  if (GetServices() && view_.MustFlushToDisk()) {
     const std::string text =
         "\r\n" + userName_ + "(" + std::to_string(user_) + "):" + std::to_string(state.version) + "\r\n";
     GetServices()->SaveValue(kLastSaveValue,
@@ -74,8 +74,8 @@ void CPageFileTransaction::Save(const Report& report) {
     if (!hasFailed_) DropChanges();
     throw;
   }
-  DropLevels();
-  EndEdit();
+  DropAllLevels();
+  EndEditing();
 }
 
 // A new file needs no undo file. If its first save fails, the entire file is deleted.
@@ -84,7 +84,7 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
     if (DoneCreatingProc done = GetDoneCreatingProc()) done(*this);
     GetTopLevel().roots.streams.try_emplace(kUniverseStream);
   }
-  TransData state = PrepareState();
+  TransData state = PrepareFileState();
   space_.Store();
   report(2);
   std::vector<uint32_t> freed = WritePages(state, report);
@@ -92,11 +92,11 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
   if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
   view_.SetTransData(state);
   if (!view_.IsBeingCreated()) {
-    view_.FlushDurable();
-    if (view_.IsDurable()) view_.file_.FlushDirectory();
+    view_.FlushToDiskIfNeeded();
+    if (view_.MustFlushToDisk()) view_.file_.FlushDirectory();
     view_.SetDescOK();
   }
-  FinishSave(state, std::move(freed));
+  FinishSaving(state, std::move(freed));
 }
 
 // Reports whether a lock file can be saved without an undo file, because only one page has changed. A lock
@@ -105,8 +105,8 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
 // before it writes the page, the old page is still valid for the new version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
   const Level& level = GetTopLevel();
-  const NamedRoots& roots = view_.GetRoots();
-  return !view_.IsDurable() && level.pages.GetPageCount() == 1 && level.freed.empty() && !level.title &&
+  const NamedRoots& roots = view_.GetSavedRoots();
+  return !view_.MustFlushToDisk() && level.pages.GetPageCount() == 1 && level.freed.empty() && !level.title &&
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
 }
 
@@ -122,19 +122,19 @@ void CPageFileTransaction::LogLockFile() {
   std::array<uint8_t, kPageSize> image;
   for (const uint32_t number : numbers) {
     view_.ReadPage(number, image.data());
-    view_.LogPage(number, image.data(), *backup_);
+    view_.BackUpPage(number, image.data(), *backup_);
   }
 }
 
 void CPageFileTransaction::SaveChanges(const Report& report) {
-  TransData state = PrepareState();
+  TransData state = PrepareFileState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
   // Checks that no other edition of the infobase was copied over the file during the save. In network folders
   // that hide locks, this takes long. There, only the checks at the start and at the end of the save are
   // made.
   const auto checkFileNotReplaced = [this] {
-    if (!view_.file_.HidesLocks()) CheckIsRegistered(LockedUsers(view_));
+    if (!view_.file_.AreLocksHidden()) CheckIsRegistered(LockedUsers(view_));
   };
   try {
     if (ChangesOnePageOfLockFile()) {
@@ -142,51 +142,52 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
       state.stamps[number % 256] = static_cast<uint16_t>(state.version);
       view_.WriteFirstTransData(state);
       freed = WritePages(state, report);
-      return FinishSave(state, std::move(freed));
+      return FinishSaving(state, std::move(freed));
     }
-    if (!view_.IsDurable()) LogLockFile();
-    if (GetTopLevel().title) view_.LogTitle(*backup_);
-    view_.LogTransData(*backup_);
+    if (!view_.MustFlushToDisk()) LogLockFile();
+    if (GetTopLevel().title) view_.BackUpTitle(*backup_);
+    view_.BackUpTransData(*backup_);
     FlushBackup();
     if (!view_.IsTransDataCopied()) {
       LockedUsers(view_).Write();
-      view_.FlushDurable();
+      view_.FlushToDiskIfNeeded();
     }
     MarkSaving(isMarked);
-    view_.FlushDurable();
+    view_.FlushToDiskIfNeeded();
     checkFileNotReplaced();
     space_.Store();
     report(2);
     freed = WritePages(state, report);
     // A backup program may have read pages during the save, because it takes no locks. The cache of the
     // network folder would then still contain their old content.
-    view_.DropStaleContent();
+    view_.DropStaleCachedContent();
     report(80);
     checkFileNotReplaced();
     if (GetTopLevel().title) view_.SetTitle(*GetTopLevel().title);
     view_.WriteFirstTransData(state);
-    view_.FlushDurable();
+    view_.FlushToDiskIfNeeded();
     report(81);
     CheckIsRegistered(LockedUsers(view_));
-    SetState(kUserQueued);
-    view_.FlushDurable();
+    SetUserState(kUserQueued);
+    view_.FlushToDiskIfNeeded();
     checkFileNotReplaced();
   } catch (...) {
     if (isMarked) UndoSave();
-    CheckUsable();
+    CheckHasNotFailed();
     throw;
   }
   report(85);
-  FinishSave(state, std::move(freed));
+  FinishSaving(state, std::move(freed));
   report(95);
 }
 
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
   CheckIsRegistered(users);
-  uint16_t holder = users.GetFirstInQueue();
+  uint16_t holder = users.GetFirstWaitingUser();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
-    if (other != user_ && users.IsSlotTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
+    if (other != user_ && users.IsUserRegistered(other) && users.GetState(other) >= kUserSaving)
+      holder = other;
   if (holder != user_)
     CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving,
                       {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
@@ -203,19 +204,20 @@ void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
   // In network folders that hide locks, `IsReplaced` compares the user tables. Only this file contains the
   // entry of the user.
-  const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
-                                                   : view_.IsDurable() && view_.GetFile().IsReplaced();
+  const bool isReplaced = view_.file_.AreLocksHidden()
+                              ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
+                              : view_.MustFlushToDisk() && view_.GetFile().IsReplaced();
   if (isReplaced) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
 }
 
-void CPageFileTransaction::SetState(UserState state) {
+void CPageFileTransaction::SetUserState(UserState userState) {
   LockedUsers users(view_);
-  users.SetState(user_, state);
+  users.SetState(user_, userState);
   users.Write();
 }
 
 void CPageFileTransaction::FlushBackup() {
-  if (!view_.IsDurable()) return backup_->WriteBuffered();
+  if (!view_.MustFlushToDisk()) return backup_->WriteBufferedRecords();
   backup_->Flush();
   if (!isBackupNamePermanent_) backup_->FlushDirectory();
   isBackupNamePermanent_ = true;
@@ -256,13 +258,13 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
 
 // Step 6 of the save. The save is already valid, so errors can only cause free pages to be lost. If the
 // second copy of the transaction data could not be written, the next save writes it.
-void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
+void CPageFileTransaction::FinishSaving(const TransData& state, std::vector<uint32_t> freedPages) noexcept {
   version_ = state.version;
-  view_.ApplySavedState(state);
+  view_.ApplySavedFileState(state);
   try {
     view_.WriteSecondTransData(state);
-    for (uint32_t page : freed) view_.DropPage(page);
-    space_.Free(std::move(freed), state.version, [this] { view_.FlushDurable(); });
+    for (uint32_t page : freedPages) view_.DropCachedPage(page);
+    space_.Free(std::move(freedPages), state.version, [this] { view_.FlushToDiskIfNeeded(); });
   } catch (const CException&) {
   }
 }
@@ -278,21 +280,22 @@ void CPageFileTransaction::UndoSave() noexcept {
         view_.UndoLateWrite(user_, *backup_);
         return MarkFailed();
       }
-      if (view_.file_.HidesLocks()) {
+      if (view_.file_.AreLocksHidden()) {
         if (!view_.Reopen()) return MarkFailed();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
       // If another edition was copied over the file, it must not be changed. If the connection was lost, the
       // user's state in the file may be lost, too, so any state is accepted.
-      view_.CheckIsRegistered(LockedUsers(view_), user_, view_.file_.HidesLocks() ? kUserFree : kUserQueued);
+      view_.CheckIsRegistered(LockedUsers(view_), user_,
+                              view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
       // The last step of the save may have changed the state.
-      SetState(kUserSaving);
+      SetUserState(kUserSaving);
       view_.RestoreFromBackup(*backup_);
-      view_.EndUndoing(user_);
+      view_.FinishUndoing(user_);
       return view_.FlushCache(true);
     } catch (const CException&) {
       const bool mayReconnect =
-          view_.file_.HidesLocks() && platform::CountBrokenConnections() != brokenConnections;
+          view_.file_.AreLocksHidden() && platform::CountBrokenConnections() != brokenConnections;
       if (!mayReconnect || !timer.WaitForRetry()) return MarkFailed();
     }
   }
@@ -302,7 +305,7 @@ void CPageFileTransaction::UndoSave() noexcept {
 void CPageFileTransaction::DropChanges() noexcept {
   needsNewBackup_ = backup_ != nullptr;
   if (GetServices()) GetServices()->Rollback();
-  DropLevels();
+  DropAllLevels();
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
@@ -315,10 +318,10 @@ void CPageFileTransaction::DropChanges() noexcept {
 void CPageFileTransaction::MarkFailed() noexcept {
   hasFailed_ = true;
   SetWriteControl(false);
-  DropLevels();
-  itemLocks_.Truncate(0);
+  DropAllLevels();
+  itemLocks_.TruncateAt(0);
   backup_.reset();
-  if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
+  if (user_ != 0) view_.ReleaseUserLocks(std::exchange(user_, uint16_t{0}));
 }
 
 // ---- The undo file and the item locks.
@@ -345,7 +348,7 @@ void CPageFileTransaction::CreateBackup() {
   const uint8_t number = newBackup->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
   try {
     WriteItemLocks(*newBackup, itemLocks_);
-    newBackup->WriteBuffered();
+    newBackup->WriteBufferedRecords();
     LockedUsers users(view_);
     users.SetUndoNumber(user_, number);
     users.Write();
@@ -358,12 +361,12 @@ void CPageFileTransaction::CreateBackup() {
   DeleteBackup(std::move(newBackup));
 }
 
-void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept {
+void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneededBackup) noexcept {
   const bool followsFailedSave = std::exchange(needsNewBackup_, false);
-  if (!unneeded) return;
+  if (!unneededBackup) return;
   try {
-    if (followsFailedSave) view_.FlushDurable();
-    unneeded->Delete();
+    if (followsFailedSave) view_.FlushToDiskIfNeeded();
+    unneededBackup->Delete();
   } catch (const CException&) {  // the file stays until another user needs its number
   }
 }
@@ -381,13 +384,13 @@ void CPageFileTransaction::KeepOnlyItemLocks() noexcept {
   }
 }
 
-void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
-  CheckUsable();
+void CPageFileTransaction::BackUpItemLocks(const LoggedItemLocks& locks) {
+  CheckHasNotFailed();
   if (user_ == 0) return;
   OpenBackup();
   if (backup_) {
     WriteItemLocks(*backup_, locks);
-    backup_->WriteBuffered();
+    backup_->WriteBufferedRecords();
   }
   itemLocks_.Append(locks);
 }
@@ -395,16 +398,16 @@ void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
 // Releases the item locks from `firstLock` on. Locks that can't be released now stay in `itemLocks_`, and the
 // next call tries again.
 void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
-  if (itemLocks_.GetEnd() <= firstLock) return;
+  if (itemLocks_.GetEndOffset() <= firstLock) return;
   try {
     if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, itemLocks_.GetLocksFrom(firstLock));
-    itemLocks_.Truncate(firstLock);
+    itemLocks_.TruncateAt(firstLock);
   } catch (const CException&) {
   }
 }
 
 // Ends editing: releases edit control and the item locks, and deletes the undo file.
-void CPageFileTransaction::EndEdit() noexcept {
+void CPageFileTransaction::EndEditing() noexcept {
   if (hasFailed_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
   auto backup = std::move(backup_);

@@ -20,7 +20,7 @@ uint16_t FlagsFor(int32_t mode) {
 
 }  // namespace
 
-void PageFile::ThrowCipher(int32_t code, CipherResult result) {
+void PageFile::ThrowCipherError(int32_t code, CipherResult result) {
   if (result == kCipherFailed) CException::Throw(code, msg::kCannotOpen, {GetPath()});
   CException::Throw(code, result == kNoPassPhrase ? kWrongPassPhrase : result, {GetPath()});
 }
@@ -46,17 +46,17 @@ void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {
   PFCipher::PageKey key{};
   if (CipherResult result =
           PFCipher::BuildSecureTavHeaderData(header, wanted.passPhrase, parent, passBlock_, key)) {
-    ThrowCipher(TAV_FAILED, result);
+    ThrowCipherError(TAV_FAILED, result);
   }
   if (flags & kEncrypted) cipher_.SetupCipher(header, key);
   info.cipherHeader = header;
 }
 
-void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& options) {
+void PageFile::UnlockEncryption(const InfoBlock& info, const PageFileOptions& options) {
   const TAV_CIPHER& header = info.cipherHeader;
   const uint16_t version = GetCipherVersion(header);
   const uint16_t flags = version == kCipherVersion ? GetCipherFlags(header) : 0;
-  if (version > kCipherVersion) ThrowCipher(TAV_FAILED, kNewerSecurity);
+  if (version > kCipherVersion) ThrowCipherError(TAV_FAILED, kNewerSecurity);
   if ((flags & kEncrypted) && !(flags & kProtected))
     CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
 
@@ -71,13 +71,13 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
     PFCipher::PageKey key{};
     CipherResult result = PFCipher::CreateTavPassBlk(phrase, block);
     if (result == kCipherDone) result = PFCipher::EvaluateSecureTavHeaderPassword(header, block, key);
-    if (result != kCipherDone) ThrowCipher(TAV_PASS_PHRASE, result);
+    if (result != kCipherDone) ThrowCipherError(TAV_PASS_PHRASE, result);
     if (flags & kEncrypted) cipher_.SetupCipher(header, key);
     passBlock_ = block;
   } else if (info.IsRightsManaged()) {
     RequestRights(info, options, rights);
   } else if (flags & kProtected) {
-    ThrowCipher(TAV_PASS_PHRASE, kWrongPassPhrase);
+    ThrowCipherError(TAV_PASS_PHRASE, kWrongPassPhrase);
   }
   if (options.rights) *options.rights = rights;
 }
@@ -86,7 +86,7 @@ void PageFile::RequestRights(const InfoBlock& info, const PageFileOptions& optio
                              TAVUSERSESSIONRIGHTS& rights) {
   rightsServer_ = CreateRightsServer();
   if (!rightsServer_) CException::Throw(TAV_FAILED, msg::kRightsManagerNotStarted);
-  const StoredRegion block = ReadValidCopy(kInfoRegion);
+  const StoredRegion block = ReadValidRegionCopy(kInfoRegion);
   RightsServer::AccessRequest request;
   common::StoreLittleEndian(&request.identity[0], identity_.replica);
   common::StoreLittleEndian(&request.identity[8], identity_.file);
@@ -128,10 +128,10 @@ void PageFile::CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings) {
 void PageFile::ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase) {
   const auto lock = LockRegion(kInfoRegion);
   InfoBlock info = GetInfo();
-  if (info.IsRightsManaged()) ThrowCipher(TAV_FAILED, kRightsManaged);
+  if (info.IsRightsManaged()) ThrowCipherError(TAV_FAILED, kRightsManaged);
   tagTAVSECURE_PASSBLK block{};
   if (CipherResult result = PFCipher::ChangeTavPasswordHdr(info.cipherHeader, oldPhrase, newPhrase, block)) {
-    ThrowCipher(TAV_FAILED, result);
+    ThrowCipherError(TAV_FAILED, result);
   }
   SetInfo(info);
   passBlock_ = block;

@@ -49,28 +49,28 @@ CPageFileTransaction::~CPageFileTransaction() {
   } catch (const CException&) {
   }
   DetachServices();
-  DropLevels();
+  DropAllLevels();
   if (user_ != 0) {
-    EndEdit();
-    Unregister();
+    EndEditing();
+    UnregisterUser();
   }
   if (disconnect_) view_.Disconnect(openType_);
 }
 
 // Removes the user from the user table. If this fails, the user seems to have crashed, and the next program
 // removes the entry.
-void CPageFileTransaction::Unregister() noexcept {
+void CPageFileTransaction::UnregisterUser() noexcept {
   const uint16_t user = std::exchange(user_, uint16_t{0});
   try {
     view_.UnregisterUser(user);
   } catch (const CException&) {
-    view_.AbandonUser(user);
+    view_.ReleaseUserLocks(user);
   }
 }
 
 // ---- Levels.
 
-void CPageFileTransaction::CheckUsable() const {
+void CPageFileTransaction::CheckHasNotFailed() const {
   if (hasFailed_) CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
@@ -80,29 +80,29 @@ CPageFileTransaction::Level& CPageFileTransaction::GetTopLevel() {
 }
 
 uint16_t CPageFileTransaction::StartSubtransaction() {
-  CheckUsable();
+  CheckHasNotFailed();
   if (internal_ || (view_.IsNew() && !levels_.empty())) {
     ++levelsWithoutRollback_;
-    if (GetServices()) GetServices()->StartLevel();
+    if (GetServices()) GetServices()->StartTransactionLevel();
     return GetDepth();
   }
   auto level = std::make_unique<Level>();
   if (levels_.empty()) {
     version_ = view_.GetVersion();
-    if (hasWriteControl_) level->roots = view_.GetRoots();
+    if (hasWriteControl_) level->roots = view_.GetSavedRoots();
   } else {
     level->roots = GetTopLevel().roots;
     level->freed = GetTopLevel().freed;
     level->undoStart = backup_ ? backup_->GetPos() : CBackupFile::kFirstRecord;
-    level->firstItemLock = itemLocks_.GetEnd();
+    level->firstItemLock = itemLocks_.GetEndOffset();
   }
   levels_.push_back(std::move(level));
-  if (GetServices()) GetServices()->StartLevel();
+  if (GetServices()) GetServices()->StartTransactionLevel();
   return GetDepth();
 }
 
 uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* user) {
-  CheckUsable();
+  CheckHasNotFailed();
   const DisableTimeSharing off(*this);
   const Report report(progress, user);
   if (levelsWithoutRollback_ == 0 && levels_.size() <= 1) {
@@ -128,8 +128,8 @@ uint16_t CPageFileTransaction::Rollback(bool allLevels) {
     } else if (levels_.size() > 1) {
       EndInnerLevel(false);
     } else {
-      DropLevels();
-      EndEdit();
+      DropAllLevels();
+      EndEditing();
     }
   } while (allLevels && GetDepth() != 0);
   return GetDepth();
@@ -141,11 +141,11 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
   if (commit) {
     for (PageId page : top.pages.GetPages()) {
       const uint32_t number = PageCache::GetKey(page);
-      PageCache::CommitImage(page, below.pages);
+      PageCache::CommitPageChanges(page, below.pages);
       below.pages.SetKey(page, number);
     }
     for (uint32_t number : top.freed)
-      if (PageId page = below.pages.Find(number); page != 0 && !PageCache::HasImage(page))
+      if (PageId page = below.pages.Find(number); page != 0 && !PageCache::HasPageCopy(page))
         PageCache::Free(page);
     below.freed = std::move(top.freed);
     below.roots = std::move(top.roots);
@@ -154,9 +154,9 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
     below.changed |= top.changed;
   } else {
     for (PageId page : top.pages.GetPages()) {
-      if (!PageCache::HasImage(page)) continue;
+      if (!PageCache::HasPageCopy(page)) continue;
       const uint32_t number = PageCache::GetKey(page);
-      PageCache::RestoreImage(page);
+      PageCache::RestorePageCopy(page);
       PageCache::GetOwner(page)->SetKey(page, number);
     }
     wordCount_.reset();
@@ -167,7 +167,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
   levels_.pop_back();
 }
 
-void CPageFileTransaction::DropLevels() noexcept {
+void CPageFileTransaction::DropAllLevels() noexcept {
   wordCount_.reset();
   levels_.clear();
   levelsWithoutRollback_ = 0;
@@ -191,14 +191,14 @@ uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, commo
 // ---- Write control.
 
 void CPageFileTransaction::GetWriteControl() {
-  CheckUsable();
+  CheckHasNotFailed();
   if (hasWriteControl_) return;
   if (user_ == 0) throw CException(TAV_FAILED, "A transaction that only reads was to change its file.");
-  if (view_.IsDurable()) CreateBackup();  // for lock files, `LogLockFile` does this
+  if (view_.MustFlushToDisk()) CreateBackup();  // for lock files, `LogLockFile` does this
   view_.GetEditControl(user_);
   SetWriteControl(true);
   version_ = view_.GetVersion();
-  for (auto& level : levels_) level->roots = view_.GetRoots();
+  for (auto& level : levels_) level->roots = view_.GetSavedRoots();
   space_.ReadHeader();
   if (view_.IsNew() && !levels_.empty() && !levels_[0]->newPages) {
     levels_[0]->newPages = std::make_unique<PageOwner>(PageKind::kSaved, static_cast<PageSaver*>(this));
@@ -211,12 +211,12 @@ void CPageFileTransaction::SetWriteControl(bool hasWriteControl) noexcept {
   hasWriteControl_ = hasWriteControl;
 }
 
-bool CPageFileTransaction::IsChanged() const {
+bool CPageFileTransaction::HasUnsavedChanges() const {
   return std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
 }
 
 void CPageFileTransaction::ReleaseWriteControl() {
-  if (!hasWriteControl_ || IsChanged()) return;
+  if (!hasWriteControl_ || HasUnsavedChanges()) return;
   space_.Cancel();
   SetWriteControl(false);
   view_.ReleaseEditControl(user_);
@@ -239,10 +239,10 @@ void CPageFileTransaction::PrepareToWrite() {
 }
 
 bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
-  CheckUsable();
+  CheckHasNotFailed();
   if (access == openType_) return true;
   const bool isEditor = access != kOpenForReading;
-  if (!isEditor && IsChanged()) return false;
+  if (!isEditor && HasUnsavedChanges()) return false;
   const bool needsUser = isEditor && user_ == 0;
   if (needsUser && view_.CanWrite()) {
     view_.TestUserConnections(0, access);  // crashed users may occupy all slots
@@ -252,14 +252,14 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   }
   if (needsUser && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {
-    if (needsUser && user_ != 0) Unregister();
+    if (needsUser && user_ != 0) UnregisterUser();
     return false;
   }
   openType_ = access;
   if (isEditor && user_ == 0) user_ = view_.RegisterUser(userName_);
   if (!isEditor && user_ != 0) {
-    EndEdit();
-    Unregister();
+    EndEditing();
+    UnregisterUser();
   }
   return true;
 }
@@ -298,7 +298,7 @@ PageHandle CPageFileTransaction::GetPage(uint32_t pageNumber, Intent intent) {
   }
   if (PageId page = FindPrivateCopy(pageNumber)) return MakeHandle(pageNumber, PageLock(page), false);
   PageLock page = ReadSharedPage(pageNumber);
-  if (intent == Intent::kReadOnce) view_.DropPage(pageNumber);
+  if (intent == Intent::kReadOnce) view_.DropCachedPage(pageNumber);
   return MakeHandle(pageNumber, std::move(page), false);
 }
 
@@ -306,7 +306,7 @@ PageLock CPageFileTransaction::GetPrivateCopy(uint32_t pageNumber) {
   Level& top = GetTopLevel();
   if (PageId page = top.Find(pageNumber)) return PageLock(page);
   if (PageId page = FindPrivateCopy(pageNumber)) {
-    PageCache::SaveImage(page, top.pages);
+    PageCache::SavePageCopy(page, top.pages);
     top.pages.SetKey(page, pageNumber);
     return PageLock(page);
   }
@@ -338,7 +338,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   int roundsWithoutSave = 0;
   for (RetryTimer timer(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
-    view_.DropPage(pageNumber);
+    view_.DropCachedPage(pageNumber);
     // If this is the view's own transaction, `FlushCache` changes `version_`. Therefore, remember the old
     // value.
     const uint32_t seen = version_;
@@ -352,7 +352,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
       view_.TestUserConnections();
     // Check all crashed users again, because this page may come from one of their saves.
     view_.harmlessCrashedUsers_.reset();
-    view_.DropStaleContent();
+    view_.DropStaleCachedContent();
     view_.CheckWaitNotCanceled();
     view_.FlushCache(false);
     if (view_.GetVersion() != seen) {
@@ -367,7 +367,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     if (roundsWithoutSave == 3 || !timer.WaitForRetry()) break;
   }
   page = PageLock();
-  view_.DropPage(pageNumber);
+  view_.DropCachedPage(pageNumber);
   CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), pageNumber});
 }
 
@@ -399,14 +399,14 @@ PageId CPageFileTransaction::AllocatePrivateCopy(uint32_t pageNumber) {
 }
 
 void CPageFileTransaction::DeletePage(PageHandle page) {
-  const uint32_t number = page.Number();
+  const uint32_t number = page.PageNumber();
   page.Release();
   PrepareToWrite();
   // `GetPrivateCopy` writes the old image of the page to the undo file, so that the page can be reused.
   GetPrivateCopy(number);
   Level& top = GetTopLevel();
   const PageId deleted = top.Find(number);
-  if (!PageCache::HasImage(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
+  if (!PageCache::HasPageCopy(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
   top.freed.insert(number);
 }
 
@@ -415,7 +415,7 @@ PageRun CPageFileTransaction::ReservePages(uint32_t maxCount) {
   // Reuse freed pages only in a new file. In an existing file, a rollback may have to restore their old
   // content.
   if (view_.IsNew() && !GetTopLevel().freed.empty()) {
-    PageRun run{NewPage().Number(), 1};
+    PageRun run{NewPage().PageNumber(), 1};
     for (; run.count < maxCount && GetTopLevel().freed.contains(run.first + run.count); ++run.count)
       NewPage();
     return run;
@@ -450,7 +450,7 @@ void CPageFileTransaction::SavePage(PageId id, uint32_t pageNumber) {
 // ---- Root pages and title.
 
 const NamedRoots& CPageFileTransaction::GetRoots() const {
-  return hasWriteControl_ && !levels_.empty() ? levels_.back()->roots : view_.GetRoots();
+  return hasWriteControl_ && !levels_.empty() ? levels_.back()->roots : view_.GetSavedRoots();
 }
 
 void CPageFileTransaction::SetAddress(YELLOW_NAME name, uint32_t page) {
@@ -489,7 +489,7 @@ void CPageFileTransaction::PageCacheFlushed() {
 // Called when the file was opened again after its connection was lost. All writes that were not flushed may
 // be missing, such as the latest records in the undo file and the user's position in the queue. Therefore,
 // the next save needs a new undo file, and the user must join the queue again.
-void CPageFileTransaction::Reconnected(bool isOurs) {
+void CPageFileTransaction::OnReconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();
   needsNewBackup_ = backup_ != nullptr;

@@ -92,7 +92,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   CPageFileView& GetView() const { return view_; }
   // Writes item locks that this user has just taken to the user's undo file. They are released when the level
   // ends. If this program crashes, another program releases them.
-  void LogItemLocks(const LoggedItemLocks& locks);
+  void BackUpItemLocks(const LoggedItemLocks& locks);
 
  private:
   struct Level;
@@ -101,7 +101,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void ReleasePage(const PageHandle& page) noexcept override;
   void PageCacheNeedsFlushing(CPageFileView&) override {}
   void PageCacheFlushed() override;
-  void Reconnected(bool isOurs) override;
+  void OnReconnected(bool isOurs) override;
   void SavePage(PageId page, uint32_t pageNumber) override;
 
   // Pages. If several levels contain a private copy of the same page, the innermost one is used.
@@ -115,12 +115,12 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
   // Levels.
   uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + levelsWithoutRollback_); }
-  void CheckUsable() const;
-  bool IsChanged() const;
+  void CheckHasNotFailed() const;
+  bool HasUnsavedChanges() const;
   void PrepareToWrite();
   void SetWriteControl(bool hasWriteControl) noexcept;
   void EndInnerLevel(bool commit);
-  void DropLevels() noexcept;
+  void DropAllLevels() noexcept;
 
   // Saving.
   void Save(const Report& report);
@@ -128,23 +128,23 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void SaveNewFile(const Report& report);
   bool ChangesOnePageOfLockFile();
   void LogLockFile();
-  TransData PrepareState();
+  TransData PrepareFileState();
   void MarkSaving(bool& isMarked);
   void CheckIsRegistered(const LockedUsers& users);
-  void SetState(UserState state);
+  void SetUserState(UserState userState);
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
-  void FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept;
+  void FinishSaving(const TransData& state, std::vector<uint32_t> freedPages) noexcept;
   void UndoSave() noexcept;
   void DropChanges() noexcept;
   void MarkFailed() noexcept;
-  void Unregister() noexcept;
+  void UnregisterUser() noexcept;
   void OpenBackup();
   void CreateBackup();
-  void DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept;
+  void DeleteBackup(std::unique_ptr<CBackupFile> unneededBackup) noexcept;
   void FlushBackup();
   void ReleaseItemLocks(size_t firstLock) noexcept;
   void KeepOnlyItemLocks() noexcept;
-  void EndEdit() noexcept;
+  void EndEditing() noexcept;
 
   CPageFileView& view_;
   std::string userName_;

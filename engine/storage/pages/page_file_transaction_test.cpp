@@ -72,7 +72,7 @@ TEST_F(PageFileTransactionTest, ReadsLatestPagesOfNewFileLargerThanMemory) {
   while (pages.size() < 3000) {
     const PageHandle page = transaction.NewPage();
     Write(page, 0);
-    pages.emplace_back(page.Number(), 0);
+    pages.emplace_back(page.PageNumber(), 0);
   }
   std::mt19937 random(1);
   for (int round = 0; round < 10; ++round) {
@@ -93,7 +93,7 @@ TEST_F(PageFileTransactionTest, NewFileReusesFreedPagesFirst) {
   while (pages.size() < 60) {
     const PageHandle page = transaction.NewPage();
     Write(page, 1);
-    pages.push_back(page.Number());
+    pages.push_back(page.PageNumber());
   }
   std::set<uint32_t> free;
   for (size_t i = 10; i < 40; i += i == 20 ? 2 : 1) {
@@ -139,8 +139,8 @@ TEST_F(PageFileTransactionTest, CommitsAndRollsBackLevels) {
           case 0:
           case 1: {
             PageHandle page = transaction.NewPage();
-            ASSERT_EQ(Read(transaction, page.Number()), 0u);
-            ASSERT_TRUE(top.emplace(page.Number(), value).second);
+            ASSERT_EQ(Read(transaction, page.PageNumber()), 0u);
+            ASSERT_TRUE(top.emplace(page.PageNumber(), value).second);
             Write(page, value);
             break;
           }
@@ -211,8 +211,8 @@ TEST_F(PageFileTransactionTest, ChangesMorePagesThanFitIntoMemory) {
       auto any = expected.empty() ? expected.end() : std::next(expected.begin(), value % expected.size());
       if (any == expected.end() || value % 3 == 0) {
         const PageHandle page = transaction.NewPage();
-        ASSERT_EQ(Read(transaction, page.Number()), 0u);
-        Write(page, expected[page.Number()] = value);
+        ASSERT_EQ(Read(transaction, page.PageNumber()), 0u);
+        Write(page, expected[page.PageNumber()] = value);
       } else if (value % 7 == 0) {
         transaction.DeletePage(transaction.GetPage(any->first, Intent::kWrite));
         expected.erase(any);
@@ -267,9 +267,9 @@ TEST_F(PageFileTransactionTest, ReadersStartAgainAfterSave) {
     const uint32_t known = transaction.GetAddress(kRoot);
     const PageHandle page = known ? transaction.GetPage(known, Intent::kWrite) : transaction.NewPage();
     Write(page, known + 1);
-    transaction.SetAddress(kRoot, page.Number());
+    transaction.SetAddress(kRoot, page.PageNumber());
     transaction.Commit();
-    return static_cast<int>(page.Number());
+    return static_cast<int>(page.PageNumber());
   }});
   const uint32_t page = writer.RunStep(0);
   CPageFileTransaction reader(CPageFileView::Connect("a.tav", kInfobaseFile, kOpenForReading), nullptr,

@@ -63,7 +63,7 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
 // notified. They load the changes after their current operation.
 void LoadSavesOfOthers(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
-  view.DropStaleContent();
+  view.DropStaleCachedContent();
   view.FlushCache(false);
   if (view.GetVersion() != before) view.NotifyStampDate();
 }
@@ -145,7 +145,7 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
   }
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
-    EndWriting();
+    ReopenForUpload();
   } catch (const CException&) {  // the file stays open with more access than necessary
   }
   return false;
@@ -170,7 +170,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   file.rights = &rights_;
   Construct(path, file);
   if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
-  const bool isEmpty = IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream);
+  const bool isEmpty = IsInfobase(GetType()) && !GetSavedRoots().streams.contains(kUniverseStream);
   if (isEmpty || (openType != kOpenForReading && IsEditedElsewhere())) ChangeOpenType(kOpenForReading);
   if (openType != kOpenForReading && !CanUseControlFiles()) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
@@ -238,21 +238,22 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
 void CPageFileView::SetDescOK() {
   if (!new_) return;
   PageFile::SetDescOK();
-  FlushDurable();
+  FlushToDiskIfNeeded();
   new_ = false;
 }
 
 // ---- Access.
 
-bool CPageFileView::ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user) {
-  if (from == to) return true;
-  if (connections_[kOpenWithoutItemLocks] != 0 && to >= kOpenForEditing && from != kOpenWithoutItemLocks)
+bool CPageFileView::ChangeAccess(TAV_OPENTYPE oldAccess, TAV_OPENTYPE newAccess, uint16_t user) {
+  if (oldAccess == newAccess) return true;
+  if (connections_[kOpenWithoutItemLocks] != 0 && newAccess >= kOpenForEditing &&
+      oldAccess != kOpenWithoutItemLocks)
     return false;
-  const int editing = connections_[kOpenForEditing] - (from == kOpenForEditing);
-  if (to >= kOpenWithoutItemLocks && editing > 0) return false;
+  const int editing = connections_[kOpenForEditing] - (oldAccess == kOpenForEditing);
+  if (newAccess >= kOpenWithoutItemLocks && editing > 0) return false;
   auto connections = connections_;
-  --connections[from];
-  ++connections[to];
+  --connections[oldAccess];
+  ++connections[newAccess];
   int highest = kOpenForCreating;
   while (connections[highest] == 0) --highest;
   if (!SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return false;
@@ -284,7 +285,7 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
 void CPageFileView::CreateItemLocksForEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (!users.IsSlotTaken(user)) continue;
+    if (!users.IsUserRegistered(user)) continue;
     const uint32_t before = GetFileData().GetLockNumber();
     itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
     std::ranges::replace(lockNumbers_, before, GetFileData().GetLockNumber());
@@ -303,7 +304,7 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
   CachedPageFile::FlushCache();
   if (GetVersion() < before && !isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
   if (own_) own_->ResetVersion();
-  if (notifyTransactions) NotifyFlushCache();
+  if (notifyTransactions) NotifyOfCacheFlush();
 }
 
 // Opens the file again after the connection was lost. Does nothing in the middle of a save, because
@@ -313,7 +314,7 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
 // others may have used the drive in the meantime. All users therefore start again as readers, and those who
 // were editing can only read from now on.
 bool CPageFileView::Reconnect() {
-  const bool isLocalDrive = !file_.HidesLocks();
+  const bool isLocalDrive = !file_.AreLocksHidden();
   if (IsNew() || (isLocalDrive && !GetFile().IsVolumeReplaced())) return false;
   if (isOnlyEditor_ || (!isLocalDrive && file_.TryFlush())) return !isLocalDrive;
   const bool isOurs = Reopen();
@@ -323,7 +324,7 @@ bool CPageFileView::Reconnect() {
     notifiedVersion_ = 0;
     if (access_ == kOpenForReading) TryReopenForWriting();
   }
-  for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
+  for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->OnReconnected(isOurs);
   NotifyStampDate();
   return true;
 }
@@ -339,11 +340,11 @@ void CPageFileView::ReconnectAll() {
 
 // Updates the version after a save of this process. The cached pages are still valid, because no other
 // program can have saved at the same time.
-void CPageFileView::ApplySavedState(const TransData& state) noexcept {
+void CPageFileView::ApplySavedFileState(const TransData& state) noexcept {
   try {
     SetSavedState(state);
     if (own_) own_->ResetVersion();
-    NotifyFlushCache();
+    NotifyOfCacheFlush();
   } catch (const CException&) {
     // The save is complete anyway. The next read notices that the version has changed.
   }
@@ -355,7 +356,7 @@ void CPageFileView::CheckWaitNotCanceled() {
   if (!GetWaitCallback()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 
-void CPageFileView::NotifyFlushCache() {
+void CPageFileView::NotifyOfCacheFlush() {
   if (notifiedVersion_ == GetVersion()) return;
   const uint32_t before = std::exchange(notifiedVersion_, GetVersion());
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) {
@@ -369,7 +370,7 @@ void CPageFileView::NotifyFlushCache() {
   }
   // If a listener has detected another save, it has already loaded a newer version. In this case, notify all
   // listeners again.
-  NotifyFlushCache();
+  NotifyOfCacheFlush();
 }
 
 void CPageFileView::NotifyStampDate() {
@@ -401,11 +402,11 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFileMasks() {
   return {GetText(data.lockMask), GetText(data.undoMask)};
 }
 
-void CPageFileView::SetControlFileMasks(const std::string* lock, const std::string* undo) {
+void CPageFileView::SetControlFileMasks(const std::string* lockFileMask, const std::string* undoFileMask) {
   auto region = LockRegion(kFileDataRegion);
   FileData data = GetFileData();
-  if (lock) data.SetLockMask(*lock);
-  if (undo) StoreText(data.undoMask, *undo);
+  if (lockFileMask) data.SetLockMask(*lockFileMask);
+  if (undoFileMask) StoreText(data.undoMask, *undoFileMask);
   SetFileData(data);
 }
 
@@ -434,8 +435,8 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlFilePu
 // next to the renamed infobase, and would not find it.
 void CPageFileView::FollowRename() {
   WriterLease* const lease = file_.GetLease();
-  if (!GetFile().IsGone() || GetFile().IsReplaced() ||
-      (lease && (lease->HidesLocks() || lease->HasLeaseFile())))
+  if (!GetFile().IsNoLongerAtPath() || GetFile().IsReplaced() ||
+      (lease && (lease->AreLocksHidden() || lease->HasLeaseFile())))
     return;
   if (itemLocks_)
     itemLocks_->FollowRename();

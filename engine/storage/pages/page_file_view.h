@@ -86,7 +86,7 @@ class CPageFileView : public CachedPageFile {
   // Changes the open type of a connection. `user` is the registered user to whom the connection belongs, or 0
   // if there is none. Returns false without changing anything if other users need the file with its current
   // type.
-  bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
+  bool ChangeAccess(TAV_OPENTYPE oldAccess, TAV_OPENTYPE newAccess, uint16_t user);
 
   // ---- Changes by other programs.
 
@@ -107,7 +107,8 @@ class CPageFileView : public CachedPageFile {
     std::string lock, undo;
   };
   ControlFileMasks GetControlFileMasks();
-  void SetControlFileMasks(const std::string* lock, const std::string* undo);  // null keeps the old mask
+  void SetControlFileMasks(const std::string* lockFileMask,
+                           const std::string* undoFileMask);  // null keeps the old mask
   // Stores the random number that identifies the new lock file (`FileData::GetLockNumber`).
   void SetLockNumber(uint32_t number);
   // Returns the complete paths of the lock file and the undo files, which result from the masks. Throws if a
@@ -143,7 +144,7 @@ class CPageFileView : public CachedPageFile {
   int CountConnections(bool crashedOnly, uint8_t minState);
   // Releases the user's lock, but leaves the slot in the user table unchanged. To other programs, the user
   // seems to have crashed.
-  void AbandonUser(uint16_t user) noexcept;
+  void ReleaseUserLocks(uint16_t user) noexcept;
   struct UserInfo {
     uint8_t undoNumber;
     std::string name;
@@ -165,10 +166,11 @@ class CPageFileView : public CachedPageFile {
   ItemLocks* GetItemLocks() const { return itemLocks_.get(); }
 
   // ---- Unique IDs. An ID is never assigned twice, neither in this file nor in its shadows.
-  STAVID GetNextUniqueID(uint32_t space, uint32_t count = 1);  // returns the first of `count` consecutive IDs
-  STAVID PeekNextUniqueID(uint32_t space);
+  STAVID GetNextUniqueID(uint32_t idSpace,
+                         uint32_t idCount = 1);  // returns the first of `idCount` consecutive IDs
+  STAVID PeekNextUniqueID(uint32_t idSpace);
   // Prevents the use of this ID and all lower ones.
-  void SetNextUniqueID(uint32_t space, const STAVID& lastUsedId);
+  void SetNextUniqueID(uint32_t idSpace, const STAVID& lastUsedId);
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
   // Read and change what a shadow stores about its master. Changes are saved when the transaction is
@@ -189,31 +191,31 @@ class CPageFileView : public CachedPageFile {
   bool SetAccess(TAV_OPENTYPE access, uint16_t user);
   void CreateItemLocksForEditor();
   void WaitForRecoveries();
-  void NotifyFlushCache();
+  void NotifyOfCacheFlush();
 
   // After a power loss, lock files are no longer needed, because none of their users is active any more.
   // Therefore, saving a lock file doesn't flush anything.
-  bool IsDurable() const { return GetType() != kLockFile; }
-  void FlushDurable() {
-    if (IsDurable()) Flush();
+  bool MustFlushToDisk() const { return GetType() != kLockFile; }
+  void FlushToDiskIfNeeded() {
+    if (MustFlushToDisk()) Flush();
   }
   bool IsBeingCreated() const { return own_ == nullptr; }
-  void ApplySavedState(const TransData& state) noexcept;
+  void ApplySavedFileState(const TransData& state) noexcept;
 
   // Users.
   bool AcquireLease(LockedUsers& users, const std::string& name);
   void ReleaseLease(const UserTable& users) noexcept;
-  void EndWriting() noexcept;
+  void ReopenForUpload() noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
   uint16_t FindUserOfOtherProgram(const UserTable& users);
-  bool LacksItemLocks(std::optional<LockedUsers>& users);
+  bool IsMissingItemLocks(std::optional<LockedUsers>& users);
   bool IsEditedElsewhere();
   bool AreUsersRegistered() override;
   void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
   bool RollbackUser(uint16_t user, bool isReadOnly = false);
   bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
   // Called after `RestoreFromBackup`, when the user's undo file is no longer needed.
-  void EndUndoing(uint16_t user);
+  void FinishUndoing(uint16_t user);
   bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;
   void ReleaseUserItemLocks(uint16_t user, CBackupFile& backup);
@@ -233,9 +235,9 @@ class CPageFileView : public CachedPageFile {
     uint32_t count = 0;
     uint32_t step = 0;
   };
-  Reservation* FindReservation(uint32_t space);
-  Reservation& ReserveUniqueIDs(uint32_t space, uint32_t count);
-  void RenewReplicaID(uint32_t space, uint32_t firstSerial);
+  Reservation* FindIdReservation(uint32_t idSpace);
+  Reservation& ReserveUniqueIDs(uint32_t idSpace, uint32_t idCount);
+  void RenewReplicaID(uint32_t idSpace, uint32_t firstSerial);
   STAVID MakeId(uint32_t serial) const;
   void CopyShadowInfo(CTransaction& shadow, CPageFileView& master);
 

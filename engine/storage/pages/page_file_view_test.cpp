@@ -185,7 +185,7 @@ TEST_F(PageFileViewTest, ReleasesItemLocksWithTheirLevel) {
   lockEvents.clear();
   platform::TestProcess crashed({[] {
     auto* transaction = new CPageFileTransaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
-    transaction->LogItemLocks({{22, 0, {'d'}}});
+    transaction->BackUpItemLocks({{22, 0, {'d'}}});
     return 1;
   }});
   crashed.RunStep(0);
@@ -194,13 +194,13 @@ TEST_F(PageFileViewTest, ReleasesItemLocksWithTheirLevel) {
     CPageFileTransaction transaction(view, nullptr, {"me", kOpenForEditing, false, false});
     crashed.Kill();
     transaction.StartSubtransaction();
-    transaction.LogItemLocks({{22, 0, {'a'}}});
+    transaction.BackUpItemLocks({{22, 0, {'a'}}});
     transaction.StartSubtransaction();
-    transaction.LogItemLocks({{22, 0, {'b'}}});
+    transaction.BackUpItemLocks({{22, 0, {'b'}}});
     transaction.Rollback();
     view.TestUserConnections();
     transaction.StartSubtransaction();
-    transaction.LogItemLocks({{22, 0, {'c'}}});
+    transaction.BackUpItemLocks({{22, 0, {'c'}}});
     transaction.Commit();
     transaction.Commit();
   }
@@ -316,7 +316,7 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
          for (uint32_t i = 0; i < kPages; ++i) {
            const PageHandle page = transaction.NewPage();
            page.WritableBytes()[0] = 7;
-           transaction.SetAddress(kAddress, page.Number());
+           transaction.SetAddress(kAddress, page.PageNumber());
          }
        }),
        save([](CTransaction& transaction) {
@@ -402,7 +402,7 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
     CTransaction& own = edition.view->GetTransaction();
     const uint32_t page = own.GetAddress(kFirstPage) + kUnchanged;
     const auto read = [&] {
-      edition.view->DropPage(page);
+      edition.view->DropCachedPage(page);
       return ErrorOf([&] { own.GetPage(page, Intent::kRead); });
     };
     std::string error = read();

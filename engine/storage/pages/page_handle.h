@@ -41,7 +41,7 @@ class PageHandle {
   ~PageHandle() { Release(); }
 
   explicit operator bool() const { return bytes_ != nullptr; }
-  uint32_t Number() const { return number_; }
+  uint32_t PageNumber() const { return number_; }
   // The 4096 bytes of the page. The code that uses the page stores the page type in the lower 14 bits of
   // bytes 0 and 1, and its data from byte 8 on. Bytes 2 to 7 belong to the transaction.
   const uint8_t* Bytes() const { return bytes_; }

@@ -15,8 +15,9 @@ class PageKeys {
     return table.entries.empty() ? 0 : table.entries[table.FindSlot(key)].page;
   }
   void Set(uint32_t key, uint32_t page);
-  void Erase(uint32_t key);
-  std::vector<uint32_t> RemoveByRemainder(uint8_t remainder);  // returns the pages to which the keys belonged
+  void EraseKey(uint32_t key);
+  std::vector<uint32_t> RemoveKeysByRemainder(
+      uint8_t remainder);  // returns the pages to which the keys belonged
 
  private:
   struct Entry {

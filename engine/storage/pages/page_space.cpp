@@ -20,12 +20,12 @@ void PageSpace::ReadHeader() {
   const FileData data = file_.GetFileData();
   pageCount_ = storedPageCount_ = data.pageCount;
   firstFree_ = data.firstFreePage;
-  reservedPageCount_ = GetReserved();
+  reservedPageCount_ = GetReservedPageCount();
   changed_ = false;
   returned_.clear();
 }
 
-uint32_t PageSpace::GetReserved() {
+uint32_t PageSpace::GetReservedPageCount() {
   return static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
 }
 
@@ -37,12 +37,12 @@ uint32_t PageSpace::TakePage() {
   }
   changed_ = true;
   if (const uint32_t page = TakeFreePage()) return page;
-  return Grow(1);
+  return GrowFile(1);
 }
 
-PageRun PageSpace::TakePages(uint32_t count) {
+PageRun PageSpace::TakePages(uint32_t pageCount) {
   changed_ = true;
-  return {Grow(count), count};
+  return {GrowFile(pageCount), pageCount};
 }
 
 // Takes the first page from the chain of free pages. Returns 0 if there is none. Also returns 0 if the page
@@ -65,8 +65,8 @@ uint32_t PageSpace::TakeFreePage() {
   return page;
 }
 
-uint32_t PageSpace::Grow(uint32_t count) {
-  const uint64_t needed = uint64_t{pageCount_} + count;
+uint32_t PageSpace::GrowFile(uint32_t pageCount) {
+  const uint64_t needed = uint64_t{pageCount_} + pageCount;
   if (needed > kMaxPages) {
     const uint64_t bytes = needed * kPageSize;
     common::CException::ThrowSystem(TAV_FAILED, platform::kDiskFull, msg::kCannotResize,
@@ -74,7 +74,7 @@ uint32_t PageSpace::Grow(uint32_t count) {
   }
   // Check the size again. If a longer edition of the infobase was copied over the file, it must not be
   // truncated.
-  if (needed > reservedPageCount_) reservedPageCount_ = GetReserved();
+  if (needed > reservedPageCount_) reservedPageCount_ = GetReservedPageCount();
   if (needed > reservedPageCount_) {
     // Reserve as many additional pages as this save has needed so far. The time per page then stays the same,
     // and not much has to be cut off again.

@@ -31,7 +31,7 @@ class PageSpace {
 
   void ReadHeader();  // reads the header; only the user who has edit control may call this
   uint32_t TakePage();
-  PageRun TakePages(uint32_t count);
+  PageRun TakePages(uint32_t pageCount);
   void ReturnPage(uint32_t page);  // takes back a page that was not needed
 
   void Store();  // updates the header, so that it includes the pages that were taken
@@ -41,8 +41,8 @@ class PageSpace {
   void Cancel() noexcept;  // discards all pages that were taken
 
  private:
-  uint32_t GetReserved();
-  uint32_t Grow(uint32_t count);
+  uint32_t GetReservedPageCount();
+  uint32_t GrowFile(uint32_t pageCount);
   uint32_t TakeFreePage();  // returns 0 if there is none
   void TruncateToUsedPages();
 

@@ -103,7 +103,7 @@ void Save(CTransaction& transaction, int me, SaveLog& log) {
     PageHandle fresh = transaction.NewPage();
     Put(fresh, sum);
     transaction.DeletePage(transaction.GetPage(spare, Intent::kWrite));
-    spare = fresh.Number();
+    spare = fresh.PageNumber();
   }
   PutRoot(transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite), root);
   transaction.Commit();
@@ -171,7 +171,7 @@ class SharedEditing : public platform::TestFolder {
   pid_t Start(int me, uint32_t seed) {
     const pid_t process = fork();
     if (process != 0) return process;
-    platform::SetTestMachine(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
+    platform::SetTestMachineId(static_cast<uint8_t>(machines_ == 1 ? 0 : 1 + me % machines_));
     try {
       Work(me, seed, *log_);
     } catch (const std::exception& error) {
@@ -207,11 +207,11 @@ void SharedEditing::Run(int machines) {
     for (uint32_t& number : root.pages) {
       const PageHandle page = first.NewPage();
       Put(page, 0);
-      number = page.Number();
+      number = page.PageNumber();
     }
     const PageHandle page = first.NewPage();
     PutRoot(page, root);
-    first.SetAddress(kRoot, page.Number());
+    first.SetAddress(kRoot, page.PageNumber());
     first.Commit();
   }
   // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.

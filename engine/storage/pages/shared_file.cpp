@@ -50,7 +50,7 @@ void SharedFile::EndCreating() {
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
   const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;
-  if (flags & platform::kOpenWrite && since < kSecond && IsUploadedLater())
+  if (flags & platform::kOpenWrite && since < kSecond && IsUploadedByFolder())
     std::this_thread::sleep_for(std::chrono::milliseconds(kSecond - since));
   return CEZFile::TryOpen(flags, name);
 }
@@ -61,9 +61,9 @@ void SharedFile::Close() {
   if (wasWritable) lastWritableClose = platform::GetMonotonicMilliseconds();
 }
 
-bool SharedFile::Reopen() {
+bool SharedFile::ReopenFile() {
   const bool hasLocks = CEZFile::Get().Reconnect() == 0;
-  DropStaleContent();
+  DropStaleCachedContent();
   return hasLocks;
 }
 
@@ -81,8 +81,8 @@ bool SharedFile::IsReplaced(uint64_t offset) {
 
 // ---- Content.
 
-void SharedFile::DropStaleContent() {
-  if (HidesLocks()) CEZFile::Get().DropCache();
+void SharedFile::DropStaleCachedContent() {
+  if (AreLocksHidden()) CEZFile::Get().DropCache();
 }
 
 void SharedFile::Write(uint64_t offset, common::Bytes bytes) {
@@ -103,7 +103,7 @@ bool SharedFile::RepairBytes(uint64_t offset, common::Bytes bytes) {
 }
 
 void SharedFile::FlushIfLocksHidden() {
-  if (HidesLocks()) Flush();
+  if (AreLocksHidden()) Flush();
 }
 
 // ---- Other machines.
@@ -111,8 +111,8 @@ void SharedFile::FlushIfLocksHidden() {
 bool SharedFile::CanWriteNow() {
   if (!lease_) return true;
   const bool canWrite = lease_->CanWriteNow();
-  if (!canWrite || !lease_->MustCheckUsers()) return canWrite;
-  lease_->ReportUserCheck(areUsersRegistered_());
+  if (!canWrite || !lease_->MustCheckUserTable()) return canWrite;
+  lease_->SetUserTableChecked(areUsersRegistered_());
   return lease_->CanWriteNow();
 }
 
@@ -122,8 +122,8 @@ void SharedFile::CheckMayWrite() {
   ThrowEditedElsewhere();
 }
 
-bool SharedFile::CanRepair() {
-  return CanWriteNow() && (!HidesLocks() || lease_->IsAcquired());
+bool SharedFile::CanRepairFile() {
+  return CanWriteNow() && (!AreLocksHidden() || lease_->IsAcquired());
 }
 
 void SharedFile::ThrowEditedElsewhere(std::string editor) {
@@ -132,10 +132,10 @@ void SharedFile::ThrowEditedElsewhere(std::string editor) {
                     {lease_->GetInfobase(), editor.empty() ? "?" : editor});
 }
 
-void SharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& restore) {
+void SharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes) {
   const Span late = std::exchange(lateWrite_, {});
   if (late.end == 0) return;
-  restore([&](uint64_t offset, common::Bytes bytes) {
+  restoreOldBytes([&](uint64_t offset, common::Bytes bytes) {
     if (late.Contains(offset)) WriteAt(offset, bytes.data(), bytes.size());
   });
   Flush();

@@ -56,8 +56,8 @@ class SharedFile : private CEZFile {
   // Opens the file again after the connection to its folder was lost, and takes the same locks again. If
   // another file has the name now, opens that file. Returns false if another program has taken one of the
   // locks, so that it may have changed the file.
-  bool Reopen();
-  void MoveFrom(CEZFile& other) { CEZFile::Get().TakeOverFrom(other.Get()); }
+  bool ReopenFile();
+  void TakeHandleFrom(CEZFile& other) { CEZFile::Get().MoveFrom(other.Get()); }
   // Reports whether a different file now has this name. For this purpose, compares the content of the page at
   // `offset`. The identity of the file is not sufficient, because a network folder may continue to show the
   // old file with the same identity. Everything that is then saved in the old file would be lost.
@@ -71,11 +71,11 @@ class SharedFile : private CEZFile {
   }
   // Ensures that the next reads return what other machines have written, even if the file is in a network
   // folder that caches file content.
-  void DropStaleContent();
+  void DropStaleCachedContent();
   // Throws msg::kEditedElsewhere or msg::kTakenOver if another machine is writing to the infobase.
   void Write(uint64_t offset, common::Bytes bytes);
   void SetSize(uint64_t size);  // reserves disk space if the file grows
-  // Overwrites damaged bytes. May be called only if `CanRepair` returns true. Returns false if the bytes
+  // Overwrites damaged bytes. May be called only if `CanRepairFile` returns true. Returns false if the bytes
   // can't be written.
   bool RepairBytes(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
@@ -92,7 +92,7 @@ class SharedFile : private CEZFile {
   void CheckMayWrite();  // throws the same errors as `Write`
   // Reports whether data with a wrong checksum is really damaged, so that it may be repaired. If the folder
   // hides the locks of other machines, one of them may just be writing this data.
-  bool CanRepair();
+  bool CanRepairFile();
   bool IsWrittenByOtherMachine(bool hasUsersWithoutLock) {
     return lease_ && lease_->IsHeldByOtherMachine(hasUsersWithoutLock);
   }
@@ -100,15 +100,17 @@ class SharedFile : private CEZFile {
     if (lease_) lease_->Release(isLastOnMachine);
   }
   // Whether the file is in a folder that hides the locks of other machines.
-  bool HidesLocks() const { return lease_ && lease_->HidesLocks(); }
+  bool AreLocksHidden() const { return lease_ && lease_->AreLocksHidden(); }
   // Whether the folder uploads changed files some time later, and always as a whole.
-  bool IsUploadedLater() const { return HidesLocks() && platform::IsInSyncFolder(lease_->GetInfobase()); }
+  bool IsUploadedByFolder() const {
+    return AreLocksHidden() && platform::IsInSyncFolder(lease_->GetInfobase());
+  }
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // Repairs the file if the last write of this program happened after another machine had started to write.
-  // Calls `restore` with a function to which it must pass the correct data. This function writes only the
-  // data that was overwritten by the late write, and ignores everything else.
+  // Calls `restoreOldBytes` with a function to which it must pass the correct data. This function writes only
+  // the data that was overwritten by the late write, and ignores everything else.
   using RestoreBytes = std::function<void(uint64_t offset, common::Bytes bytes)>;
-  void UndoLateWrite(const std::function<void(const RestoreBytes&)>& restore);
+  void UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes);
 
   // ---- Byte-range locks.
   using CEZFile::HoldsLock;

@@ -28,7 +28,7 @@ class TestValues : public TransactionServices {
     values[std::string(name)].assign(value.begin(), value.end());
     uint32_t address = transaction_.GetAddress(kAddress);
     PageHandle page = address ? transaction_.GetPage(address, Intent::kWrite) : transaction_.NewPage();
-    if (!address) transaction_.SetAddress(kAddress, page.Number());
+    if (!address) transaction_.SetAddress(kAddress, page.PageNumber());
     common::StoreLittleEndian<uint16_t>(page.WritableBytes(), 2);
     uint8_t* at = page.WritableBytes() + 8;
     for (const auto& [key, bytes] : values) {

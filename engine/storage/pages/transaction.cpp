@@ -38,9 +38,9 @@ void CTransaction::AttachServices() {
   if (makeServices) services_ = makeServices(*this);
 }
 
-ShareTime* CTransaction::SetTimeObj(ShareTime* object) {
+ShareTime* CTransaction::SetTimeObj(ShareTime* timeSharing) {
   ShareTime* last = timeObject_;
-  for (CTransaction* layer = this; layer; layer = layer->master_) layer->timeObject_ = object;
+  for (CTransaction* layer = this; layer; layer = layer->master_) layer->timeObject_ = timeSharing;
   return last;
 }
 

@@ -46,7 +46,7 @@ class CNotifyOfCacheCleanup {
   virtual void PageCacheFlushed() = 0;
   // Called after the connection to the file's folder was lost and the file was opened again. `isOurs` is true
   // if all its locks were kept, so that no other program can have changed the file.
-  virtual void Reconnected(bool /*isOurs*/) {}
+  virtual void OnReconnected(bool /*isOurs*/) {}
 };
 
 // Changes are made in nested levels. Each level ends either with `Commit`, which passes its changes to the
@@ -71,7 +71,7 @@ class CTransaction {
                                   void* user) = 0;
   // Passes the title to the master. `CommitToParent` calls this separately, because the title is stored
   // neither in an item nor in a page.
-  virtual void CommitTitle() {}
+  virtual void CommitInfobaseTitle() {}
 
   // The version of the file that this transaction sees. Transactions in memory return their number of open
   // levels.
@@ -112,7 +112,7 @@ class CTransaction {
 
   virtual LanguageInfo* GetLanguageInfo() const = 0;
   virtual int64_t GetMyWordCount() = 0;  // number of words in the index
-  virtual void UpdateWordCount(int64_t delta) = 0;
+  virtual void UpdateWordCount(int64_t addedWords) = 0;
   virtual std::string GetFilePath() const { return {}; }
 
   virtual bool IsMemory() const { return false; }
@@ -124,7 +124,7 @@ class CTransaction {
   void SetMaster(CTransaction* master) { master_ = master; }
   // Sets a task that runs in short time slices while pages are read (`ShareTime`). This applies to this
   // transaction and to all masters below it. Returns the previous task.
-  ShareTime* SetTimeObj(ShareTime* object);
+  ShareTime* SetTimeObj(ShareTime* timeSharing);
   ShareTime* GetTimeObj() const { return timeObject_; }
 
   TransactionServices* GetServices() const { return services_.get(); }

@@ -26,7 +26,7 @@ class TransactionServices {
   virtual ~TransactionServices() = default;
 
   // Called after a new level was started.
-  virtual void StartLevel() {}
+  virtual void StartTransactionLevel() {}
   // Called before a level is committed. Data that is kept in memory in decoded form must be written to the
   // pages now.
   virtual void Commit() = 0;

@@ -90,9 +90,9 @@ class CPageFileView::IdTable {
   UniqueIdTable bytes_;
 };
 
-CPageFileView::Reservation* CPageFileView::FindReservation(uint32_t space) {
+CPageFileView::Reservation* CPageFileView::FindIdReservation(uint32_t idSpace) {
   auto found = std::find_if(reservations_.begin(), reservations_.end(),
-                            [space](const Reservation& slot) { return slot.space == space; });
+                            [idSpace](const Reservation& slot) { return slot.space == idSpace; });
   return found == reservations_.end() ? nullptr : &*found;
 }
 
@@ -107,21 +107,21 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
 // If the file was saved before, it may be a restored backup, or another edition may have been copied over the
 // open file. The next serial numbers may then already be in use in the notes of readers. Numbers that start
 // at the current time (in seconds since 2000) are still free.
-CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
+CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t idSpace, uint32_t idCount) {
   IdTable table(*this);
   ReadIdentity();  // another program may have changed the replica ID
-  const bool isNew = table.Find(space) == kMaxSpaces;
-  const size_t entry = table.Take(space);
+  const bool isNew = table.Find(idSpace) == kMaxSpaces;
+  const size_t entry = table.Take(idSpace);
   Reservation& slot = reservations_[entry];
   uint32_t first = table.GetNext(entry);
-  if (first != 0 && !IsNew() && (space == kRecordIds || space == kItemIds))
+  if (first != 0 && !IsNew() && (idSpace == kRecordIds || idSpace == kItemIds))
     first = std::max(first, platform::SecondsSince2000());
   // If an older copy was copied over the open file, the table may contain numbers that are already in use
   // here.
-  if (first != 0 && slot.space == space) first = std::max(first, slot.next);
+  if (first != 0 && slot.space == idSpace) first = std::max(first, slot.next);
   const uint64_t left = first == 0 ? 0 : (uint64_t{1} << 32) - first;
-  uint32_t block = slot.space == space ? std::max(count, 1u << (2 * slot.step)) : count;
-  if (block > left) block = count;
+  uint32_t block = slot.space == idSpace ? std::max(idCount, 1u << (2 * slot.step)) : idCount;
+  if (block > left) block = idCount;
   const bool usedUp = block > left;
   const uint32_t step = isNew ? 1 : slot.step;
   table.SetNext(entry, usedUp ? 0 : first + block);
@@ -129,49 +129,50 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   file_.FlushIfLocksHidden();
   // The serial numbers may be used only now. If the table had not been written to the file, another program
   // would get the same numbers.
-  return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
+  return slot = {idSpace, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
 // Gives the file a new replica ID after all serial numbers have been used. The serial numbers can then start
 // again. Does nothing if another program has already done this.
-void CPageFileView::RenewReplicaID(uint32_t space, uint32_t firstSerial) {
+void CPageFileView::RenewReplicaID(uint32_t idSpace, uint32_t firstSerial) {
   IdTable table(*this);
   FileIdentity identity = ReadIdentity();
-  const size_t entry = table.Take(space);
+  const size_t entry = table.Take(idSpace);
   if (table.GetNext(entry) == 0) {
     identity.replica = GenerateReplicaID();
     SetIdentity(identity);
     table.SetNext(entry, firstSerial);
     table.Write();
   }
-  reservations_[entry] = {space, 0, 0, 0};
+  reservations_[entry] = {idSpace, 0, 0, 0};
 }
 
-STAVID CPageFileView::GetNextUniqueID(uint32_t space, uint32_t count) {
+STAVID CPageFileView::GetNextUniqueID(uint32_t idSpace, uint32_t idCount) {
   for (int attempt = 0; attempt < 2; ++attempt) {
-    Reservation* slot = FindReservation(space);
-    if (!slot || slot->count < count) slot = &ReserveUniqueIDs(space, count);
+    Reservation* slot = FindIdReservation(idSpace);
+    if (!slot || slot->count < idCount) slot = &ReserveUniqueIDs(idSpace, idCount);
     if (slot->next != 0) {
       const STAVID id = MakeId(slot->next);
-      slot->next += count;
-      slot->count -= count;
+      slot->next += idCount;
+      slot->count -= idCount;
       return id;
     }
-    RenewReplicaID(space, count);
+    RenewReplicaID(idSpace, idCount);
   }
-  CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, GetPath()});
+  CException::Throw(TAV_FAILED, msg::kOutOfIds, {idSpace, GetPath()});
 }
 
-STAVID CPageFileView::PeekNextUniqueID(uint32_t space) {
-  if (const Reservation* slot = FindReservation(space); slot && slot->count != 0) return MakeId(slot->next);
+STAVID CPageFileView::PeekNextUniqueID(uint32_t idSpace) {
+  if (const Reservation* slot = FindIdReservation(idSpace); slot && slot->count != 0)
+    return MakeId(slot->next);
   IdTable table(*this);
-  const size_t entry = table.Find(space);
+  const size_t entry = table.Find(idSpace);
   return MakeId(entry == kMaxSpaces ? 0 : table.GetNext(entry));
 }
 
-void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
+void CPageFileView::SetNextUniqueID(uint32_t idSpace, const STAVID& lastUsedId) {
   if (lastUsedId != MakeId(lastUsedId.serial)) return;
-  if (Reservation* slot = FindReservation(space); slot && slot->count != 0) {
+  if (Reservation* slot = FindIdReservation(idSpace); slot && slot->count != 0) {
     if (lastUsedId.serial < slot->next) return;
     if (const uint32_t skipped = lastUsedId.serial - slot->next; skipped < slot->count) {
       slot->next += skipped + 1;
@@ -181,7 +182,7 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
   }
   {
     IdTable table(*this);
-    const size_t entry = table.Take(space);
+    const size_t entry = table.Take(idSpace);
     const uint32_t next = table.GetNext(entry);
     reservations_[entry].count = 0;
     if (next > lastUsedId.serial || next == 0) return;
@@ -190,7 +191,7 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& lastUsedId) {
   }
   // Reserve several serial numbers now. If many records are copied in sequence, the table then doesn't have
   // to be changed for each of them.
-  ReserveUniqueIDs(space, 1);
+  ReserveUniqueIDs(idSpace, 1);
 }
 
 // Returns the unused serial numbers that were reserved, unless another program has already reserved the ones

@@ -18,16 +18,16 @@ void UserTable::SetName(uint16_t user, std::string_view name) {
   std::memcpy(stored, name.data(), name.size());
 }
 
-bool UserTable::IsUndoNumberTaken(uint8_t number) const {
+bool UserTable::IsUndoNumberTaken(uint8_t undoNumber) const {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (IsSlotTaken(user) && GetUndoNumber(user) == number) return true;
+    if (IsUserRegistered(user) && GetUndoNumber(user) == undoNumber) return true;
   return false;
 }
 
 uint16_t UserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if (IsSlotTaken(user) || !tryClaim(user)) continue;
-    PreviousInQueue(user) = Next(user) = 0;
+    if (IsUserRegistered(user) || !tryClaim(user)) continue;
+    PreviousUserInQueue(user) = Next(user) = 0;
     SetUndoNumber(user, kNoUndoFile);
     SetState(user, kUserRegistered);
     SetName(user, name);
@@ -43,47 +43,47 @@ void UserTable::Unregister(uint16_t user) {
   Cell(user)[12] = 0;
 }
 
-bool UserTable::IsQueueValid() const {
+bool UserTable::IsWaitingQueueValid() const {
   int queued = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-    if ((PreviousInQueue(user) == 0) != (Next(user) == 0)) return false;
+    if ((PreviousUserInQueue(user) == 0) != (Next(user) == 0)) return false;
     queued += Next(user) != 0;
   }
   uint8_t previous = kAnchor;
   for (uint8_t user = Next(kAnchor); user != kAnchor; user = Next(user)) {
-    if (user == 0 || user > kLastUser || !IsSlotTaken(user) || PreviousInQueue(user) != previous ||
+    if (user == 0 || user > kLastUser || !IsUserRegistered(user) || PreviousUserInQueue(user) != previous ||
         --queued < 0)
       return false;
     previous = user;
   }
-  return queued == 0 && PreviousInQueue(kAnchor) == previous;
+  return queued == 0 && PreviousUserInQueue(kAnchor) == previous;
 }
 
-void UserTable::RebuildQueue(const std::function<bool(uint16_t)>& isAlive) {
-  PreviousInQueue(kAnchor) = Next(kAnchor) = kAnchor;
-  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) PreviousInQueue(user) = Next(user) = 0;
+void UserTable::RebuildWaitingQueue(const std::function<bool(uint16_t)>& isAlive) {
+  PreviousUserInQueue(kAnchor) = Next(kAnchor) = kAnchor;
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user) PreviousUserInQueue(user) = Next(user) = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (IsSlotTaken(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
+    if (IsUserRegistered(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
 }
 
-uint16_t UserTable::GetFirstInQueue() const {
+uint16_t UserTable::GetFirstWaitingUser() const {
   return Next(kAnchor) == kAnchor ? 0 : Next(kAnchor);
 }
 
 void UserTable::Enqueue(uint16_t user) {
-  const uint8_t last = PreviousInQueue(kAnchor);
+  const uint8_t last = PreviousUserInQueue(kAnchor);
   Next(user) = kAnchor;
-  PreviousInQueue(user) = last;
+  PreviousUserInQueue(user) = last;
   Next(last) = static_cast<uint8_t>(user);
-  PreviousInQueue(kAnchor) = static_cast<uint8_t>(user);
+  PreviousUserInQueue(kAnchor) = static_cast<uint8_t>(user);
 }
 
 void UserTable::Dequeue(uint16_t user) {
-  if (!IsQueued(user)) return;
-  const uint8_t previous = PreviousInQueue(user), next = Next(user);
+  if (!IsUserWaiting(user)) return;
+  const uint8_t previous = PreviousUserInQueue(user), next = Next(user);
   Next(previous) = next;
-  PreviousInQueue(next) = previous;
-  PreviousInQueue(user) = Next(user) = 0;
+  PreviousUserInQueue(next) = previous;
+  PreviousUserInQueue(user) = Next(user) = 0;
 }
 
 }  // namespace storage

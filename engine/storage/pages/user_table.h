@@ -43,27 +43,27 @@ class UserTable {
  public:
   explicit UserTable(uint8_t* page) : page_(page) {}
 
-  bool IsSlotTaken(uint16_t user) const { return Cell(user)[12] != 0; }
+  bool IsUserRegistered(uint16_t user) const { return Cell(user)[12] != 0; }
   std::string GetName(uint16_t user) const;
   void SetName(uint16_t user, std::string_view name);  // an empty name is stored as "Unknown"
   uint8_t GetState(uint16_t user) const { return Cell(user)[11]; }
   void SetState(uint16_t user, uint8_t state) { Cell(user)[11] = state; }
   uint8_t GetUndoNumber(uint16_t user) const { return Cell(user)[10]; }
-  void SetUndoNumber(uint16_t user, uint8_t number) { Cell(user)[10] = number; }
-  bool IsUndoNumberTaken(uint8_t number) const;
+  void SetUndoNumber(uint16_t user, uint8_t undoNumber) { Cell(user)[10] = undoNumber; }
+  bool IsUndoNumberTaken(uint8_t undoNumber) const;
 
   // Assigns the first free cell for which `tryClaim` returns true. Returns 0 if there is no such cell.
   uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim);
   void Unregister(uint16_t user);
 
-  // Returns false if the links in the queue are damaged. In this case, call `RebuildQueue` before you use the
-  // queue.
-  bool IsQueueValid() const;
+  // Returns false if the links in the queue are damaged. In this case, call `RebuildWaitingQueue` before you
+  // use the queue.
+  bool IsWaitingQueueValid() const;
   // Clears the queue, except for a user who is in the middle of a save and has not crashed. All other users
   // join the queue again automatically.
-  void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
-  uint16_t GetFirstInQueue() const;  // returns 0 if the queue is empty
-  bool IsQueued(uint16_t user) const { return Next(user) != 0; }
+  void RebuildWaitingQueue(const std::function<bool(uint16_t)>& isAlive);
+  uint16_t GetFirstWaitingUser() const;  // returns 0 if the queue is empty
+  bool IsUserWaiting(uint16_t user) const { return Next(user) != 0; }
   uint8_t GetNext(uint16_t user) const { return Next(user); }
   void Enqueue(uint16_t user);
   void Dequeue(uint16_t user);
@@ -71,7 +71,7 @@ class UserTable {
  private:
   static constexpr uint8_t kAnchor = 1;
   uint8_t* Cell(uint16_t user) const { return page_ + 32 * user; }
-  uint8_t& PreviousInQueue(uint16_t user) const { return Cell(user)[8]; }
+  uint8_t& PreviousUserInQueue(uint16_t user) const { return Cell(user)[8]; }
   uint8_t& Next(uint16_t user) const { return Cell(user)[9]; }
 
   uint8_t* page_;

@@ -55,8 +55,8 @@ LockedUsers::LockedUsers(CPageFileView& view)
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
   if (!whole) view_.CheckContentNotReplaced();
-  if (!view_.CanWrite() || (whole && IsQueueValid()) || !view_.file_.CanRepair()) return;
-  RebuildQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
+  if (!view_.CanWrite() || (whole && IsWaitingQueueValid()) || !view_.file_.CanRepairFile()) return;
+  RebuildWaitingQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
 }
 
@@ -74,7 +74,7 @@ bool CPageFileView::IsUserAlive(uint16_t user) {
 bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
   if (file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers)) return false;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsSlotTaken(user)) return true;
+    if (users.IsUserRegistered(user)) return true;
   return false;
 }
 
@@ -82,7 +82,8 @@ bool CPageFileView::IsEditedElsewhere() {
   if (!file_.GetLease()) return false;
   std::optional<LockedUsers> users(std::in_place, *this);
   return file_.IsWrittenByOtherMachine(HasUsersWithoutLock(*users)) ||
-         (file_.GetLease()->HasHardLinks() && FindUserOfOtherProgram(*users) != 0) || LacksItemLocks(users);
+         (file_.GetLease()->HasHardLinks() && FindUserOfOtherProgram(*users) != 0) ||
+         IsMissingItemLocks(users);
 }
 
 bool CPageFileView::AreUsersRegistered() {
@@ -90,7 +91,7 @@ bool CPageFileView::AreUsersRegistered() {
   const bool isWhole = ReadUserTable(bytes.data());
   const UserTable users(bytes.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (file_.HoldsLock(kConnectionLocks + user, 1) && !users.IsSlotTaken(user)) return false;
+    if (file_.HoldsLock(kConnectionLocks + user, 1) && !users.IsUserRegistered(user)) return false;
   return isWhole;
 }
 
@@ -98,8 +99,8 @@ bool CPageFileView::AreUsersRegistered() {
 // of that edition usually doesn't contain this user. If the edition was copied while somebody was editing it,
 // a different user may have the same slot, but the lock number is also different.
 void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
-  const bool isSameEdition = !IsDurable() || GetFileData().GetLockNumber() == lockNumbers_[user];
-  if (isSameEdition && users.IsSlotTaken(user) && users.GetState(user) >= minState) return;
+  const bool isSameEdition = !MustFlushToDisk() || GetFileData().GetLockNumber() == lockNumbers_[user];
+  if (isSameEdition && users.IsUserRegistered(user) && users.GetState(user) >= minState) return;
   // If another machine has removed this user, who seemed to have crashed there, this throws a more precise
   // error.
   file_.CheckMayWrite();
@@ -109,7 +110,7 @@ void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, Use
 uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     const uint64_t lock = kConnectionLocks + user;
-    if (users.IsSlotTaken(user) && !file_.HoldsLock(lock, 1) && file_.IsLock(lock, 1)) return user;
+    if (users.IsUserRegistered(user) && !file_.HoldsLock(lock, 1) && file_.IsLock(lock, 1)) return user;
   }
   return 0;
 }
@@ -119,7 +120,7 @@ uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
 //
 // While another program undoes the save of a crashed user, it holds the lock of that user, who therefore
 // seems to be active. For this reason, this function waits a moment before it returns true.
-bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
+bool CPageFileView::IsMissingItemLocks(std::optional<LockedUsers>& users) {
   if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
   for (RetryTimer timer(kMaxRecoveryTime); FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile();
        users.emplace(*this)) {
@@ -135,13 +136,13 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return true;
   const bool wasAcquired = lease->IsAcquired();
-  if (!wasAcquired && file_.HidesLocks()) {
-    file_.DropStaleContent();
+  if (!wasAcquired && file_.AreLocksHidden()) {
+    file_.DropStaleCachedContent();
     users.Read();
   }
   const bool hadUsersWithoutLock = HasUsersWithoutLock(users);
   if (const int error = lease->Acquire(name, hadUsersWithoutLock)) {
-    EndWriting();
+    ReopenForUpload();
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
@@ -153,7 +154,7 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
   try {
     if (FindUserOfOtherProgram(users) == 0 && file_.IsReplaced())
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
-    file_.DropStaleContent();
+    file_.DropStaleCachedContent();
     users.Read();
     if (hadUsersWithoutLock || !HasUsersWithoutLock(users)) return true;
   } catch (...) {
@@ -163,7 +164,7 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
   // A user on the machine with the disk has started to edit at the same moment. If the lease file was kept,
   // this user would no longer be allowed to write.
   lease->Release(true);
-  EndWriting();
+  ReopenForUpload();
   return false;
 }
 
@@ -175,19 +176,20 @@ void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
     // Keep the lease file while there are crashed users in the user table. Without this file, the next
     // program on this machine would mistake them for active users of another machine.
     isLast = lease->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
-    if (isLast) FlushDurable();  // the next machine may read the file immediately
+    if (isLast) FlushToDiskIfNeeded();  // the next machine may read the file immediately
   } catch (const CException&) {
     isLast = false;
   }
   lease->Release(isLast);
-  EndWriting();
+  ReopenForUpload();
 }
 
 // Opens the file for reading only if this program has stopped editing, and if the folder uploads files later.
 // Such a folder uploads every file that was open for writing. If others have saved in the meantime, the
 // upload would replace their version with an old one.
-void CPageFileView::EndWriting() noexcept {
-  if (access_ != kOpenForReading || !CanWrite() || !file_.IsUploadedLater() || file_.GetLease()->IsAcquired())
+void CPageFileView::ReopenForUpload() noexcept {
+  if (access_ != kOpenForReading || !CanWrite() || !file_.IsUploadedByFolder() ||
+      file_.GetLease()->IsAcquired())
     return;
   const std::string path = GetPath();
   // The file must be closed first, because some folders upload nothing while anybody has the file open.
@@ -199,18 +201,18 @@ void CPageFileView::EndWriting() noexcept {
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
   FollowRename();
-  if (GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+  if (GetFile().IsNoLongerAtPath()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!IsNew()) GetControlFilePaths();
   std::optional<LockedUsers> locked(std::in_place, *this);
   if (file_.GetLease() && file_.GetLease()->HasHardLinks())
     if (const uint16_t other = FindUserOfOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
-  if (LacksItemLocks(locked))
+  if (IsMissingItemLocks(locked))
     CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
   LockedUsers& users = *locked;
   if (!AcquireLease(users, std::string(name))) {
     uint16_t editor = kFirstUser;
-    while (editor < kLastUser && !users.IsSlotTaken(editor)) ++editor;
+    while (editor < kLastUser && !users.IsUserRegistered(editor)) ++editor;
     file_.ThrowEditedElsewhere(users.GetName(editor));
   }
   const uint16_t user =
@@ -245,7 +247,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
 
 void CPageFileView::UnregisterUser(uint16_t user) {
   // Another machine may have assigned the slot to one of its own users.
-  if (!CanWriteNow()) return AbandonUser(user);
+  if (!CanWriteNow()) return ReleaseUserLocks(user);
   FollowRename();
   LockedUsers users(*this);
   users.Unregister(user);
@@ -257,7 +259,7 @@ void CPageFileView::UnregisterUser(uint16_t user) {
 
 bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (user != excludedUser && users.IsSlotTaken(user) && IsUserAlive(user)) return true;
+    if (user != excludedUser && users.IsUserRegistered(user) && IsUserAlive(user)) return true;
   return false;
 }
 
@@ -273,15 +275,15 @@ int CPageFileView::CountConnections(bool crashedOnly, uint8_t minState) {
   LockedUsers users(*this);
   int count = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    count +=
-        users.IsSlotTaken(user) && users.GetState(user) >= minState && !(crashedOnly && IsUserAlive(user));
+    count += users.IsUserRegistered(user) && users.GetState(user) >= minState &&
+             !(crashedOnly && IsUserAlive(user));
   return count;
 }
 
 std::optional<CPageFileView::UserInfo> CPageFileView::GetUserInfo(uint16_t user) {
   if (user < kFirstUser || user > kLastUser) return {};
   LockedUsers users(*this);
-  if (!users.IsSlotTaken(user)) return {};
+  if (!users.IsUserRegistered(user)) return {};
   return UserInfo{users.GetUndoNumber(user), users.GetName(user), users.GetNext(user), users.GetState(user)};
 }
 
@@ -301,7 +303,7 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser && crashed == 0; ++user) {
-        if (user == excludedUser || !users.IsSlotTaken(user) ||
+        if (user == excludedUser || !users.IsUserRegistered(user) ||
             (onlyReads && harmlessCrashedUsers_.test(user)))
           continue;
         const bool isInSave = users.GetState(user) >= kUserSaving;
@@ -322,7 +324,7 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
   if (!CanWrite() || !CanUseControlFiles() || user < kFirstUser || user > kLastUser) return false;
   {
     LockedUsers users(*this);
-    if (!users.IsSlotTaken(user) || IsUserAlive(user)) return false;
+    if (!users.IsUserRegistered(user) || IsUserAlive(user)) return false;
   }
   return RollbackUser(user);
 }
@@ -336,7 +338,7 @@ void CPageFileView::WaitForRecoveries() {
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-        if (!users.IsSlotTaken(user) || harmlessCrashedUsers_.test(user)) continue;
+        if (!users.IsUserRegistered(user) || harmlessCrashedUsers_.test(user)) continue;
         const uint8_t state = users.GetState(user);
         const bool crashed = state >= kUserSaving && !IsUserAlive(user);
         if (crashed && !CanWrite()) {
@@ -369,7 +371,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   {
     LockedUsers users(*this);
     if (!AcquireLease(users, users.GetName(user))) return false;
-    if (!users.IsSlotTaken(user) || !file_.TryLock(kConnectionLocks + user, 1)) {
+    if (!users.IsUserRegistered(user) || !file_.TryLock(kConnectionLocks + user, 1)) {
       ReleaseLease(users);
       return false;
     }
@@ -390,13 +392,13 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   try {
     if (isUndone) {
       RestoreFromBackup(backup);
-      EndUndoing(user);
+      FinishUndoing(user);
     } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlFilePurpose::kRecovery).undo;
       const CBackupFile::Owner owner = GetBackupOwner(user, mask);
       if (isInSave && !IsCompleteWithoutUndo()) {
         backup.Open(mask, undoNumber, owner);  // throws if the file is missing or belongs to another infobase
-        CBackupFile::ThrowMissing(backup.GetPath());
+        CBackupFile::ThrowBackupMissing(backup.GetPath());
       }
       if (isInSave && isReadOnly) {
         harmlessCrashedUsers_.set(user);
@@ -420,7 +422,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   // The undo file may be deleted only after this flush. Otherwise, a power loss could restore a state in
   // which the undo file is still needed.
   try {
-    FlushDurable();
+    FlushToDiskIfNeeded();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
     ReleaseLease(LockedUsers(*this));
   } catch (const CException&) {
@@ -445,11 +447,11 @@ bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile&
 // Marks the save as undone. The order of the writes is the same as at the end of a normal save. The user
 // table stays locked, so that no other user can start a save before the second copy of the transaction data
 // is written.
-void CPageFileView::EndUndoing(uint16_t user) {
+void CPageFileView::FinishUndoing(uint16_t user) {
   LockedUsers users(*this);
   users.SetState(user, kUserQueued);
   users.Write();
-  FlushDurable();
+  FlushToDiskIfNeeded();
   CopyTransData();
 }
 
@@ -519,7 +521,7 @@ void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
 
 CBackupFile::Infobase CPageFileView::MakeBackupInfo() {
   return {GetPath(), [this](uint8_t number) { return LockedUsers(*this).IsUndoNumberTaken(number); },
-          [this] { FlushDurable(); }, IsEncrypted(),
+          [this] { FlushToDiskIfNeeded(); }, IsEncrypted(),
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
 
@@ -536,7 +538,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
   }
 }
 
-void CPageFileView::AbandonUser(uint16_t user) noexcept {
+void CPageFileView::ReleaseUserLocks(uint16_t user) noexcept {
   file_.TryUnlock(kConnectionLocks + user, 1);
   file_.ReleaseLease(false);
   AllowOtherWriters();
@@ -552,19 +554,19 @@ void CPageFileView::GetEditControl(uint16_t user) {
     {
       LockedUsers users(*this);
       CheckIsRegistered(users, user);
-      if (!users.IsQueued(user)) {
+      if (!users.IsUserWaiting(user)) {
         // This also adds the user again if the queue was damaged and had to be cleared.
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
         users.Write();
       }
-      const uint16_t holder = users.GetFirstInQueue();
+      const uint16_t holder = users.GetFirstWaitingUser();
       holderName = users.GetName(holder);
       hasControl = holder == user;
       // While a user is saving, nobody else gets edit control, even if that user is no longer in the queue
       // because the queue was damaged.
       for (uint16_t other = kFirstUser; other <= kLastUser; ++other) {
-        if (other == user || !users.IsSlotTaken(other)) continue;
+        if (other == user || !users.IsUserRegistered(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;
         if (saving) hasControl = false;
         if ((saving || other == holder) && !IsUserAlive(other)) crashed = other;

@@ -84,7 +84,7 @@ int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   const bool couldBeLeaseFile =
       S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kLeaseFileSize});
   if (lockScope_.coversAllUsers && found.st_mode != 0 && !couldBeLeaseFile) return 0;
-  if (IsLink(path_)) return platform::kAccessDenied;
+  if (IsSymbolicLink(path_)) return platform::kAccessDenied;
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path_))
     return error == platform::kFileNotFound ? 0 : error;
@@ -98,22 +98,22 @@ int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   return 0;
 }
 
-// Writes the content of the lease file. `old` is the existing lease file, if there is one.
-int WriterLease::Write(const std::string& scopeName, const std::optional<LeaseFile>& old) {
-  std::string text = scopeName + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
-                     (scopeName == kUnknownMachine ? "" : user_) + '\n';
+// Writes the content of the lease file. `oldLease` is the existing lease file, if there is one.
+int WriterLease::Write(const std::string& machineName, const std::optional<LeaseFile>& oldLease) {
+  std::string text = machineName + '\n' + std::to_string(platform::GetMonotonicMicroseconds()) + '\n' +
+                     (machineName == kUnknownMachine ? "" : user_) + '\n';
   text.resize(kLeaseFileSize, ' ');  // so that nothing remains of a longer user name
 
   // Other users who may write to the folder could replace the file with a symbolic link at any time.
   uint32_t flags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
-  const bool isNew = !old;
+  const bool isNew = !oldLease;
   if (isNew) flags |= platform::kOpenCreateNew;
   CFile file;
   if (const int error = file.TryOpen(flags, path_)) {
     // In some folders, only the user who created a file may change it. If this user's machine has crashed,
     // the file must be deleted and created again.
-    const bool isOwnedByOtherUser = error == platform::kAccessDenied && old && !old->isOurs;
-    return isOwnedByOtherUser && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(scopeName, {})
+    const bool isOwnedByOtherUser = error == platform::kAccessDenied && oldLease && !oldLease->isOurs;
+    return isOwnedByOtherUser && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(machineName, {})
                                                                                  : error;
   }
   if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other users can take over the lease file
@@ -166,7 +166,7 @@ std::string WriterLease::GetHolderName() {
 // Creates a lease file, or takes over one that is no longer updated. If two machines do this at the same
 // time, the file belongs to the one that wrote to it last. `IsStillOwned` waits until both machines can see
 // the result.
-int WriterLease::TakeLeaseFile(bool hasUsersWithoutLock) {
+int WriterLease::AcquireLeaseFile(bool hasUsersWithoutLock) {
   // Read the lease file only once before writing it. If another machine creates one after that, it must not
   // be overwritten.
   std::optional<LeaseFile> leaseFile;
@@ -198,7 +198,7 @@ int WriterLease::Acquire(const std::string& user, bool hasUsersWithoutLock) {
   if (!user.empty()) user_ = user;
   if (acquireCount_ == 0) {
     const uint64_t now = platform::GetUptimeMilliseconds();
-    if (const int error = TakeLeaseFile(hasUsersWithoutLock)) return error;
+    if (const int error = AcquireLeaseFile(hasUsersWithoutLock)) return error;
     lastHeartbeat_ = now;
     isLost_ = isContested_ = mustCheckUsers_ = false;
     RunHeartbeat();
@@ -244,12 +244,12 @@ bool WriterLease::CanWriteNow() {
   return isKept();
 }
 
-bool WriterLease::MustCheckUsers() {
+bool WriterLease::MustCheckUserTable() {
   const std::lock_guard lock(mutex_);
   return mustCheckUsers_;
 }
 
-void WriterLease::ReportUserCheck(bool areUsersRegistered) {
+void WriterLease::SetUserTableChecked(bool areUsersRegistered) {
   const std::lock_guard lock(mutex_);
   mustCheckUsers_ = false;
   isLost_ |= !areUsersRegistered;

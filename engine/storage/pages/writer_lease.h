@@ -69,16 +69,16 @@ class WriterLease {
   // Reports whether the infobase has several names (hard links). Its lock file is named after the infobase.
   // Therefore, users who open the infobase under different names can't see each other's item locks.
   bool HasHardLinks() const;
-  bool HidesLocks() const { return !lockScope_.coversAllUsers; }
+  bool AreLocksHidden() const { return !lockScope_.coversAllUsers; }
   // Reports whether this machine may write now. This is called before and after every write. Between
   // `Acquire` and `Release`, it takes almost no time, as long as the lease file is updated regularly.
   bool CanWriteNow();
   // Returns true if this machine was suspended and has no lease file. Other machines may have undone the
   // saves of its users in the meantime, and may have stopped editing again. Only the user table of the
   // infobase shows whether this happened. The caller must therefore check whether its users are still in the
-  // table, and pass the result to `ReportUserCheck`.
-  bool MustCheckUsers();
-  void ReportUserCheck(bool areUsersRegistered);
+  // table, and pass the result to `SetUserTableChecked`.
+  bool MustCheckUserTable();
+  void SetUserTableChecked(bool areUsersRegistered);
 
   struct Times {  // in milliseconds
     // On the machine with the disk: maximum time from the check for a lease file until the new user is in the
@@ -118,10 +118,10 @@ class WriterLease {
     int process_ = getpid();
   };
   int ReadLeaseFile(std::optional<LeaseFile>& leaseFile);
-  int Write(const std::string& scopeName, const std::optional<LeaseFile>& old);
+  int Write(const std::string& machineName, const std::optional<LeaseFile>& oldLease);
   bool IsExpired(const LeaseFile& leaseFile) const;
   bool IsOwnedByOtherMachine(std::optional<LeaseFile>& leaseFile, bool hasUsersWithoutLock);
-  int TakeLeaseFile(bool hasUsersWithoutLock);
+  int AcquireLeaseFile(bool hasUsersWithoutLock);
   bool IsStillOwned();
   void UpdateHeartbeat();
   void RunHeartbeat();

@@ -104,7 +104,7 @@ platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = 
   const auto program = std::make_shared<Program>(name);
   const auto on = [=](auto run) {
     return [=] {
-      platform::SetTestMachine(machine);
+      platform::SetTestMachineId(machine);
       return Try([&] { return run(*program); });
     };
   };
@@ -200,7 +200,7 @@ TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   first.Stop();
   EXPECT_EQ(second.RunStep(kBegin), kRefused);
   WaitForExpiration();
-  first.Continue();
+  first.Resume();
   EXPECT_EQ(first.RunStep(kSave), 2) << "nobody has taken over the lease";
 
   first.Stop();
@@ -208,7 +208,7 @@ TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   WaitForExpiration();
   EXPECT_EQ(second.RunStep(kBegin), 2);
   EXPECT_EQ(second.RunStep(kSave), 3);
-  first.Continue();
+  first.Resume();
   EXPECT_EQ(first.RunStep(kSave), kTakenOver);
   first.RunStep(kEnd);
   EXPECT_EQ(second.RunStep(kSave), 4);
@@ -220,7 +220,7 @@ TEST_P(TwoMachinesTest, SuspendedMachineStopsWritingAfterTakeover) {
   WaitForExpiration();
   EXPECT_EQ(second.RunStep(kBegin), 4);
   second.RunStep(kEnd);
-  first.Continue();
+  first.Resume();
   EXPECT_EQ(first.RunStep(kSave), kTakenOver) << "the other machine took over, and has ended since";
   first.RunStep(kEnd);
   EXPECT_EQ(first.RunStep(kBegin), 4);
@@ -297,9 +297,9 @@ class LeaseFileTest : public WriterLeaseTest {
     WriterLease::times = {5, 60000, 300, 100};
   }
   static std::unique_ptr<WriterLease> CreateLease(uint8_t machine, const std::string& infobase) {
-    platform::SetTestMachine(machine);
+    platform::SetTestMachineId(machine);
     auto lease = std::make_unique<WriterLease>(infobase);
-    platform::SetTestMachine(0);
+    platform::SetTestMachineId(0);
     return lease;
   }
   platform::TestNetworkFolder networkFolder_{".", "far"};
@@ -325,10 +325,10 @@ TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
 
 TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   WriterLease::times.heartbeatInterval = 1;
-  platform::SetTestMachine(1);
+  platform::SetTestMachineId(1);
   // This program has a lease file, which it updates all the time.
   WriterLease lease(kName);
-  platform::SetTestMachine(0);
+  platform::SetTestMachineId(0);
   EXPECT_EQ(lease.Acquire("Maker", false), 0);
   for (int i = 0; i < 100; ++i) {
     platform::TestProcess copy({[&lease] {

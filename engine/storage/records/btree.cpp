@@ -48,7 +48,7 @@ struct CBPlusTree::Path {
 // Goes from the root to a leaf. In each node, `choose` returns the index of the child to continue with.
 // Returns an empty handle if the tree is empty.
 template <typename Choose>
-PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
+PageHandle CBPlusTree::DescendToLeaf(Choose choose, Path* path) const {
   uint32_t number = transaction_->GetAddress(name_);
   if (!number) return {};
   for (size_t depth = 0;; ++depth) {
@@ -59,7 +59,7 @@ PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
       if (path) path->depth = path->height;
       return page;
     }
-    if (kind != kNodePage || depth == kMaxDepth) ThrowDamaged(*transaction_, page);
+    if (kind != kNodePage || depth == kMaxDepth) ThrowDamagedPage(*transaction_, page);
     RunOnPage(*transaction_, page, [&] {
       NodePage node(page.Bytes());
       size_t child = choose(node);
@@ -71,18 +71,18 @@ PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
 
 PageHandle CBPlusTree::FindLeaf(Bytes key, Path* path) const {
   SearchHint hint = path ? SearchHint::kAtEnd : SearchHint::kAnywhere;
-  return Descend([&](const NodePage& node) { return node.Search(elements_, key, hint); }, path);
+  return DescendToLeaf([&](const NodePage& node) { return node.Search(elements_, key, hint); }, path);
 }
 PageHandle CBPlusTree::GetFirstLeaf() const {
-  return Descend([](const NodePage&) { return 0; }, nullptr);
+  return DescendToLeaf([](const NodePage&) { return 0; }, nullptr);
 }
 PageHandle CBPlusTree::GetLastLeaf() const {
-  return Descend([](const NodePage& node) { return node.Count() - 1; }, nullptr);
+  return DescendToLeaf([](const NodePage& node) { return node.Count() - 1; }, nullptr);
 }
 
 // Returns a handle that allows changing the leaf.
 PageHandle CBPlusTree::GetLeafForWriting(PageHandle leaf) const {
-  uint32_t number = leaf.Number();
+  uint32_t number = leaf.PageNumber();
   leaf.Release();
   return GetExistingPage(*transaction_, number, Intent::kWrite);
 }
@@ -95,7 +95,7 @@ EntryStatus CBPlusTree::Update(Bytes entry, bool* hasSplit, std::vector<uint8_t>
   return InsertOrReplace(entry, true, hasSplit, oldEntry);
 }
 
-EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSplit,
+EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool canReplace, bool* hasSplit,
                                         std::vector<uint8_t>* oldEntry) {
   if (hasSplit) *hasSplit = false;
   if (entry.empty() || entry.size() > kMaxEntrySize)
@@ -107,7 +107,7 @@ EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSpli
   if (!leaf) {
     leaf = transaction_->NewPage();
     EditLeafPage::Init(leaf.WritableBytes()).Insert(0, entry);
-    transaction_->SetAddress(name_, leaf.Number());
+    transaction_->SetAddress(name_, leaf.PageNumber());
     return EntryStatus::NotFound;
   }
   leaf = GetLeafForWriting(std::move(leaf));
@@ -118,7 +118,7 @@ EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSpli
     if (position.found) {
       Bytes old = page.Span(position.index);
       before = GetObjectStatus(old);
-      if (!replace) return before;
+      if (!canReplace) return before;
       if (oldEntry) oldEntry->assign(old.begin(), old.end());
       if (entry.size() <= old.size() + page.Free()) {
         page.Replace(position.index, entry);
@@ -154,7 +154,7 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   PageHandle added = transaction_->NewPage();
   EditLeafPage newPage = EditLeafPage::Init(added.WritableBytes());
   for (size_t i = keptCount; i < count; ++i) newPage.Insert(i - keptCount, old.Span(i));
-  old.KeepFirst(keptCount);
+  old.KeepFirstEntries(keptCount);
   if (index < keptCount)
     old.Insert(index, entry);
   else
@@ -164,14 +164,14 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
     PageHandle after = GetLeaf(next);
     RunOnPage(*transaction_, after, [&] {
       EditLeafPage neighbor(after.WritableBytes());
-      if (neighbor.PreviousLeaf() != leaf.Number()) throw common::DamagedBytes();
-      neighbor.SetPreviousLeaf(added.Number());
+      if (neighbor.PreviousLeaf() != leaf.PageNumber()) throw common::DamagedBytes();
+      neighbor.SetPreviousLeaf(added.PageNumber());
     });
   }
-  newPage.SetPreviousLeaf(leaf.Number());
+  newPage.SetPreviousLeaf(leaf.PageNumber());
   newPage.SetNextLeaf(next);
-  old.SetNextLeaf(added.Number());
-  AddToParent(path, leaf.Number(), MakeSeparator(elements_, newPage.Span(0)), added.Number());
+  old.SetNextLeaf(added.PageNumber());
+  AddToParent(path, leaf.PageNumber(), MakeSeparator(elements_, newPage.Span(0)), added.PageNumber());
 }
 
 // Adds a new child after `page`, which was split. All keys in the new child are greater than the separator or
@@ -181,7 +181,7 @@ void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_
     if (path.height == kMaxDepth) throw common::CException(TAV_FAILED, "A tree cannot grow deeper.");
     PageHandle root = transaction_->NewPage();
     EditNodePage::Init(root.WritableBytes(), page).InsertAfter(0, separator, newChild);
-    transaction_->SetAddress(name_, root.Number());
+    transaction_->SetAddress(name_, root.PageNumber());
     return;
   }
   Path::Step step = path.steps[--path.depth];
@@ -210,12 +210,12 @@ void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t index, Bytes sep
   for (size_t i = keptCount; i + 1 < count; ++i)
     newPage.InsertAfter(i - keptCount, MakeSeparator(elements_, old.Span(i)), old.GetChild(i + 1));
   std::vector<uint8_t> between = MakeSeparator(elements_, old.Span(keptCount - 1));
-  old.KeepFirst(keptCount);
+  old.KeepFirstChildren(keptCount);
   if (index < keptCount)
     old.InsertAfter(index, separator, newChild);
   else
     newPage.InsertAfter(index - keptCount, separator, newChild);
-  AddToParent(path, node.Number(), between, right.Number());
+  AddToParent(path, node.PageNumber(), between, right.PageNumber());
 }
 
 bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* oldEntry) {
@@ -241,20 +241,20 @@ bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* oldEntry) {
 
 void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   LeafPage page(leaf.Bytes());
-  uint32_t number = leaf.Number(), previous = page.PreviousLeaf(), next = page.NextLeaf();
+  uint32_t number = leaf.PageNumber(), previous = page.PreviousLeaf(), next = page.NextLeaf();
   PageHandle before, after;
   if (previous) before = GetLeaf(previous);
   if (next) after = GetLeaf(next);
   if (before) {
     EditLeafPage neighbor =
         RunOnPage(*transaction_, before, [&] { return EditLeafPage(before.WritableBytes()); });
-    if (neighbor.NextLeaf() != number) ThrowDamaged(*transaction_, before);
+    if (neighbor.NextLeaf() != number) ThrowDamagedPage(*transaction_, before);
     neighbor.SetNextLeaf(next);
   }
   if (after) {
     EditLeafPage neighbor =
         RunOnPage(*transaction_, after, [&] { return EditLeafPage(after.WritableBytes()); });
-    if (neighbor.PreviousLeaf() != number) ThrowDamaged(*transaction_, after);
+    if (neighbor.PreviousLeaf() != number) ThrowDamagedPage(*transaction_, after);
     neighbor.SetPreviousLeaf(previous);
   }
   transaction_->DeletePage(std::move(leaf));
@@ -270,7 +270,7 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
       return false;
     });
     if (!only) return ShortenRoot();
-    number = node.Number();
+    number = node.PageNumber();
     transaction_->DeletePage(std::move(node));
   }
   transaction_->SetAddress(name_, 0);
@@ -293,7 +293,7 @@ void CBPlusTree::ShortenRoot() {
 
 PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
   PageHandle leaf = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
-  if (GetPageKind(leaf.Bytes()) != kLeafPage) ThrowDamaged(*transaction_, leaf);
+  if (GetPageKind(leaf.Bytes()) != kLeafPage) ThrowDamagedPage(*transaction_, leaf);
   return leaf;
 }
 
@@ -305,7 +305,7 @@ PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page)
                  NodePage parent(node.Bytes());
                  return child < parent.Count() && parent.GetChild(child) == page;
                });
-  if (!leads) ThrowDamaged(*transaction_, node);
+  if (!leads) ThrowDamagedPage(*transaction_, node);
   return node;
 }
 
@@ -333,28 +333,28 @@ EntryStatus CBPlusTree::VisitEntry(Bytes key, Take visit) const {
 
 // Calls `visit` for every page of the tree: for each node before its children, and for the leaves in order.
 template <typename Visit>
-void CBPlusTree::Walk(uint32_t pageNumber, size_t depth, Visit& visit) const {
+void CBPlusTree::VisitPages(uint32_t pageNumber, size_t depth, Visit& visit) const {
   PageHandle page = GetExistingPage(*transaction_, pageNumber, Intent::kRead);
   uint16_t kind = GetPageKind(page.Bytes());
-  if (kind != kLeafPage && (kind != kNodePage || depth == kMaxDepth)) ThrowDamaged(*transaction_, page);
+  if (kind != kLeafPage && (kind != kNodePage || depth == kMaxDepth)) ThrowDamagedPage(*transaction_, page);
   size_t children = RunOnPage(*transaction_, page, [&] {
     visit(page, kind == kLeafPage);
     return kind == kLeafPage ? 0 : NodePage(page.Bytes()).Count();
   });
-  for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).GetChild(i), depth + 1, visit);
+  for (size_t i = 0; i < children; ++i) VisitPages(NodePage(page.Bytes()).GetChild(i), depth + 1, visit);
 }
 
 // Calls `visit` for every page. Throws an exception if the keys don't increase from leaf to leaf. A damaged
 // tree that contains a page several times therefore can't cause an endless loop.
 template <typename Visit>
-void CBPlusTree::WalkInOrder(Visit visit) const {
+void CBPlusTree::VisitPagesInKeyOrder(Visit visit) const {
   uint32_t root = transaction_->GetAddress(name_);
   if (!root) return;
   std::vector<uint8_t> last;
   auto inOrder = [&](const PageHandle& page, bool isLeaf) {
     if (isLeaf) {
       LeafPage leaf(page.Bytes());
-      if (!leaf.Count() && page.Number() != root) throw common::DamagedBytes();
+      if (!leaf.Count() && page.PageNumber() != root) throw common::DamagedBytes();
       if (!leaf.Count()) return;
       if (!last.empty() && CompareKeys(elements_, last, leaf.Span(0)) >= 0) throw common::DamagedBytes();
       Bytes entry = leaf.Span(leaf.Count() - 1);
@@ -362,22 +362,22 @@ void CBPlusTree::WalkInOrder(Visit visit) const {
     }
     visit(page, isLeaf);
   };
-  Walk(root, 0, inOrder);
+  VisitPages(root, 0, inOrder);
 }
 
 uint32_t CBPlusTree::GetPages() const {
   uint32_t leaves = 0;
-  WalkInOrder([&](const PageHandle&, bool isLeaf) { leaves += isLeaf; });
+  VisitPagesInKeyOrder([&](const PageHandle&, bool isLeaf) { leaves += isLeaf; });
   return leaves;
 }
 
 uint64_t CBPlusTree::GetPageUsage(std::span<uint8_t> pageMap, uint8_t nodeMark, uint8_t leafMark) const {
   uint64_t entries = 0;
-  WalkInOrder([&](const PageHandle& page, bool isLeaf) {
+  VisitPagesInKeyOrder([&](const PageHandle& page, bool isLeaf) {
     if (isLeaf) entries += LeafPage(page.Bytes()).Count();
     if (pageMap.empty()) return;
-    if (page.Number() >= pageMap.size()) throw common::DamagedBytes();
-    pageMap[page.Number()] = isLeaf ? nodeMark | leafMark : nodeMark;
+    if (page.PageNumber() >= pageMap.size()) throw common::DamagedBytes();
+    pageMap[page.PageNumber()] = isLeaf ? nodeMark | leafMark : nodeMark;
   });
   return entries;
 }
@@ -387,7 +387,7 @@ void CBPlusTree::DeletePages() {
   uint32_t root = transaction_->GetAddress(name_);
   if (!root) return;
   std::vector<uint32_t> pages;
-  WalkInOrder([&](const PageHandle& page, bool) { pages.push_back(page.Number()); });
+  VisitPagesInKeyOrder([&](const PageHandle& page, bool) { pages.push_back(page.PageNumber()); });
   transaction_->SetAddress(name_, 0);
   for (uint32_t page : pages) transaction_->DeletePage(GetExistingPage(*transaction_, page, Intent::kWrite));
 }

@@ -56,7 +56,7 @@ class CBPlusTree {
   friend class CBPIterator;
   struct Path;
 
-  EntryStatus InsertOrReplace(common::Bytes entry, bool replace, bool* hasSplit,
+  EntryStatus InsertOrReplace(common::Bytes entry, bool canReplace, bool* hasSplit,
                               std::vector<uint8_t>* oldEntry);
   void SplitLeaf(Path& path, PageHandle& leaf, size_t index, common::Bytes entry);
   void SplitNode(Path& path, PageHandle& node, size_t index, common::Bytes separator, uint32_t newChild);
@@ -72,13 +72,13 @@ class CBPlusTree {
   PageHandle GetNode(uint32_t pageNumber, size_t child, uint32_t page) const;
 
   template <typename Choose>
-  PageHandle Descend(Choose choose, Path* path) const;
+  PageHandle DescendToLeaf(Choose choose, Path* path) const;
   template <typename Take>
   EntryStatus VisitEntry(common::Bytes key, Take visit) const;
   template <typename Visit>
-  void Walk(uint32_t pageNumber, size_t depth, Visit& visit) const;
+  void VisitPages(uint32_t pageNumber, size_t depth, Visit& visit) const;
   template <typename Visit>
-  void WalkInOrder(Visit visit) const;
+  void VisitPagesInKeyOrder(Visit visit) const;
 
   CTransaction* transaction_;
   ElementTable elements_;
@@ -127,8 +127,8 @@ class CBPIterator {
   bool MoveToEntry(PageHandle leaf, size_t index);
   bool MoveOneEntry(Direction direction);
   bool MoveToNextLeaf(Direction direction);
-  bool MoveOutside(Direction direction);
-  bool SkipMarkers(Direction direction);
+  bool MovePastEnd(Direction direction);
+  bool SkipDeletionMarkers(Direction direction);
   bool Seek(common::Bytes key, Direction direction);
 
   CBPlusTree tree_;

@@ -17,7 +17,7 @@ CBPIterator& CBPIterator::operator=(const CBPIterator& other) {
   if (this == &other) return *this;
   tree_ = other.tree_;
   leaf_.Release();
-  if (other.leaf_) leaf_ = GetExistingPage(*tree_.transaction_, other.leaf_.Number(), Intent::kRead);
+  if (other.leaf_) leaf_ = GetExistingPage(*tree_.transaction_, other.leaf_.PageNumber(), Intent::kRead);
   index_ = other.index_;
   state_ = other.state_;
   show_ = other.show_;
@@ -25,7 +25,7 @@ CBPIterator& CBPIterator::operator=(const CBPIterator& other) {
 }
 
 // Moves before the first or past the last entry of the tree.
-bool CBPIterator::MoveOutside(Direction direction) {
+bool CBPIterator::MovePastEnd(Direction direction) {
   leaf_.Release();
   state_ = direction == Direction::kForward ? State::kPastLast : State::kBeforeFirst;
   return false;
@@ -45,13 +45,13 @@ bool CBPIterator::MoveToNextLeaf(Direction direction) {
   CTransaction& transaction = *tree_.transaction_;
   LeafPage from(leaf_.Bytes());
   uint32_t number = forward ? from.NextLeaf() : from.PreviousLeaf();
-  if (!number) return MoveOutside(direction);
+  if (!number) return MovePastEnd(direction);
   PageHandle leaf = GetExistingPage(transaction, number, Intent::kRead);
-  if (GetPageKind(leaf.Bytes()) != kLeafPage) ThrowDamaged(transaction, leaf);
+  if (GetPageKind(leaf.Bytes()) != kLeafPage) ThrowDamagedPage(transaction, leaf);
   size_t index = RunOnPage(transaction, leaf, [&] {
     LeafPage to(leaf.Bytes());
     uint32_t back = forward ? to.PreviousLeaf() : to.NextLeaf();
-    if (back != leaf_.Number() || !to.Count() || !from.Count()) throw common::DamagedBytes();
+    if (back != leaf_.PageNumber() || !to.Count() || !from.Count()) throw common::DamagedBytes();
     const LeafPage& left = forward ? from : to;
     const LeafPage& right = forward ? to : from;
     if (CompareKeys(tree_.elements_, left.Span(left.Count() - 1), right.Span(0)) >= 0)
@@ -67,7 +67,7 @@ bool CBPIterator::MoveOneEntry(Direction direction) {
   return MoveToNextLeaf(direction);
 }
 
-bool CBPIterator::SkipMarkers(Direction direction) {
+bool CBPIterator::SkipDeletionMarkers(Direction direction) {
   auto onMarker = [this] {
     return RunOnPage(*tree_.transaction_, leaf_, [this] { return !LogicalExists(GetCompressed()); });
   };
@@ -78,31 +78,31 @@ bool CBPIterator::SkipMarkers(Direction direction) {
 
 bool CBPIterator::ToFirst() {
   PageHandle leaf = tree_.GetFirstLeaf();
-  if (!leaf || !LeafPage(leaf.Bytes()).Count()) return MoveOutside(Direction::kForward);
+  if (!leaf || !LeafPage(leaf.Bytes()).Count()) return MovePastEnd(Direction::kForward);
   MoveToEntry(std::move(leaf), 0);
-  return SkipMarkers(Direction::kForward);
+  return SkipDeletionMarkers(Direction::kForward);
 }
 
 bool CBPIterator::ToLast() {
   PageHandle leaf = tree_.GetLastLeaf();
   size_t count = leaf ? LeafPage(leaf.Bytes()).Count() : 0;
-  if (!count) return MoveOutside(Direction::kBack);
+  if (!count) return MovePastEnd(Direction::kBack);
   MoveToEntry(std::move(leaf), count - 1);
-  return SkipMarkers(Direction::kBack);
+  return SkipDeletionMarkers(Direction::kBack);
 }
 
 bool CBPIterator::Next() {
   if (IsBeforeFirst()) return ToFirst();
   if (!IsOnEntry()) return false;
   MoveOneEntry(Direction::kForward);
-  return SkipMarkers(Direction::kForward);
+  return SkipDeletionMarkers(Direction::kForward);
 }
 
 bool CBPIterator::Previous() {
   if (IsPastLast()) return ToLast();
   if (!IsOnEntry()) return false;
   MoveOneEntry(Direction::kBack);
-  return SkipMarkers(Direction::kBack);
+  return SkipDeletionMarkers(Direction::kBack);
 }
 
 bool CBPIterator::SkipTo(Bytes key) {
@@ -115,7 +115,7 @@ bool CBPIterator::SkipBackTo(Bytes key) {
 bool CBPIterator::Seek(Bytes key, Direction direction) {
   PageHandle leaf = tree_.FindLeaf(key, nullptr);
   size_t count = leaf ? LeafPage(leaf.Bytes()).Count() : 0;
-  if (!count) return MoveOutside(direction);
+  if (!count) return MovePastEnd(direction);
   LeafPage::EntryPosition place = RunOnPage(
       *tree_.transaction_, leaf, [&] { return LeafPage(leaf.Bytes()).Search(tree_.elements_, key); });
   // If the key doesn't exist, `place.index` is the index of the next entry. If it is equal to `count`, the
@@ -131,7 +131,7 @@ bool CBPIterator::Seek(Bytes key, Direction direction) {
     MoveToEntry(std::move(leaf), 0);
     MoveOneEntry(direction);
   }
-  SkipMarkers(direction);
+  SkipDeletionMarkers(direction);
   return place.found;
 }
 

@@ -126,7 +126,7 @@ class EditLeafPage : public EditSpans<LeafPage> {
   void Insert(size_t i, common::Bytes entry) { InsertSpan(i, entry); }
   void Remove(size_t i) { RemoveSpan(i); }
   void Replace(size_t i, common::Bytes entry);
-  void KeepFirst(size_t count) { Truncate(count, count); }
+  void KeepFirstEntries(size_t entryCount) { Truncate(entryCount, entryCount); }
 };
 
 class EditNodePage : public EditSpans<NodePage> {
@@ -137,7 +137,7 @@ class EditNodePage : public EditSpans<NodePage> {
   // Inserts a new child after child `i`, which was split, and `separator` between them.
   void InsertAfter(size_t i, common::Bytes separator, uint32_t child);
   void Remove(size_t i);  // removes child `i`, which must not be the only one
-  void KeepFirst(size_t count) { Truncate(count, count - 1); }
+  void KeepFirstChildren(size_t childCount) { Truncate(childCount, childCount - 1); }
 
  private:
   void SetChild(size_t i, uint32_t page) { common::StoreLittleEndian(edit_ + 12 + 8 * i, page); }

@@ -244,7 +244,7 @@ TEST(TreeChecker, ReportsInvalidTrees) {
   for (int nodes = 0; nodes < 11; ++nodes) {
     PageHandle root = pages.NewPage();
     EditNodePage::Init(root.WritableBytes(), pages.GetAddress(kTree));
-    pages.SetAddress(kTree, root.Number());
+    pages.SetAddress(kTree, root.PageNumber());
   }
   TreeChecker deep(pages);
   deep.CheckTree(tree);

@@ -6,15 +6,15 @@
 
 namespace storage {
 
-void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
+void ThrowDamagedPage(const CTransaction& transaction, const PageHandle& page) {
   uint32_t stamp = common::LoadLittleEndian<uint32_t>(page.Bytes() + 4);
   bool othersSave = !transaction.IsMemory() && transaction.GetAccess() <= kOpenForEditing;
   if (othersSave && stamp > transaction.GetVersion())
-    common::CException::Throw(TAV_CHANGED, msg::kPageOutOfDate, {page.Number()});
-  ThrowDamaged(transaction, page.Number());
+    common::CException::Throw(TAV_CHANGED, msg::kPageOutOfDate, {page.PageNumber()});
+  ThrowDamagedPage(transaction, page.PageNumber());
 }
 
-void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
+void ThrowDamagedPage(const CTransaction& transaction, uint32_t page) {
   char text[common::kMaxErrorText + 1];
   common::SetErrorString(text, sizeof text, TAV_FAILED, msg::kDamagedInfobase,
                          {transaction.GetFilePath(), page});
@@ -24,7 +24,7 @@ void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
 PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent) {
   PageHandle page;
   if (pageNumber) page = transaction.GetPage(pageNumber, intent);
-  if (!page) ThrowDamaged(transaction, pageNumber);
+  if (!page) ThrowDamagedPage(transaction, pageNumber);
   return page;
 }
 

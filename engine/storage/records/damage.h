@@ -14,8 +14,8 @@ class DamagedPage : public common::CException {
 // Throws DamagedPage with a message that names the file and the page. If another program has just saved the
 // page, it isn't damaged but only newer than expected. In this case, the function throws TAV_CHANGED, so that
 // the whole operation is started again.
-[[noreturn]] void ThrowDamaged(const CTransaction& transaction, const PageHandle& page);
-[[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
+[[noreturn]] void ThrowDamagedPage(const CTransaction& transaction, const PageHandle& page);
+[[noreturn]] void ThrowDamagedPage(const CTransaction& transaction, uint32_t page);
 
 // Returns the page with this number. Throws DamagedPage if it doesn't exist.
 PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent);
@@ -27,7 +27,7 @@ auto RunOnPage(const CTransaction& transaction, const PageHandle& page, Work wor
   try {
     return work();
   } catch (const common::DamagedBytes&) {
-    ThrowDamaged(transaction, page);
+    ThrowDamagedPage(transaction, page);
   }
 }
 

@@ -18,7 +18,7 @@ FreeLists::FreeLists(CTransaction& transaction) : transaction_(transaction) {
   transaction.GetWriteControl();
   if (uint32_t number = transaction.GetAddress(kFreeListsName)) {
     page_ = GetExistingPage(transaction, number, Intent::kWrite);
-    if (GetPageKind(page_.Bytes()) != kFreeListsKind) ThrowDamaged(transaction, page_);
+    if (GetPageKind(page_.Bytes()) != kFreeListsKind) ThrowDamagedPage(transaction, page_);
     return;
   }
   page_ = transaction.NewPage();
@@ -26,12 +26,12 @@ FreeLists::FreeLists(CTransaction& transaction) : transaction_(transaction) {
   SetPageKind(page_.WritableBytes(), kFreeListsKind);
   bool creating = transaction.GetAccess() == kOpenForCreating && !transaction.IsMemory();
   common::StoreLittleEndian<uint32_t>(page_.WritableBytes() + 8, creating ? 0 : 1);
-  transaction.SetAddress(kFreeListsName, page_.Number());
+  transaction.SetAddress(kFreeListsName, page_.PageNumber());
 }
 
 void FreeLists::SetHead(size_t list, uint32_t page, size_t room) {
   common::StoreLittleEndian(page_.WritableBytes() + 12 + 4 * list, page);
-  if (HasBuckets())
+  if (HasListsBySize())
     common::StoreLittleEndian(page_.WritableBytes() + 3712 + 2 * list, static_cast<uint16_t>(room));
 }
 
@@ -41,14 +41,14 @@ PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION parti
   RecordPage record(page.Bytes());
   if (!record.IsValid() || record.Partition() != partition || record.PreviousPage() != previous ||
       record.NextPage() == kOnNoList)
-    ThrowDamaged(transaction_, page);
+    ThrowDamagedPage(transaction_, page);
   return page;
 }
 
 PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
   if (minRoom > kMaxRoomFromLists) return {};
   size_t lists = GetListsPerPartition(), first = lists * static_cast<size_t>(partition), list = first;
-  if (HasBuckets()) {
+  if (HasListsBySize()) {
     list += minRoom / 256;
     if (minRoom > GetHeadRoom(list)) ++list;
   }
@@ -61,25 +61,25 @@ FreeLists::List FreeLists::FindListStartingWith(const PageHandle& page) const {
   size_t lists = GetListsPerPartition();
   size_t first = lists * static_cast<size_t>(RecordPage(page.Bytes()).Partition());
   for (size_t list = first; list < first + lists; ++list)
-    if (GetHead(list) == page.Number()) return list;
+    if (GetHead(list) == page.PageNumber()) return list;
   return {};
 }
 
-void FreeLists::Unlink(PageHandle& page, List listStartingHere) {
+void FreeLists::UnlinkPage(PageHandle& page, List listStartingHere) {
   EditRecordPage record(page.WritableBytes());
   uint32_t next = record.NextPage(), previous = record.PreviousPage();
   if (next == kOnNoList) return;
-  if (!listStartingHere && !previous) ThrowDamaged(transaction_, page);
+  if (!listStartingHere && !previous) ThrowDamagedPage(transaction_, page);
 
   PageHandle after;
-  if (next) after = GetListedPage(next, record.Partition(), page.Number());
+  if (next) after = GetListedPage(next, record.Partition(), page.PageNumber());
   if (listStartingHere) {
     previous = 0;
-    SetHead(*listStartingHere, next, after ? RecordPage(after.Bytes()).GetRoom() : 0);
+    SetHead(*listStartingHere, next, after ? RecordPage(after.Bytes()).GetFreeBytes() : 0);
   } else {
     PageHandle before = GetExistingPage(transaction_, previous, Intent::kWrite);
     EditRecordPage link(before.WritableBytes());
-    if (!link.IsValid() || link.NextPage() != page.Number()) ThrowDamaged(transaction_, before);
+    if (!link.IsValid() || link.NextPage() != page.PageNumber()) ThrowDamagedPage(transaction_, before);
     link.SetNextPage(next);
   }
   if (after) EditRecordPage(after.WritableBytes()).SetPreviousPage(previous);
@@ -95,48 +95,48 @@ FreeLists::List FreeLists::FindListForRoom(VSTREAM_PARTITION partition, size_t r
 
 void FreeLists::MoveToFittingList(PageHandle& page) {
   EditRecordPage record(page.WritableBytes());
-  size_t room = record.GetRoom();
+  size_t room = record.GetFreeBytes();
   const List headed = FindListStartingWith(page), fitting = FindListForRoom(record.Partition(), room);
-  if (headed && headed == fitting) return SetHead(*headed, page.Number(), room);
+  if (headed && headed == fitting) return SetHead(*headed, page.PageNumber(), room);
 
-  Unlink(page, headed);
+  UnlinkPage(page, headed);
   if (!fitting) return;
   uint32_t next = GetHead(*fitting);
   if (next) {
     PageHandle after = GetListedPage(next, record.Partition(), 0);
-    EditRecordPage(after.WritableBytes()).SetPreviousPage(page.Number());
+    EditRecordPage(after.WritableBytes()).SetPreviousPage(page.PageNumber());
   }
   record.SetNextPage(next);
-  SetHead(*fitting, page.Number(), room);
+  SetHead(*fitting, page.PageNumber(), room);
 }
 
 // Moves the page to another list only if necessary. Otherwise, its neighbors in the list don't have to be
 // read.
-void FreeLists::UpdateList(PageHandle& page, size_t roomBefore) {
+void FreeLists::UpdateFreeList(PageHandle& page, size_t oldFreeBytes) {
   const RecordPage record(page.Bytes());
-  const List fitting = FindListForRoom(record.Partition(), record.GetRoom());
+  const List fitting = FindListForRoom(record.Partition(), record.GetFreeBytes());
   const bool isListed = record.NextPage() != kOnNoList;
-  if (isListed == fitting.has_value() && fitting == FindListForRoom(record.Partition(), roomBefore) &&
+  if (isListed == fitting.has_value() && fitting == FindListForRoom(record.Partition(), oldFreeBytes) &&
       !FindListStartingWith(page))
     return;
   MoveToFittingList(page);
 }
 
-void FreeLists::UpdateListAfterFree(PageHandle page) {
-  const size_t roomBefore = RecordPage(page.Bytes()).GetRoom();
+void FreeLists::UpdateFreeListAfterDeletion(PageHandle page) {
+  const size_t roomBefore = RecordPage(page.Bytes()).GetFreeBytes();
   if (transaction_.GetPageLockCount(page) == 1) {
     EditRecordPage record(page.WritableBytes());
-    if (!record.RemoveGaps()) ThrowDamaged(transaction_, page);
-    if (record.GetRoom() >= kEmptyPageRoom) {
-      Unlink(page, FindListStartingWith(page));
+    if (!record.RemoveGaps()) ThrowDamagedPage(transaction_, page);
+    if (record.GetFreeBytes() >= kEmptyPageRoom) {
+      UnlinkPage(page, FindListStartingWith(page));
       return transaction_.DeletePage(std::move(page));
     }
   }
-  UpdateList(page, roomBefore);
+  UpdateFreeList(page, roomBefore);
 }
 
 void FreeLists::FinishCreating() {
-  if (HasBuckets()) return;
+  if (HasListsBySize()) return;
   std::vector<uint32_t> listed;
   for (uint16_t i = 0; i < kPartitionCount; ++i) {
     uint32_t previous = 0;
@@ -154,7 +154,7 @@ void FreeLists::FinishCreating() {
     EditRecordPage record(page.WritableBytes());
     record.SetPreviousPage(0);
     record.SetNextPage(kOnNoList);
-    UpdateListAfterFree(std::move(page));
+    UpdateFreeListAfterDeletion(std::move(page));
   }
 }
 

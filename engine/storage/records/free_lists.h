@@ -33,12 +33,12 @@ class FreeLists {
   PageHandle Find(VSTREAM_PARTITION partition, size_t minRoom);
   // Moves the page to the list for its current amount of free space.
   void MoveToFittingList(PageHandle& page);
-  // Does the same as `MoveToFittingList`, but faster if the page can stay in its list. `roomBefore` is the
+  // Does the same as `MoveToFittingList`, but faster if the page can stay in its list. `oldFreeBytes` is the
   // free space that it had before.
-  void UpdateList(PageHandle& page, size_t roomBefore);
+  void UpdateFreeList(PageHandle& page, size_t oldFreeBytes);
   // Updates the lists after records in the page were deleted. If nobody else is using the page, this also
   // removes the data of these records, and deletes the page if it is then empty.
-  void UpdateListAfterFree(PageHandle page);
+  void UpdateFreeListAfterDeletion(PageHandle page);
 
   // Changes from one list per partition to 16 lists. This function is called when a new file is finished.
   void FinishCreating();
@@ -46,8 +46,8 @@ class FreeLists {
  private:
   using List = std::optional<size_t>;
 
-  bool HasBuckets() const { return common::LoadLittleEndian<uint32_t>(page_.Bytes() + 8) != 0; }
-  size_t GetListsPerPartition() const { return HasBuckets() ? 16 : 1; }
+  bool HasListsBySize() const { return common::LoadLittleEndian<uint32_t>(page_.Bytes() + 8) != 0; }
+  size_t GetListsPerPartition() const { return HasListsBySize() ? 16 : 1; }
   uint32_t GetHead(size_t list) const {
     return common::LoadLittleEndian<uint32_t>(page_.Bytes() + 12 + 4 * list);
   }
@@ -57,7 +57,7 @@ class FreeLists {
   }
   List FindListStartingWith(const PageHandle& page) const;
   List FindListForRoom(VSTREAM_PARTITION partition, size_t room) const;
-  void Unlink(PageHandle& page, List listStartingHere);
+  void UnlinkPage(PageHandle& page, List listStartingHere);
   PageHandle GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition, uint32_t previous);
 
   CTransaction& transaction_;

@@ -7,8 +7,8 @@
 
 namespace storage {
 
-void VisitStreams(ElementTable elements, void* item,
-                  const std::function<void(VHANDLE&, VSTREAM_PARTITION)>& visit) {
+void VisitReferencedRecords(ElementTable elements, void* item,
+                            const std::function<void(VHANDLE&, VSTREAM_PARTITION)>& visit) {
   const void* before = nullptr;  // the preceding field, which can contain the partition
   for (const Element& element : elements) {
     void* field = const_cast<void*>(element.member(item));
@@ -35,16 +35,17 @@ void VisitStreams(ElementTable elements, void* item,
 void FreeReferences(ElementTable elements, void* oldItem, void* newItem, CTransaction& transaction) {
   std::vector<VHANDLE> kept;
   if (newItem)
-    VisitStreams(elements, newItem, [&](VHANDLE& record, VSTREAM_PARTITION) { kept.push_back(record); });
-  VisitStreams(elements, oldItem, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
+    VisitReferencedRecords(elements, newItem,
+                           [&](VHANDLE& record, VSTREAM_PARTITION) { kept.push_back(record); });
+  VisitReferencedRecords(elements, oldItem, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
     if (std::find(kept.begin(), kept.end(), record) == kept.end())
       CVRTLSession(transaction, partition).Free(record);
   });
 }
 
-void CopyReferences(ElementTable elements, void* item, CTransaction& from, CTransaction& to) {
-  VisitStreams(elements, item, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
-    record = CopyBlob(CVRTLSession(from, partition), record, CVRTLSession(to, partition));
+void CopyReferencedRecords(ElementTable elements, void* item, CTransaction& source, CTransaction& target) {
+  VisitReferencedRecords(elements, item, [&](VHANDLE& record, VSTREAM_PARTITION partition) {
+    record = CopyBlob(CVRTLSession(source, partition), record, CVRTLSession(target, partition));
   });
 }
 

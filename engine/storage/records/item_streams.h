@@ -10,8 +10,8 @@ namespace storage {
 
 // Calls `visit` for each record that the item refers to. `visit` can change the handle in the item. `item`
 // must be an object of the class for which the element table was made.
-void VisitStreams(ElementTable elements, void* item,
-                  const std::function<void(VHANDLE& record, VSTREAM_PARTITION partition)>& visit);
+void VisitReferencedRecords(ElementTable elements, void* item,
+                            const std::function<void(VHANDLE& record, VSTREAM_PARTITION partition)>& visit);
 
 // Deletes the records that `oldItem` refers to, except those that `newItem` also refers to. `newItem` can be
 // null.
@@ -19,6 +19,6 @@ void FreeReferences(ElementTable elements, void* oldItem, void* newItem, CTransa
 
 // Copies the records that an item refers to from one transaction to another, and stores the new handles in
 // the item.
-void CopyReferences(ElementTable elements, void* item, CTransaction& from, CTransaction& to);
+void CopyReferencedRecords(ElementTable elements, void* item, CTransaction& source, CTransaction& target);
 
 }  // namespace storage

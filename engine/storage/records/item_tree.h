@@ -58,7 +58,7 @@ class ItemTree {
 
   // Stores an item from the transaction `source`, with copies of the records that it refers to.
   void CopyDeepFrom(EntryStatus status, Item item, CTransaction& source) {
-    if (!IsDeletionMarker(status)) CopyReferences(elements_, &item, source, tree_.GetTransaction());
+    if (!IsDeletionMarker(status)) CopyReferencedRecords(elements_, &item, source, tree_.GetTransaction());
     Update(status, std::move(item), OldRecords::kFree);
   }
 

@@ -11,7 +11,7 @@ RecordBlock::RecordBlock(CTransaction& transaction, VHANDLE handle, Intent inten
       slot_(handle.slot) {
   RecordPage page(page_.Bytes());
   const std::optional<PageBlock> block = page.Find(slot_);
-  if (!block) ThrowDamaged(transaction, page_);
+  if (!block) ThrowDamagedPage(transaction, page_);
   freed_ = block->freed;
   if (block->hasPrevious) previous_ = page.PreviousLink(*block);
   if (block->hasNext) next_ = page.NextLink(*block);
@@ -20,19 +20,19 @@ RecordBlock::RecordBlock(CTransaction& transaction, VHANDLE handle, Intent inten
 
 RecordBlock RecordBlock::First(CTransaction& transaction, VHANDLE record, Intent intent) {
   RecordBlock block(transaction, record, intent);
-  if (block.HasPrevious()) ThrowDamaged(transaction, block.page_);
+  if (block.HasPrevious()) ThrowDamagedPage(transaction, block.page_);
   return block;
 }
 
 RecordBlock RecordBlock::Next(Intent intent) const {
   RecordBlock next(*transaction_, next_, intent);
-  if (next.previous_ != Handle()) ThrowDamaged(*transaction_, next.page_);
+  if (next.previous_ != Handle()) ThrowDamagedPage(*transaction_, next.page_);
   return next;
 }
 
 RecordBlock RecordBlock::Previous() const {
   RecordBlock previous(*transaction_, previous_, Intent::kRead);
-  if (previous.next_ != Handle()) ThrowDamaged(*transaction_, previous.page_);
+  if (previous.next_ != Handle()) ThrowDamagedPage(*transaction_, previous.page_);
   return previous;
 }
 

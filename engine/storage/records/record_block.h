@@ -30,7 +30,7 @@ class RecordBlock {
   // the block is still there.
   bool IsFreed() const { return freed_; }
 
-  VHANDLE Handle() const { return {page_.Number(), slot_}; }
+  VHANDLE Handle() const { return {page_.PageNumber(), slot_}; }
   // Returns the bytes of the record in this block, without the links.
   common::Bytes Data() const { return data_; }
   uint8_t* EditData() const { return page_.WritableBytes() + (data_.data() - page_.Bytes()); }

@@ -36,8 +36,8 @@ bool RecordPage::IsValid() const {
 
 std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   size_t count = SlotCount(), start = DataStart();
-  if (!IsValid() || slot >= count || !(GetSlot(slot) & kInUse)) return {};
-  uint16_t entry = GetSlot(slot);
+  if (!IsValid() || slot >= count || !(GetSlotEntry(slot) & kInUse)) return {};
+  uint16_t entry = GetSlotEntry(slot);
   PageBlock block{.slot = slot,
                   .offset = static_cast<uint16_t>(entry & kOffset),
                   .length = 0,
@@ -86,11 +86,11 @@ uint16_t RecordPage::FindUnusedSlot(uint16_t usedSlots) const {
     for (const uint64_t four : fours) all &= four;
     if (all != kMask) break;
   }
-  while (slot < count && (GetSlot(slot) & kInUse)) ++slot;
+  while (slot < count && (GetSlotEntry(slot) & kInUse)) ++slot;
   return slot;
 }
 
-size_t RecordPage::GetRoom(uint16_t usedSlots) const {
+size_t RecordPage::GetFreeBytes(uint16_t usedSlots) const {
   size_t room = DataStart() - kHeader - 2 * SlotCount();
   if (FindUnusedSlot(usedSlots) < SlotCount()) return room;
   return room < 3 ? 0 : room - 2;
@@ -113,7 +113,7 @@ PageBlock EditRecordPage::Alloc(size_t length, bool hasPrevious, bool hasNext, u
     std::memset(page_ + start, 0, kLinkSize * (hasNext + hasPrevious));
     entry |= start;
   }
-  SetSlot(slot, entry);
+  SetSlotEntry(slot, entry);
   return {slot, start, static_cast<uint16_t>(length), false, hasNext, hasPrevious};
 }
 
@@ -123,13 +123,13 @@ void EditRecordPage::SetLink(size_t offset, VHANDLE link) {
 }
 
 void EditRecordPage::MarkFreed(uint16_t slot) {
-  SetSlot(slot, GetSlot(slot) | kFreed);
+  SetSlotEntry(slot, GetSlotEntry(slot) | kFreed);
 }
 
 bool EditRecordPage::RemoveGaps() {
   uint16_t live = 0;
   for (uint16_t i = 0; i < SlotCount(); ++i) {
-    uint16_t slot = GetSlot(i);
+    uint16_t slot = GetSlotEntry(i);
     if ((slot & kInUse) && !(slot & kFreed)) live = i + 1;
     if ((slot & kInUse) && (slot & kFreed) && !RemoveFreedBlock(i)) return false;
   }
@@ -141,22 +141,22 @@ bool EditRecordPage::RemoveGaps() {
 bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   std::optional<PageBlock> block = Find(slot);
   if (!block) return false;
-  SetSlot(slot, 0);
+  SetSlotEntry(slot, 0);
   if (block->length) MoveBlocks(block->offset, block->offset, block->length);
   return true;
 }
 
 // Moves all block data before `end` by `distance`, and changes the offsets of the blocks that start at or
-// before `last`.
-void EditRecordPage::MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance) {
+// before `lastSlot`.
+void EditRecordPage::MoveBlocks(uint16_t lastSlot, size_t end, ptrdiff_t distance) {
   const size_t start = DataStart(), moved = start + distance;
   std::memmove(page_ + moved, page_ + start, end - start);
   if (distance > 0) std::memset(page_ + start, 0, distance);
   SetDataStart(static_cast<uint16_t>(moved));
   for (size_t i = 0, count = SlotCount(); i < count; ++i) {
-    uint16_t other = GetSlot(i), offset = other & kOffset;
-    bool moves = (other & kInUse) && offset && offset <= last;
-    SetSlot(i, static_cast<uint16_t>(other + (moves ? distance : 0)));
+    uint16_t other = GetSlotEntry(i), offset = other & kOffset;
+    bool moves = (other & kInUse) && offset && offset <= lastSlot;
+    SetSlotEntry(i, static_cast<uint16_t>(other + (moves ? distance : 0)));
   }
 }
 

@@ -65,10 +65,12 @@ class RecordPage {
 
   // Returns the maximum size of another block in this page, including its links. `usedSlots` is a number of
   // slots, counted from the first, that are known to be in use. They are not checked again.
-  size_t GetRoom(uint16_t usedSlots = 0) const;
+  size_t GetFreeBytes(uint16_t usedSlots = 0) const;
 
  protected:
-  uint16_t GetSlot(size_t slot) const { return common::LoadLittleEndian<uint16_t>(page_ + 20 + 2 * slot); }
+  uint16_t GetSlotEntry(size_t slot) const {
+    return common::LoadLittleEndian<uint16_t>(page_ + 20 + 2 * slot);
+  }
   uint16_t DataStart() const { return common::LoadLittleEndian<uint16_t>(page_ + 18); }
   uint16_t FindUnusedSlot(uint16_t usedSlots) const;
 
@@ -105,8 +107,8 @@ class EditRecordPage : public RecordPage {
 
  private:
   bool RemoveFreedBlock(uint16_t slot);
-  void MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance);
-  void SetSlot(size_t slot, uint16_t entry) { common::StoreLittleEndian(page_ + 20 + 2 * slot, entry); }
+  void MoveBlocks(uint16_t lastSlot, size_t end, ptrdiff_t distance);
+  void SetSlotEntry(size_t slot, uint16_t entry) { common::StoreLittleEndian(page_ + 20 + 2 * slot, entry); }
   void SetSlotCount(uint16_t count) { common::StoreLittleEndian(page_ + 16, count); }
   void SetDataStart(uint16_t start) { common::StoreLittleEndian(page_ + 18, start); }
   void SetLink(size_t offset, VHANDLE link);

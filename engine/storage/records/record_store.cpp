@@ -33,11 +33,11 @@ bool SetHooks() {
 PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
                      VHANDLE previous, bool hasMore, uint16_t usedSlots = 0) {
   EditRecordPage record(page.WritableBytes());
-  size_t links = kLinkSize * (!previous.IsNull() + hasMore), room = record.GetRoom(usedSlots);
+  size_t links = kLinkSize * (!previous.IsNull() + hasMore), room = record.GetFreeBytes(usedSlots);
   size_t taken = bytes.size();
   if (taken + links > room) {
     if (!hasMore) links += kLinkSize;
-    if (room <= links) ThrowDamaged(transaction, page);
+    if (room <= links) ThrowDamagedPage(transaction, page);
     taken = room - links;
     hasMore = true;
   }
@@ -57,13 +57,13 @@ PageBlock PlaceReserved(const CTransaction& transaction, PageHandle& page, commo
 size_t GetReservedRoom(const PageHandle& page) {
   if (!page) return 0;
   const RecordPage record(page.Bytes());
-  return record.GetRoom(record.SlotCount());
+  return record.GetFreeBytes(record.SlotCount());
 }
 
 void SetNext(CTransaction& transaction, PageHandle& page, uint16_t slot, VHANDLE next) {
   EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(slot);
-  if (!block || !block->hasNext) ThrowDamaged(transaction, page);
+  if (!block || !block->hasNext) ThrowDamagedPage(transaction, page);
   record.SetNextLink(*block, next);
 }
 
@@ -71,7 +71,7 @@ void SetPrevious(CTransaction& transaction, VHANDLE at, VHANDLE previous) {
   PageHandle page = GetExistingPage(transaction, at.page, Intent::kWrite);
   EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(at.slot);
-  if (!block || !block->hasPrevious) ThrowDamaged(transaction, page);
+  if (!block || !block->hasPrevious) ThrowDamagedPage(transaction, page);
   record.SetPreviousLink(*block, previous);
 }
 
@@ -101,7 +101,7 @@ VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool hasMore) c
     PageBlock block = PlaceBlock(*transaction_, page, bytes, last, hasMore);
     if (lists) lists->MoveToFittingList(page);
 
-    VHANDLE placed{page.Number(), block.slot};
+    VHANDLE placed{page.PageNumber(), block.slot};
     if (!last.IsNull()) {
       PageHandle before = GetExistingPage(*transaction_, last.page, Intent::kWrite);
       SetNext(*transaction_, before, last.slot, placed);
@@ -221,11 +221,11 @@ bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t remo
   PageHandle page = GetExistingPage(*transaction_, handle.page, Intent::kWrite);
   EditRecordPage record(page.WritableBytes());
   const std::optional<PageBlock> block = record.Find(handle.slot);
-  const size_t roomBefore = record.GetRoom();
+  const size_t roomBefore = record.GetFreeBytes();
   if (transaction_->GetPageLockCount(page) != 1 ||
       !record.Splice(*block, block->GetLinkSize() + position, removedCount, inserted))
     return false;
-  FreeLists(*transaction_).UpdateList(page, roomBefore);
+  FreeLists(*transaction_).UpdateFreeList(page, roomBefore);
   return true;
 }
 
@@ -301,7 +301,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
 void CVRTLSession::FreeBlock(VHANDLE block) const {
   PageHandle page = GetExistingPage(*transaction_, block.page, Intent::kWrite);
   EditRecordPage(page.WritableBytes()).MarkFreed(block.slot);
-  FreeLists(*transaction_).UpdateListAfterFree(std::move(page));
+  FreeLists(*transaction_).UpdateFreeListAfterDeletion(std::move(page));
 }
 
 void CVRTLSession::Free(VHANDLE record) const {
@@ -309,18 +309,18 @@ void CVRTLSession::Free(VHANDLE record) const {
   FreeLists lists(*transaction_);
   std::optional<RecordBlock> block = RecordBlock::First(*transaction_, record, Intent::kWrite);
   while (block) {
-    if (block->IsFreed()) ThrowDamaged(*transaction_, block->Page());
+    if (block->IsFreed()) ThrowDamagedPage(*transaction_, block->Page());
     std::optional<RecordBlock> next;
     if (block->HasNext()) next = block->Next(Intent::kWrite);
     EditRecordPage(block->Page().WritableBytes()).MarkFreed(block->Handle().slot);
-    lists.UpdateListAfterFree(std::move(block->Page()));
+    lists.UpdateFreeListAfterDeletion(std::move(block->Page()));
     block = std::move(next);
   }
 }
 
 Reservation::~Reservation() {
   try {
-    Finish();
+    FinishReservation();
   } catch (...) {
     // After this error, the transaction can only be rolled back. This also releases the pages.
   }
@@ -332,7 +332,7 @@ void Reservation::StartNextPage() {
   if (!reserved_.count)
     reserved_ = transaction.ReservePages(std::clamp(usedPages_ / 8, 1u, kMaxReservedPages));
   page_ = GetExistingPage(transaction, reserved_.first, Intent::kWrite);
-  if (GetPageKind(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
+  if (GetPageKind(page_.Bytes()) > 1) ThrowDamagedPage(transaction, page_);
   EditRecordPage(page_.WritableBytes()).Init(session_.GetPartition());
   ++reserved_.first;
   --reserved_.count;
@@ -340,7 +340,7 @@ void Reservation::StartNextPage() {
   endsInTail_ = false;
 }
 
-void Reservation::FinishPage() {
+void Reservation::FinishCurrentPage() {
   const size_t room = GetReservedRoom(page_);
   if (room > roomLeft_) {
     pageWithRoom_ = std::move(page_);
@@ -356,21 +356,21 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
   if (bytes.size() < roomLeft_) {
     const PageBlock block = PlaceReserved(transaction, pageWithRoom_, bytes);
     roomLeft_ = GetReservedRoom(pageWithRoom_);
-    return {pageWithRoom_.Number(), block.slot};
+    return {pageWithRoom_.PageNumber(), block.slot};
   }
   const size_t room = GetReservedRoom(page_);
   if (!room || (bytes.size() > room && (endsInTail_ || room < kMinRoomForFirstBlock))) {
-    FinishPage();
+    FinishCurrentPage();
     StartNextPage();
   }
 
   PageBlock block = PlaceReserved(transaction, page_, bytes);
-  VHANDLE first{page_.Number(), block.slot}, last = first;
+  VHANDLE first{page_.PageNumber(), block.slot}, last = first;
   while (block.hasNext) {
     PageHandle before = std::move(page_);
     StartNextPage();
     block = PlaceReserved(transaction, page_, bytes, last);
-    VHANDLE placed{page_.Number(), block.slot};
+    VHANDLE placed{page_.PageNumber(), block.slot};
     SetNext(transaction, before, last.slot, placed);
     last = placed;
     endsInTail_ = true;
@@ -378,7 +378,7 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
   return first;
 }
 
-void Reservation::Finish() {
+void Reservation::FinishReservation() {
   CTransaction& transaction = session_.GetTransaction();
   for (PageHandle* page : {&pageWithRoom_, &page_}) {
     if (*page) FreeLists(transaction).MoveToFittingList(*page);

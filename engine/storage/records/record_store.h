@@ -100,10 +100,10 @@ class Reservation {
 
   VHANDLE Store(common::Bytes record);
   // Ends the reservation and releases the pages that weren't needed.
-  void Finish();
+  void FinishReservation();
 
  private:
-  void FinishPage();
+  void FinishCurrentPage();
   void StartNextPage();
 
   CVRTLSession session_;

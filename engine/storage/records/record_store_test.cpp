@@ -50,7 +50,7 @@ std::vector<BlockPosition> GetSomeBlocks(Random& random, const CVRTLSession& ses
   CReadBlob in(session, record);
   size_t at = 0;
   for (common::Bytes piece = in.ReadChunk(); !piece.empty(); piece = in.ReadChunk()) {
-    if (Pick(random, 2)) known.push_back({in.GetBlock(), at});
+    if (Pick(random, 2)) known.push_back({in.GetCurrentBlock(), at});
     at += piece.size();
   }
   return known;
@@ -106,7 +106,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
           const Content record = RandomRecord(random);
           keep(session, reservation.Store(record), record);
         }
-        reservation.Finish();
+        reservation.FinishReservation();
       }
       if (step == 400) FreeLists(pages).FinishCreating();
 

@@ -26,7 +26,7 @@ CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent)
 }
 
 // Moves to the next block that contains data. At the end of the record, returns false and doesn't move.
-bool CReadBlob::NextBlock() {
+bool CReadBlob::MoveToNextBlock() {
   if (!block_ || !block_->HasNext()) return false;
   RecordBlock next = block_->Next(intent_);
   while (next.Data().empty() && next.HasNext()) next = next.Next(intent_);
@@ -36,7 +36,7 @@ bool CReadBlob::NextBlock() {
   return true;
 }
 
-bool CReadBlob::PreviousBlock() {
+bool CReadBlob::MoveToPreviousBlock() {
   if (!block_ || !block_->HasPrevious()) return false;
   RecordBlock previous = block_->Previous();
   while (previous.Data().empty() && previous.HasPrevious()) previous = previous.Previous();
@@ -49,41 +49,41 @@ bool CReadBlob::PreviousBlock() {
 // Moves forward by up to `count` bytes, and passes the bytes of each block to `visit`. Returns the number of
 // bytes.
 template <typename Take>
-uint64_t CReadBlob::MoveForward(uint64_t count, Take visit) {
-  uint64_t left = count;
-  while (left && block_ && (at_ < block_->Data().size() || NextBlock())) {
+uint64_t CReadBlob::MoveForward(uint64_t byteCount, Take visit) {
+  uint64_t left = byteCount;
+  while (left && block_ && (at_ < block_->Data().size() || MoveToNextBlock())) {
     size_t step = std::min<uint64_t>(left, block_->Data().size() - at_);
     visit(block_->Data().subspan(at_, step));
     at_ += step;
     left -= step;
   }
-  return count - left;
+  return byteCount - left;
 }
 
-size_t CReadBlob::Read(uint8_t* out, size_t count) {
-  return MoveForward(count, [&out](common::Bytes part) {
+size_t CReadBlob::Read(uint8_t* out, size_t maxBytes) {
+  return MoveForward(maxBytes, [&out](common::Bytes part) {
     std::memcpy(out, part.data(), part.size());
     out += part.size();
   });
 }
 
 common::Bytes CReadBlob::ReadChunk() {
-  if (!block_ || (at_ == block_->Data().size() && !NextBlock())) return {};
+  if (!block_ || (at_ == block_->Data().size() && !MoveToNextBlock())) return {};
   return block_->Data().subspan(std::exchange(at_, block_->Data().size()));
 }
 
-uint64_t CReadBlob::SeekForward(uint64_t count) {
-  return MoveForward(count, [](common::Bytes) {});
+uint64_t CReadBlob::SeekForward(uint64_t byteCount) {
+  return MoveForward(byteCount, [](common::Bytes) {});
 }
 
-uint64_t CReadBlob::SeekBackward(uint64_t count) {
-  uint64_t left = count;
-  while (left && (at_ || PreviousBlock())) {
+uint64_t CReadBlob::SeekBackward(uint64_t byteCount) {
+  uint64_t left = byteCount;
+  while (left && (at_ || MoveToPreviousBlock())) {
     size_t step = std::min<uint64_t>(left, at_);
     at_ -= step;
     left -= step;
   }
-  return count - left;
+  return byteCount - left;
 }
 
 bool CReadBlob::ReadForward(uint8_t& byte) {
@@ -91,7 +91,7 @@ bool CReadBlob::ReadForward(uint8_t& byte) {
 }
 
 bool CReadBlob::ReadBackward(uint8_t& byte) {
-  if (!at_ && !PreviousBlock()) return false;
+  if (!at_ && !MoveToPreviousBlock()) return false;
   byte = block_->Data()[--at_];
   return true;
 }
@@ -102,7 +102,7 @@ bool CReadBlob::ReadForward(uint32_t& number) {
   do {
     if (size == kMaxVarint32 || !ReadForward(bytes[size])) {
       if (!size) return false;
-      ThrowDamaged(session_.GetTransaction(), block_->Page());
+      ThrowDamagedPage(session_.GetTransaction(), block_->Page());
     }
   } while (bytes[size++] & 0x80);
   common::ByteReader in(common::Bytes(bytes, size));
@@ -114,7 +114,7 @@ bool CReadBlob::ReadBackward(uint32_t& number) {
   uint8_t byte;
   if (!ReadBackward(byte)) return false;
   uint64_t size = 1;
-  if (byte & 0x80) ThrowDamaged(session_.GetTransaction(), block_->Page());
+  if (byte & 0x80) ThrowDamagedPage(session_.GetTransaction(), block_->Page());
   while (size <= kMaxVarint32 && ReadBackward(byte)) {
     if (!(byte & 0x80)) {
       SeekForward(1);
@@ -147,10 +147,10 @@ CReadWriteBlob::~CReadWriteBlob() {
   }
 }
 
-void CReadWriteBlob::StoreBlock(size_t count) {
-  VHANDLE placed = session_.Append(common::Bytes(buffer_).first(count), last_, true);
+void CReadWriteBlob::StoreBlock(size_t byteCount) {
+  VHANDLE placed = session_.Append(common::Bytes(buffer_).first(byteCount), last_, true);
   if (first_.IsNull()) first_ = placed;
-  buffer_.erase(buffer_.begin(), buffer_.begin() + static_cast<ptrdiff_t>(count));
+  buffer_.erase(buffer_.begin(), buffer_.begin() + static_cast<ptrdiff_t>(byteCount));
 }
 
 void CReadWriteBlob::Write(common::Bytes bytes) {

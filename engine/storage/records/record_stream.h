@@ -19,24 +19,24 @@ class CReadBlob {
   // kReadOnce if you read the whole record and keep it: its pages then don't stay in the cache.
   CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent = Intent::kRead);
 
-  // Returns the number of bytes, which is less than `count` only at the end.
-  size_t Read(uint8_t* out, size_t count);
+  // Returns the number of bytes, which is less than `maxBytes` only at the end.
+  size_t Read(uint8_t* out, size_t maxBytes);
   common::Bytes ReadChunk();  // returns the next part, which is valid until the next call; empty at the end
-  VHANDLE GetBlock() const { return block_->Handle(); }  // the current block
-  bool ReadForward(uint8_t& byte);                       // returns false at the end
+  VHANDLE GetCurrentBlock() const { return block_->Handle(); }  // the current block
+  bool ReadForward(uint8_t& byte);                              // returns false at the end
   bool ReadBackward(uint8_t& byte);  // reads the previous byte; returns false at the start
   // Read a variable-length number that was written by `CReadWriteBlob::WriteNumber`.
   bool ReadForward(uint32_t& number);
   bool ReadBackward(uint32_t& number);
-  uint64_t SeekForward(uint64_t count);  // returns the distance moved
-  uint64_t SeekBackward(uint64_t count);
+  uint64_t SeekForward(uint64_t byteCount);  // returns the distance moved
+  uint64_t SeekBackward(uint64_t byteCount);
   uint64_t Size();  // size of the whole record; doesn't change the position
 
  private:
   template <typename Take>
-  uint64_t MoveForward(uint64_t count, Take visit);
-  bool NextBlock();
-  bool PreviousBlock();
+  uint64_t MoveForward(uint64_t byteCount, Take visit);
+  bool MoveToNextBlock();
+  bool MoveToPreviousBlock();
 
   CVRTLSession session_;
   VHANDLE first_;
@@ -63,7 +63,7 @@ class CReadWriteBlob {
   VHANDLE Flush();
 
  private:
-  void StoreBlock(size_t count);
+  void StoreBlock(size_t byteCount);
 
   CVRTLSession session_;
   std::vector<uint8_t> buffer_;

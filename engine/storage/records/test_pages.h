@@ -17,11 +17,11 @@ class TestPages : public CMemTransaction {
 
   PageHandle NewPage() override {
     PageHandle page = CMemTransaction::NewPage();
-    live_.insert(page.Number());
+    live_.insert(page.PageNumber());
     return page;
   }
   void DeletePage(PageHandle page) override {
-    live_.erase(page.Number());
+    live_.erase(page.PageNumber());
     CMemTransaction::DeletePage(std::move(page));
   }
   PageRun ReservePages(uint32_t maxCount) override {

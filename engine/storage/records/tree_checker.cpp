@@ -31,7 +31,7 @@ void TreeChecker::Require(bool condition, uint32_t page, const char* problem) {
   if (!condition) problems_.push_back("page " + std::to_string(page) + ": " + problem);
 }
 
-bool TreeChecker::ClaimPage(uint32_t page, uint16_t kind) {
+bool TreeChecker::MarkPageAsUsed(uint32_t page, uint16_t kind) {
   bool added = pages_.emplace(page, kind).second;
   Require(added, page, "is used twice");
   return added;
@@ -50,7 +50,7 @@ void TreeChecker::CheckTree(const CBPlusTree& tree) {
 void TreeChecker::CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, Bytes minKey, Bytes maxKey) {
   PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kRead);
   uint16_t kind = GetPageKind(page.Bytes());
-  if (!ClaimPage(pageNumber, kind)) return;
+  if (!MarkPageAsUsed(pageNumber, kind)) return;
   RunOnPage(transaction_, page, [&] {
     if (kind == kLeafPage) {
       if (walk.leafDepth == SIZE_MAX) walk.leafDepth = depth;
@@ -73,7 +73,7 @@ void TreeChecker::CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, B
 
 void TreeChecker::CheckLeaf(TreeWalk& walk, const PageHandle& page, Bytes minKey, Bytes maxKey) {
   LeafPage leaf(page.Bytes());
-  uint32_t number = page.Number();
+  uint32_t number = page.PageNumber();
   Require(leaf.PreviousLeaf() == walk.lastLeaf, number, "does not name the leaf before it");
   Require(!walk.lastLeaf || walk.nextLeaf == number, number, "is not named by the leaf before it");
   walk.lastLeaf = number;
@@ -115,13 +115,13 @@ void TreeChecker::CheckRecordStore() {
   if (uint32_t lists = transaction_.GetAddress(kFreeListsName)) {
     RunCheck([&] {
       PageHandle page = GetExistingPage(transaction_, lists, Intent::kRead);
-      ClaimPage(lists, GetPageKind(page.Bytes()));
+      MarkPageAsUsed(lists, GetPageKind(page.Bytes()));
       std::set<uint32_t> listed;
       size_t buckets = common::LoadLittleEndian<uint32_t>(page.Bytes() + 8) ? 16 : 1;
       for (size_t list = 0; list < kPartitionCount * buckets; ++list) {
         uint32_t head = common::LoadLittleEndian<uint32_t>(page.Bytes() + 12 + 4 * list);
         uint16_t kind = static_cast<uint16_t>(kFirstRecordPage + list / buckets);
-        RunCheck([&] { CheckList(head, kind, 256 * (list % buckets), listed); });
+        RunCheck([&] { CheckFreeList(head, kind, 256 * (list % buckets), listed); });
       }
     });
   }
@@ -139,15 +139,16 @@ void TreeChecker::CheckRecordStore() {
 }
 
 // The free space of a page can have increased since the page was added to its list, but never decreased.
-void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages) {
+void TreeChecker::CheckFreeList(uint32_t head, uint16_t kind, size_t minRoom,
+                                std::set<uint32_t>& listedPages) {
   for (uint32_t number = head, previous = 0; number;) {
     PageHandle page = GetExistingPage(transaction_, number, Intent::kRead);
     RecordPage record(page.Bytes());
-    if (!record.IsValid() || GetPageKind(page.Bytes()) != kind) ThrowDamaged(transaction_, page);
+    if (!record.IsValid() || GetPageKind(page.Bytes()) != kind) ThrowDamagedPage(transaction_, page);
     Require(record.PreviousPage() == previous, number, "does not name the page before it on its list");
-    Require(record.GetRoom() >= minRoom, number, "has less room than its list promises");
+    Require(record.GetFreeBytes() >= minRoom, number, "has less room than its list promises");
     pages_.emplace(number, kind);
-    if (!listedPages.insert(number).second) ThrowDamaged(transaction_, page);
+    if (!listedPages.insert(number).second) ThrowDamagedPage(transaction_, page);
     previous = number;
     number = record.NextPage();
   }

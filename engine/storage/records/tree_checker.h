@@ -36,11 +36,11 @@ class TreeChecker {
   template <typename Work>
   void RunCheck(Work check);
   void Require(bool condition, uint32_t page, const char* problem);
-  bool ClaimPage(uint32_t page, uint16_t kind);
+  bool MarkPageAsUsed(uint32_t page, uint16_t kind);
   void CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, common::Bytes minKey,
                  common::Bytes maxKey);
   void CheckLeaf(TreeWalk& walk, const PageHandle& page, common::Bytes minKey, common::Bytes maxKey);
-  void CheckList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages);
+  void CheckFreeList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages);
 
   CTransaction& transaction_;
   std::vector<std::string> problems_;

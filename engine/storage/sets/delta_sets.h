@@ -12,7 +12,7 @@ struct DeltaSets {
 
   void Add(const Set& records) { Move(records, removed, added); }
   void Remove(const Set& records) { Move(records, added, removed); }
-  Set ApplyTo(const Set& base) const { return Merge(base, added, removed); }
+  Set ApplyTo(const Set& baseSet) const { return Merge(baseSet, added, removed); }
 
  private:
   // If a change reverses an earlier one, neither of them has to be stored.

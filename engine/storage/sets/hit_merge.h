@@ -16,18 +16,18 @@ class HitReader {
  public:
   explicit HitReader(const CSmartSet& set) : frequencies_(set.Frequencies()), offsets_(set.Offsets()) {}
 
-  uint32_t GetFrequency(uint32_t member) { return frequencies_.GetFrequency(member); }
+  uint32_t GetFrequency(uint32_t memberIndex) { return frequencies_.GetFrequency(memberIndex); }
   // Returns the word positions in a record, or an empty list if they are unknown. The result is valid until
   // the next call.
-  std::span<const uint32_t> GetOffsets(uint32_t member) {
-    auto offsets = offsets_.GetOffsets(member);
+  std::span<const uint32_t> GetOffsets(uint32_t memberIndex) {
+    auto offsets = offsets_.GetOffsets(memberIndex);
     return offsets.front() ? offsets : offsets.subspan(1);
   }
-  void CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount) {
-    frequencies_.CopyTo(target, first, memberCount);
+  void CopyTo(CFreqSet& target, uint32_t firstMember, uint32_t memberCount) {
+    frequencies_.CopyTo(target, firstMember, memberCount);
   }
-  void CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount) {
-    offsets_.CopyTo(target, first, memberCount);
+  void CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount) {
+    offsets_.CopyTo(target, firstMember, memberCount);
   }
 
  private:
@@ -86,7 +86,7 @@ class HitMerger {
     offsets_.swap(merged_);
   }
   // Discards the combined offsets if at least one of the sets had none.
-  void DropIncompleteOffsets() {
+  void DropOffsetsIfIncomplete() {
     if (!isComplete_) offsets_.clear();
   }
   void WriteTo(SmartSetWriter& out, const PackedPosition& position) {

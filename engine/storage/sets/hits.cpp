@@ -316,33 +316,34 @@ bool FreqReader::Next() {
   return true;
 }
 
-uint32_t FreqReader::Find(uint32_t member) {
+uint32_t FreqReader::Find(uint32_t memberIndex) {
   constexpr uint32_t kNear = 16;
-  if (member < first_) *this = FreqReader(*set_);
-  if (!set_->stored_.empty() && member - first_ - members_ > kNear) {
+  if (memberIndex < first_) *this = FreqReader(*set_);
+  if (!set_->stored_.empty() && memberIndex - first_ - members_ > kNear) {
     GroupReader in(set_->stored_, at_);
-    first_ += members_ + in.Skip(member - first_ - members_);
+    first_ += members_ + in.Skip(memberIndex - first_ - members_);
     at_ = in.At();
     members_ = 0;
-  } else if (set_->stored_.empty() && member - first_ - members_ > kNear) {
+  } else if (set_->stored_.empty() && memberIndex - first_ - members_ > kNear) {
     const auto& runs = set_->runs_;
-    at_ = std::upper_bound(runs.begin() + static_cast<ptrdiff_t>(at_), runs.end(), member,
-                           [](uint32_t member, const CFreqSet::Run& run) { return member < run.first; }) -
+    at_ = std::upper_bound(
+              runs.begin() + static_cast<ptrdiff_t>(at_), runs.end(), memberIndex,
+              [](uint32_t memberIndex, const CFreqSet::Run& run) { return memberIndex < run.first; }) -
           runs.begin();
     if (at_ > 0) first_ = runs[--at_].first;
     members_ = 0;
   }
-  while (member - first_ >= members_)
+  while (memberIndex - first_ >= members_)
     if (!Next()) return 0;
   return frequency_;
 }
 
-void FreqReader::CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount) {
+void FreqReader::CopyTo(CFreqSet& target, uint32_t firstMember, uint32_t memberCount) {
   while (memberCount > 0) {
-    const uint32_t frequency = GetFrequency(first), left = first_ + members_ - first;
-    const uint32_t same = first - first_ < members_ ? std::min(memberCount, left) : memberCount;
+    const uint32_t frequency = GetFrequency(firstMember), left = first_ + members_ - firstMember;
+    const uint32_t same = firstMember - first_ < members_ ? std::min(memberCount, left) : memberCount;
     target.Append(frequency, same);
-    first += same;
+    firstMember += same;
     memberCount -= same;
   }
 }
@@ -489,17 +490,17 @@ void COffsetSet::Append(std::span<const uint32_t> offsets) {
     AppendVarint(out, uint64_t{Distance(i ? offsets[i - 1] : 0, offsets[i])} * 2 + (i + 1 == offsets.size()));
 }
 
-void OffsetReader::SeekTo(uint32_t member) {
-  if (member < member_) at_ = 0, member_ = 0;
-  member_ += SkipLists(set_->bytes_, at_, member - member_);
+void OffsetReader::SeekTo(uint32_t memberIndex) {
+  if (memberIndex < member_) at_ = 0, member_ = 0;
+  member_ += SkipLists(set_->bytes_, at_, memberIndex - member_);
 }
 
-std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t member) {
-  if (member == decodedMember_) return offsets_;
-  if (member != member_) SeekTo(member);
+std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t memberIndex) {
+  if (memberIndex == decodedMember_) return offsets_;
+  if (memberIndex != member_) SeekTo(memberIndex);
   decodedMember_ = UINT32_MAX;
   offsets_.clear();
-  if (member_ == member && at_ < set_->bytes_.size()) {
+  if (member_ == memberIndex && at_ < set_->bytes_.size()) {
     ByteReader in(Bytes(set_->bytes_).subspan(at_));
     uint64_t offset = 0;
     for (uint32_t number = 0; !(number & 1);) {
@@ -513,21 +514,21 @@ std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t member) {
   } else {
     offsets_.push_back(0);
   }
-  decodedMember_ = member;
+  decodedMember_ = memberIndex;
   return offsets_;
 }
 
-void OffsetReader::CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount) {
-  SeekTo(first);
+void OffsetReader::CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount) {
+  SeekTo(firstMember);
   uint32_t held = 0;
-  if (member_ == first) {
+  if (member_ == firstMember) {
     size_t begin = at_;
-    SeekTo(first + memberCount);
+    SeekTo(firstMember + memberCount);
     if (at_ > begin) {
       auto& end = target.PrepareToAppend();
       end.insert(end.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + at_);
     }
-    held = member_ - first;
+    held = member_ - firstMember;
   }
   target.AppendWithoutOffsets(memberCount - held);
 }

@@ -88,13 +88,15 @@ class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
 
-  uint32_t GetFrequency(uint32_t member) { return member - first_ < members_ ? frequency_ : Find(member); }
-  void CopyTo(CFreqSet& target, uint32_t first, uint32_t memberCount);
+  uint32_t GetFrequency(uint32_t memberIndex) {
+    return memberIndex - first_ < members_ ? frequency_ : Find(memberIndex);
+  }
+  void CopyTo(CFreqSet& target, uint32_t firstMember, uint32_t memberCount);
 
  private:
   friend class CFreqSet;
 
-  uint32_t Find(uint32_t member);
+  uint32_t Find(uint32_t memberIndex);
   // Moves to the next members that have the same frequency. Returns false if there are none: all further
   // members have the frequency 0.
   bool Next();
@@ -141,11 +143,11 @@ class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
 
-  std::span<const uint32_t> GetOffsets(uint32_t member);  // valid until the next call
-  void CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCount);
+  std::span<const uint32_t> GetOffsets(uint32_t memberIndex);  // valid until the next call
+  void CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount);
 
  private:
-  void SeekTo(uint32_t member);
+  void SeekTo(uint32_t memberIndex);
 
   const COffsetSet* set_;
   size_t at_ = 0;
@@ -179,7 +181,9 @@ class OffsetMaskReader {
  public:
   explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}
 
-  uint64_t GetOffsetMask(uint32_t member) { return member < end_ ? masks_[member - first_] : Load(member); }
+  uint64_t GetOffsetMask(uint32_t memberIndex) {
+    return memberIndex < end_ ? masks_[memberIndex - first_] : Load(memberIndex);
+  }
 
  private:
   uint64_t Load(uint32_t member);

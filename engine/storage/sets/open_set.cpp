@@ -62,7 +62,7 @@ std::shared_ptr<const Set> COpenSet::GetSet() {
   return set_;
 }
 
-void COpenSet::CommitLevel() {
+void COpenSet::CommitTransactionLevel() {
   const Undo done = std::move(undo_.back());
   undo_.pop_back();
   if (undo_.empty()) return;
@@ -70,7 +70,7 @@ void COpenSet::CommitLevel() {
   for (SetCursor at(done.absent); !at.AtEnd(); at.Next()) undo_.back().Note(at.Position(), false);
 }
 
-void COpenSet::RollbackLevel() {
+void COpenSet::RollbackTransactionLevel() {
   const Undo undone = std::move(undo_.back());
   undo_.pop_back();
   for (const auto& [parts, member] : undone.before) AddPendingChange(parts, member);

@@ -24,11 +24,11 @@ class COpenSet {
   // Returns the current set. Later changes don't affect the returned object.
   std::shared_ptr<const Set> GetSet();
 
-  // Changes since the last call of `StartLevel` can be undone. Each level stores the previous state of every
-  // record that it has changed.
-  void StartLevel() { undo_.emplace_back(); }
-  void CommitLevel();  // makes the changes a part of the enclosing level, if there is one
-  void RollbackLevel();
+  // Changes since the last call of `StartTransactionLevel` can be undone. Each level stores the previous
+  // state of every record that it has changed.
+  void StartTransactionLevel() { undo_.emplace_back(); }
+  void CommitTransactionLevel();  // makes the changes a part of the enclosing level, if there is one
+  void RollbackTransactionLevel();
 
  private:
   // For each position, specifies whether it is a member. The parts of the position are stored like the

@@ -25,15 +25,15 @@ TEST(OpenSet, KeepsChangesOfCommittedLevels) {
       if (random() % 4 == 0) position.Tumble(random() % 3);
       switch (random() % 12) {
         case 0:
-          open.StartLevel(), levels.push_back(std::set(now));
+          open.StartTransactionLevel(), levels.push_back(std::set(now));
           break;
         case 1:
           if (levels.size() == 1) break;
-          open.RollbackLevel(), levels.pop_back();
+          open.RollbackTransactionLevel(), levels.pop_back();
           break;
         case 2:
           if (levels.size() == 1) break;
-          open.CommitLevel(), levels.erase(levels.end() - 2);
+          open.CommitTransactionLevel(), levels.erase(levels.end() - 2);
           break;
         case 3: {
           auto set = open.GetSet();
@@ -77,9 +77,9 @@ TEST(OpenSet, KeepsManyChanges) {
       }
       if (random() % 4 == 0) reader = open.GetSet();
       const uint32_t next = random() % 6;
-      if (next == 0) open.StartLevel(), levels.push_back(std::set(levels.back()));
-      if (next == 1 && levels.size() > 1) open.RollbackLevel(), levels.pop_back();
-      if (next == 2 && levels.size() > 1) open.CommitLevel(), levels.erase(levels.end() - 2);
+      if (next == 0) open.StartTransactionLevel(), levels.push_back(std::set(levels.back()));
+      if (next == 1 && levels.size() > 1) open.RollbackTransactionLevel(), levels.pop_back();
+      if (next == 2 && levels.size() > 1) open.CommitTransactionLevel(), levels.erase(levels.end() - 2);
       const CTumbler any{static_cast<uint32_t>(1 + random() % 50000)};
       ASSERT_EQ(open.Contains(any), levels.back().contains(any));
     }

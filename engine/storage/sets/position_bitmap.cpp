@@ -20,21 +20,21 @@ void PositionBitmap::Insert(uint32_t index) {
   Count(index);
 }
 
-void PositionBitmap::CountBlocks(uint32_t lastMember) {
+void PositionBitmap::CountMembersPerBlock(uint32_t lastMember) {
   for (; countedBlocks_ <= lastMember; ++countedBlocks_)
     before_[countedBlocks_] =
-        static_cast<uint16_t>(countedBlocks_ ? CountBefore(countedBlocks_ * kBlockBits - 1) +
-                                                   (GetBits(countedBlocks_ * kBlockBits - 1) & 1)
+        static_cast<uint16_t>(countedBlocks_ ? CountMembersBefore(countedBlocks_ * kBlockBits - 1) +
+                                                   (GetBitsFrom(countedBlocks_ * kBlockBits - 1) & 1)
                                              : 0);
 }
 
-uint32_t PositionBitmap::FindLast() const {
+uint32_t PositionBitmap::FindLastMember() const {
   uint32_t word = countedBlocks_ * (kBlockBits / kWordBits) - 1;
   while (!bits_[word]) --word;
   return word * kWordBits + static_cast<uint32_t>(std::bit_width(bits_[word])) - 1;
 }
 
-uint32_t PositionBitmap::CountBefore(uint32_t index, uint32_t knownIndex, uint32_t knownCount) const {
+uint32_t PositionBitmap::CountMembersBefore(uint32_t index, uint32_t knownIndex, uint32_t knownCount) const {
   if (const uint32_t block = index / kBlockBits; block != knownIndex / kBlockBits) {
     knownIndex = block * kBlockBits;
     knownCount = before_[block];
@@ -62,7 +62,7 @@ uint32_t PositionBitmap::FindMemberAt(uint32_t ordinal) const {
     for (; left; --left) bits &= bits - 1;
     return word * kWordBits + static_cast<uint32_t>(std::countr_zero(bits));
   }
-  return FindLast();
+  return FindLastMember();
 }
 
 }  // namespace storage

@@ -22,22 +22,22 @@ class PositionBitmap {
   }
   void Insert(uint32_t index);  // sets a bit at any index
   void Count(uint32_t lastMember) {
-    if (lastMember / kBlockBits >= countedBlocks_) CountBlocks(lastMember / kBlockBits);
+    if (lastMember / kBlockBits >= countedBlocks_) CountMembersPerBlock(lastMember / kBlockBits);
   }
 
-  // Return the first index at or after `start` whose bit is set (`FindMember`) or isn't set (`FindGap`), or
-  // kBitCount if there is none.
+  // Return the first index at or after `start` whose bit is set (`FindMember`) or isn't set
+  // (`FindNonMember`), or kBitCount if there is none.
   uint32_t FindMember(uint32_t start) const { return Find(start, 0); }
-  uint32_t FindGap(uint32_t start) const { return Find(start, ~uint64_t{0}); }
-  uint32_t FindLast() const;
+  uint32_t FindNonMember(uint32_t start) const { return Find(start, ~uint64_t{0}); }
+  uint32_t FindLastMember() const;
   // Returns the index of a set bit, given its number among the set bits (counted from 0). If there are fewer,
   // returns the index of the last one.
   uint32_t FindMemberAt(uint32_t ordinal) const;
   // Returns the number of set bits before `index`. This is faster if the caller already knows the number for
   // an earlier index and passes it.
-  uint32_t CountBefore(uint32_t index, uint32_t knownIndex = 0, uint32_t knownCount = 0) const;
+  uint32_t CountMembersBefore(uint32_t index, uint32_t knownIndex = 0, uint32_t knownCount = 0) const;
   // Returns 64 bits, starting at any index. Bits before the start and after the end of the bitmap are 0.
-  uint64_t GetBits(int64_t start) const {
+  uint64_t GetBitsFrom(int64_t start) const {
     const int64_t word = start >> 6;
     const int shift = static_cast<int>(start & 63);
     return shift ? GetWord(word) >> shift | GetWord(word + 1) << (64 - shift) : GetWord(word);
@@ -46,7 +46,7 @@ class PositionBitmap {
  private:
   static constexpr uint32_t kBlockBits = 512;
 
-  void CountBlocks(uint32_t lastMember);
+  void CountMembersPerBlock(uint32_t lastMember);
   uint64_t GetWord(int64_t word) const {
     return static_cast<uint64_t>(word) < bits_.size() ? bits_[word] : 0;
   }

@@ -183,7 +183,7 @@ CSmartSet FindMatches(SmartSets sets, Window& window, RecordFilter filter, HitDa
       loop.CountStep();
       if (!filter.MayMatch(cursors, member)) continue;
       for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].GetOffsets(cursors[i].Ordinal() + member);
-      const PackedPosition record = cursors[0].GetPackedPosition().Plus(member);
+      const PackedPosition record = cursors[0].GetPackedPosition().AdvanceBy(member);
       window.Initialize(record);
       match.windows = 0;
       match.hits.clear();

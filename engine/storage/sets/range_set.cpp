@@ -60,7 +60,7 @@ void CRangeSet::Append(const PackedPosition& start, const PackedPosition& end) {
   SetWriter(ends_).Append(end);
 }
 
-uint32_t CRangeSet::FindFirstEndingAfter(const CTumbler& position) const {
+uint32_t CRangeSet::FindFirstRangeEndingAfter(const CTumbler& position) const {
   SearchResult end = ends_.FindTumbler(position);
   return end.order < 0 ? GetCount() : end.ordinal + (end.order == 0);
 }
@@ -88,7 +88,7 @@ void CRangeSet::Add(const CTumbler& from, const CTumbler& to) {
 }
 
 void CRangeSet::Remove(const CTumbler& from, const CTumbler& to) {
-  uint32_t first = FindFirstEndingAfter(from), last = starts_.LowerBound(to);
+  uint32_t first = FindFirstRangeEndingAfter(from), last = starts_.LowerBound(to);
   if (!(from < to) || first >= last) return;
   CRangeSet kept;
   kept.Append(starts_.At(first), from);
@@ -97,7 +97,7 @@ void CRangeSet::Remove(const CTumbler& from, const CTumbler& to) {
 }
 
 void CRangeSet::AddBoundary(const CTumbler& position, bool startsRange, const FindRangeEnd& findRangeEnd) {
-  uint32_t range = FindFirstEndingAfter(position);
+  uint32_t range = FindFirstRangeEndingAfter(position);
   if (range == GetCount() || starts_.Contains(position) || ends_.Contains(position)) return;
   CTumbler start = starts_.At(range), end = ends_.At(range);
   CRangeSet changed;
@@ -128,13 +128,13 @@ void CRangeSet::RemoveBoundary(const CTumbler& position, const FindRangeEnd& fin
 }
 
 RANGECONTAINED CRangeSet::RangeIn(const CTumbler& from, const CTumbler& to) const {
-  uint32_t range = FindFirstEndingAfter(from);
+  uint32_t range = FindFirstRangeEndingAfter(from);
   if (range == GetCount() || to <= starts_.At(range)) return RANGECONTAINED::None;
   return starts_.At(range) <= from && to <= ends_.At(range) ? RANGECONTAINED::Whole : RANGECONTAINED::Part;
 }
 
 SearchResult CRangeSet::FindTumbler(const CTumbler& position) const {
-  uint32_t range = FindFirstEndingAfter(position);
+  uint32_t range = FindFirstRangeEndingAfter(position);
   if (range == GetCount()) return {-1, range - 1};
   return {starts_.At(range) <= position ? 0 : 1, range};
 }

@@ -68,7 +68,7 @@ class CRangeSet : public CBasicSet {
  private:
   // Replaces the ranges from `first` to `end`, excluding `end`.
   void Replace(uint32_t first, uint32_t end, const CRangeSet& ranges);
-  uint32_t FindFirstEndingAfter(const CTumbler& position) const;
+  uint32_t FindFirstRangeEndingAfter(const CTumbler& position) const;
 
   Set starts_, ends_;
 };

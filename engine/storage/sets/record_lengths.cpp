@@ -48,12 +48,12 @@ auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector
 
 }  // namespace
 
-LengthCodes RemoveLengths(LengthCodes lengths, const Set& removed) {
-  if (removed.Empty()) return lengths;
+LengthCodes RemoveLengths(LengthCodes lengths, const Set& removedRecords) {
+  if (removedRecords.Empty()) return lengths;
   LengthCodes left;
   left.codes.reserve(lengths.codes.size());
   SetWriter writer(left.records);
-  SetCursor a(lengths.records), b(removed);
+  SetCursor a(lengths.records), b(removedRecords);
   VisitBoth(a, b, AppendTo(writer, left.codes, lengths.codes), SkipMembers(),
             [](const SetCursor&, const SetCursor&, uint32_t) {});
   return left;
@@ -112,7 +112,7 @@ SelectedLengths RecordLengths::GetSelectedLengths(const Set& records) const {
 
 std::optional<SelectedLengths> SelectLengths(const Set& records,
                                              const std::function<common::Bytes()>& readCodes,
-                                             const Set& selection) {
+                                             const Set& selectedRecords) {
   uint64_t sum = 0;
   uint32_t first = 0;  // index of the record whose code is the first one in `chunk`
   common::Bytes chunk;
@@ -123,8 +123,8 @@ std::optional<SelectedLengths> SelectLengths(const Set& records,
     sum += SumOf(chunk);
     return !chunk.empty();
   };
-  SelectedLengths selected{std::vector<uint32_t>(selection.GetCount()), records.GetCount()};
-  SetCursor a(selection), b(records);
+  SelectedLengths selected{std::vector<uint32_t>(selectedRecords.GetCount()), records.GetCount()};
+  SetCursor a(selectedRecords), b(records);
   VisitBoth(a, b, SkipMembers(), SkipMembers(),
             [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
               for (uint32_t i = 0; i < count; ++i) {
@@ -141,7 +141,7 @@ std::optional<SelectedLengths> SelectLengths(const Set& records,
   return selected;
 }
 
-uint64_t RecordLengths::GetLengthBefore(uint32_t ordinal) const {
+uint64_t RecordLengths::GetTotalLengthBefore(uint32_t ordinal) const {
   if (!ordinal) return 0;
   uint32_t group = (ordinal - 1) / kGroupSize;
   uint64_t sum = sums_[group];
@@ -149,11 +149,12 @@ uint64_t RecordLengths::GetLengthBefore(uint32_t ordinal) const {
   return sum;
 }
 
-uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const {
+uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& to,
+                                         uint32_t& recordCount) const {
   uint32_t first = records_.LowerBound(from), last = std::max(first, records_.LowerBound(to));
-  count = last - first;
-  if (!count) return 0;
-  uint64_t sum = GetLengthBefore(last) - GetLengthBefore(first);
+  recordCount = last - first;
+  if (!recordCount) return 0;
+  uint64_t sum = GetTotalLengthBefore(last) - GetTotalLengthBefore(first);
   return RoundToCode(sum);
 }
 

@@ -14,7 +14,7 @@ struct LengthCodes {
   Set records;                 // records that have a length
   std::vector<uint8_t> codes;  // length codes of these records, in the same order
 };
-LengthCodes RemoveLengths(LengthCodes lengths, const Set& removed);
+LengthCodes RemoveLengths(LengthCodes lengths, const Set& removedRecords);
 // If both contain a record, its length in `upper` is used.
 LengthCodes Merge(const LengthCodes& upper, LengthCodes lower);
 
@@ -31,12 +31,12 @@ struct SelectedLengths {
   std::vector<uint32_t> lengths;
   uint32_t count = 0, total = 0;
 };
-// Returns the lengths of the records in `selection`. `readCodes` returns the next chunk of the length codes
-// for `records`, or an empty one at the end. If there are fewer codes than records, the function returns
-// std::nullopt.
+// Returns the lengths of the records in `selectedRecords`. `readCodes` returns the next chunk of the length
+// codes for `records`, or an empty one at the end. If there are fewer codes than records, the function
+// returns std::nullopt.
 std::optional<SelectedLengths> SelectLengths(const Set& records,
                                              const std::function<common::Bytes()>& readCodes,
-                                             const Set& selection);
+                                             const Set& selectedRecords);
 
 // The lengths of all records in a transaction and its masters.
 class RecordLengths {
@@ -45,17 +45,17 @@ class RecordLengths {
   explicit RecordLengths(std::vector<StoredLengths> transactionLengths);
 
   const Set& GetRecords() const { return records_; }  // records that have a length
-  uint8_t GetCode(uint32_t ordinal) const { return codes_[ordinal]; }
+  uint8_t GetLengthCode(uint32_t ordinal) const { return codes_[ordinal]; }
 
   // Returns the approximate number of words in a record, or 0 if the record has no length.
   uint32_t GetRecordLength(const CTumbler& record) const;
   SelectedLengths GetSelectedLengths(const Set& records) const;
   // Returns the total length of the records from `from` to `to`, excluding `to`. It is rounded to a value
-  // that a length code can represent. `count` is set to the number of records.
-  uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const;
+  // that a length code can represent. `recordCount` is set to the number of records.
+  uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& recordCount) const;
 
  private:
-  uint64_t GetLengthBefore(uint32_t ordinal) const;
+  uint64_t GetTotalLengthBefore(uint32_t ordinal) const;
 
   Set records_;
   std::vector<uint8_t> codes_;

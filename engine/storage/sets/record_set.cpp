@@ -9,7 +9,7 @@ std::shared_ptr<PositionBitmap> RemoveFromBitmap(const PositionBitmap& bitmap, u
   auto changed = std::make_shared<PositionBitmap>();
   uint32_t last = 0;
   for (uint32_t from = 0; from < PositionBitmap::kBitCount; from += PositionBitmap::kWordBits) {
-    uint64_t bits = bitmap.GetBits(from);
+    uint64_t bits = bitmap.GetBitsFrom(from);
     if (index - from < PositionBitmap::kWordBits) bits &= ~(uint64_t{1} << (index - from));
     if (!bits) continue;
     changed->MarkBits(from, bits);
@@ -39,8 +39,9 @@ CTumbler PackedPosition::Unpack() const {
   return position;
 }
 
-uint32_t PackedPosition::CountFurtherPartsBefore(const PackedPosition& other, uint32_t count) const {
-  if (key != other.key) return key < other.key ? count : 0;
+uint32_t PackedPosition::CountPositionsBeforeByFurtherParts(const PackedPosition& other,
+                                                            uint32_t positionCount) const {
+  if (key != other.key) return key < other.key ? positionCount : 0;
   uint32_t last = furtherPartCount - 1;
   for (uint32_t i = 0;; ++i) {
     if (i >= other.furtherPartCount) return 0;
@@ -49,9 +50,9 @@ uint32_t PackedPosition::CountFurtherPartsBefore(const PackedPosition& other, ui
     if (i == last) {
       // A position with more parts sorts after the same one without them.
       its += other.furtherPartCount > furtherPartCount;
-      return its <= mine ? 0 : static_cast<uint32_t>(std::min<uint64_t>(its - mine, count));
+      return its <= mine ? 0 : static_cast<uint32_t>(std::min<uint64_t>(its - mine, positionCount));
     }
-    if (mine != its) return mine < its ? count : 0;
+    if (mine != its) return mine < its ? positionCount : 0;
   }
 }
 
@@ -79,13 +80,13 @@ PackedPosition Set::Last() const {
   // A member of the last run, relative to the first member of the group; see `Run`.
   uint32_t offset, ordinal;
   if (group.bitmap) {
-    offset = GetBitmap(group).FindLast();
-    ordinal = GetBitmap(group).CountBefore(offset);
+    offset = GetBitmap(group).FindLastMember();
+    ordinal = GetBitmap(group).CountMembersBefore(offset);
   } else {
     offset = runs_.back().offset;
     ordinal = runs_.back().ordinal;
   }
-  return GetFirstPosition(group).Plus(offset + (count_ - 1 - group.first - ordinal));
+  return GetFirstPosition(group).AdvanceBy(offset + (count_ - 1 - group.first - ordinal));
 }
 
 void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
@@ -113,8 +114,8 @@ void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
 
 bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
   const Group& at = groups_[group];
-  const uint32_t last = at.bitmap ? GetBitmap(at).FindLast() : runs_[GetRunsEnd(group) - 1].offset;
-  return position.CountBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
+  const uint32_t last = at.bitmap ? GetBitmap(at).FindLastMember() : runs_[GetRunsEnd(group) - 1].offset;
+  return position.CountPositionsBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
 }
 
 // Adds or removes a single member. Only the groups next to it are built again, because their runs may have to
@@ -122,23 +123,23 @@ bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
 //
 // A new member isn't added to the group after it if this group is full. Otherwise, the last member of that
 // group would need a group of its own, and the same would happen with every further member.
-void Set::AddOrRemove(const PackedPosition& position, bool add) {
+void Set::AddOrRemove(const PackedPosition& position, bool isAdded) {
   const size_t before = std::ranges::partition_point(
                             groups_, [&](const Group& group) { return GetFirstPosition(group) < position; }) -
                         groups_.begin();
   const size_t begin = std::max<size_t>(before, 1) - 1;
   size_t end = std::min(before + 2, groups_.size());
-  if (add && before < groups_.size()) {
+  if (isAdded && before < groups_.size()) {
     if (HasRoomBefore(before, position))
       end = before + 1;
-    else if (GetFirstPosition(groups_[before]) != position.Plus(1))
+    else if (GetFirstPosition(groups_[before]) != position.AdvanceBy(1))
       end = before;
   }
   Set part, one, behind;
   part.AppendGroups(*this, begin, end);
   behind.AppendGroups(*this, end, groups_.size());
   SetWriter(one).Append(position);
-  part = add ? Union(part, one) : Difference(part, one);
+  part = isAdded ? Union(part, one) : Difference(part, one);
 
   const auto gone = std::ranges::subrange(groups_.begin() + static_cast<ptrdiff_t>(begin), groups_.end());
   count_ = gone.front().first;
@@ -157,10 +158,11 @@ bool Set::AddToBitmap(const PackedPosition& position) {
       groups_, [&](const Group& group) { return GetFirstPosition(group) < position; });
   if (next == groups_.begin() || !std::prev(next)->bitmap) return false;
   const PackedPosition base = GetFirstPosition(*std::prev(next));
-  const uint32_t offset = base.CountBefore(position, kGroupSpan - 1);
+  const uint32_t offset = base.CountPositionsBefore(position, kGroupSpan - 1);
   // If the next group starts directly after the new member, their runs must be joined. `AddOrRemove` does
   // this.
-  if (base.Plus(offset) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
+  if (base.AdvanceBy(offset) != position ||
+      (next != groups_.end() && GetFirstPosition(*next) == position.AdvanceBy(1)))
     return false;
   std::shared_ptr<PositionBitmap>& bitmap = bitmaps_[std::prev(next)->bitmap - 1];
   if (bitmap.use_count() != 1) bitmap = std::make_shared<PositionBitmap>(*bitmap);
@@ -188,10 +190,10 @@ bool Set::Remove(const CTumbler& position) {
       groups_, [&](const Group& group) { return GetFirstPosition(group) < packed; });
   const bool isInBitmap = next != groups_.begin() && std::prev(next)->bitmap;
   const uint32_t offset =
-      isInBitmap ? GetFirstPosition(*std::prev(next)).CountBefore(packed, kGroupSpan) : kGroupSpan;
+      isInBitmap ? GetFirstPosition(*std::prev(next)).CountPositionsBefore(packed, kGroupSpan) : kGroupSpan;
   // If the member is in the last run of the bitmap, this run can continue after the end of the bitmap.
   // `AddOrRemove` handles this case.
-  if (offset == kGroupSpan || GetBitmap(*std::prev(next)).FindGap(offset) == kGroupSpan ||
+  if (offset == kGroupSpan || GetBitmap(*std::prev(next)).FindNonMember(offset) == kGroupSpan ||
       (next != groups_.end() && GetFirstPosition(*next) == packed)) {
     AddOrRemove(packed, false);
     return true;
@@ -237,8 +239,10 @@ SearchResult Set::FindTumbler(const CTumbler& position) const {
 
 bool operator==(const Set& a, const Set& b) {
   if (a.count_ != b.count_) return false;
-  for (SetCursor atA(a), atB(b); !atA.AtEnd(); atA.Skip(atA.CountLeftInRun()), atB.Skip(atB.CountLeftInRun()))
-    if (atA.CountLeftInRun() != atB.CountLeftInRun() || atA.GetPackedPosition() != atB.GetPackedPosition())
+  for (SetCursor atA(a), atB(b); !atA.AtEnd();
+       atA.Skip(atA.CountRemainingInRun()), atB.Skip(atB.CountRemainingInRun()))
+    if (atA.CountRemainingInRun() != atB.CountRemainingInRun() ||
+        atA.GetPackedPosition() != atB.GetPackedPosition())
       return false;
   return true;
 }
@@ -285,7 +289,7 @@ void SetCursor::SkipForward(const PackedPosition& position) {
                                 }) -
                        groups;
   if (group != group_) EnterGroup(group);
-  const uint32_t offset = base_.CountBefore(position, Set::kGroupSpan);
+  const uint32_t offset = base_.CountPositionsBefore(position, Set::kGroupSpan);
   if (bitmap_) {
     SkipToBitmapIndex(offset);
     if (const uint32_t before = CountInRunBefore(position))
@@ -300,7 +304,7 @@ void SetCursor::SkipForward(const PackedPosition& position) {
 
 uint32_t SetCursor::GetBitmapEnd() const {
   if (group_ + 1 == set_->groups_.size()) return Set::kGroupSpan;
-  return base_.CountBefore(set_->GetFirstPosition(set_->groups_[group_ + 1]), Set::kGroupSpan);
+  return base_.CountPositionsBefore(set_->GetFirstPosition(set_->groups_[group_ + 1]), Set::kGroupSpan);
 }
 
 void SetCursor::SkipToBitmapIndex(uint32_t index) {
@@ -308,8 +312,8 @@ void SetCursor::SkipToBitmapIndex(uint32_t index) {
   if (from >= bitmapRunEnd_) {
     const uint32_t member = bitmap_->FindMember(from);
     if (member == Set::kGroupSpan) return EnterGroup(group_ + 1);
-    LoadRunFromBitmap(member,
-                      first_ + bitmap_->CountBefore(member, bitmapRunEnd_, ordinal_ + leftInRun_ - first_));
+    LoadRunFromBitmap(
+        member, first_ + bitmap_->CountMembersBefore(member, bitmapRunEnd_, ordinal_ + leftInRun_ - first_));
   }
   if (const uint32_t at = GetBitmapIndex(); at < index) Skip(index - at);
 }
@@ -328,7 +332,7 @@ void SetCursor::SkipToOrdinal(uint32_t ordinal) {
   if (group != group_) EnterGroup(group);
   if (bitmap_) {
     const uint32_t member = bitmap_->FindMemberAt(ordinal - first_);
-    LoadRunFromBitmap(member, first_ + bitmap_->CountBefore(member));
+    LoadRunFromBitmap(member, first_ + bitmap_->CountMembersBefore(member));
   } else {
     Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.ordinal <= ordinal; }));
   }
@@ -340,7 +344,7 @@ SetWriter::SetWriter(Set& set) : set_(&set) {
   const Set::Group& last = set.groups_.back();
   if (!last.furtherParts) {
     base_ = last.key;
-    next_ = set.Last().Plus(1).key;
+    next_ = set.Last().AdvanceBy(1).key;
   }
   if (!last.bitmap) return;
   std::shared_ptr<PositionBitmap>& bitmap = set.bitmaps_[last.bitmap - 1];
@@ -374,7 +378,7 @@ void SetWriter::AppendBits(const PackedPosition& firstPosition, uint64_t bits) {
   }
   for (int at = 0; bits;) {
     const int gap = std::countr_zero(bits), run = std::countr_one(bits >> gap);
-    Append(firstPosition.Plus(static_cast<uint32_t>(at + gap)), static_cast<uint32_t>(run));
+    Append(firstPosition.AdvanceBy(static_cast<uint32_t>(at + gap)), static_cast<uint32_t>(run));
     at += gap + run;
     bits = gap + run == 64 ? 0 : bits >> (gap + run);
   }
@@ -382,10 +386,10 @@ void SetWriter::AppendBits(const PackedPosition& firstPosition, uint64_t bits) {
 
 void SetWriter::AppendWithFurtherParts(const PackedPosition& position, uint32_t count) {
   if (set_->Empty() || !set_->groups_.back().furtherParts) return StartGroup(position);
-  const bool goesOn = set_->Last().Plus(1) == position;
+  const bool goesOn = set_->Last().AdvanceBy(1) == position;
   const PackedPosition base = set_->GetFirstPosition(set_->groups_.back());
-  const uint32_t offset = base.CountBefore(position, Set::kGroupSpan - 1);
-  const bool isNear = base.Plus(offset) == position;
+  const uint32_t offset = base.CountPositionsBefore(position, Set::kGroupSpan - 1);
+  const bool isNear = base.AdvanceBy(offset) == position;
   if (!goesOn && !isNear) return StartGroup(position);
   if (!goesOn) AddRunOrBitmap(offset);
   if (!bitmap_ || !isNear) return;

@@ -70,7 +70,7 @@ struct PackedPosition {
   CTumbler Unpack() const;
 
   // Returns the position whose last part is greater by `count`.
-  PackedPosition Plus(uint32_t count) const {
+  PackedPosition AdvanceBy(uint32_t count) const {
     PackedPosition result = *this;
     if (furtherPartCount) {
       result.increment += count;
@@ -81,21 +81,21 @@ struct PackedPosition {
   }
   uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
 
-  // Looks at `count` positions: this one and those that follow when the last part increases by 1 each time.
-  // Returns how many of them are before `other`.
-  uint32_t CountBefore(const PackedPosition& other, uint32_t count) const {
-    if (furtherPartCount) return CountFurtherPartsBefore(other, count);
+  // Looks at `positionCount` positions: this one and those that follow when the last part increases by 1 each
+  // time. Returns how many of them are before `other`.
+  uint32_t CountPositionsBefore(const PackedPosition& other, uint32_t positionCount) const {
+    if (furtherPartCount) return CountPositionsBeforeByFurtherParts(other, positionCount);
     uint64_t limit = other.key + (other.furtherPartCount != 0);
     if (limit <= key) return 0;
     uint64_t before = static_cast<uint32_t>(key) ? limit - key : (limit - key + UINT32_MAX) >> 32;
-    return static_cast<uint32_t>(std::min<uint64_t>(before, count));
+    return static_cast<uint32_t>(std::min<uint64_t>(before, positionCount));
   }
 
  private:
-  uint32_t CountFurtherPartsBefore(const PackedPosition& other, uint32_t count) const;
+  uint32_t CountPositionsBeforeByFurtherParts(const PackedPosition& other, uint32_t positionCount) const;
 };
 inline bool operator<(const PackedPosition& a, const PackedPosition& b) {
-  return a.key < b.key || (a.key == b.key && a.CountBefore(b, 1) != 0);
+  return a.key < b.key || (a.key == b.key && a.CountPositionsBefore(b, 1) != 0);
 }
 inline int Compare(const PackedPosition& a, const PackedPosition& b) {
   if (a.key != b.key) return a.key < b.key ? -1 : 1;
@@ -186,7 +186,7 @@ class Set : public CBasicSet {
   // Returns true if `position`, which is before all members of the group, can be added to the group without
   // making it too long.
   bool HasRoomBefore(size_t group, const PackedPosition& position) const;
-  void AddOrRemove(const PackedPosition& position, bool add);
+  void AddOrRemove(const PackedPosition& position, bool isAdded);
 
   std::vector<Group> groups_;
   std::vector<Run> runs_;
@@ -206,19 +206,21 @@ class SetCursor {
   uint32_t Ordinal() const { return ordinal_; }
   CTumbler Position() const { return position_.Unpack(); }
   const PackedPosition& GetPackedPosition() const { return position_; }
-  uint32_t CountLeftInRun() const { return leftInRun_; }  // number of members from here to the end of the run
+  uint32_t CountRemainingInRun() const {
+    return leftInRun_;
+  }  // number of members from here to the end of the run
   uint32_t CountInRunBefore(const PackedPosition& position) const {
-    return leftInRun_ ? position_.CountBefore(position, leftInRun_) : 0;
+    return leftInRun_ ? position_.CountPositionsBefore(position, leftInRun_) : 0;
   }
 
   void Next() { Skip(1); }
-  void Skip(uint32_t count) {  // `count` must not be greater than CountLeftInRun()
-    if (count == leftInRun_) {
+  void Skip(uint32_t memberCount) {  // `memberCount` must not be greater than CountLeftInRun()
+    if (memberCount == leftInRun_) {
       GoToNextRun();
     } else {
-      leftInRun_ -= count;
-      ordinal_ += count;
-      position_ = position_.Plus(count);
+      leftInRun_ -= memberCount;
+      ordinal_ += memberCount;
+      position_ = position_.AdvanceBy(memberCount);
     }
   }
   // Moves forward to the first member that isn't before the position.
@@ -256,14 +258,14 @@ class SetCursor {
     run_ = run;
     ordinal_ = first_ + run->ordinal;
     leftInRun_ = (run + 1 != runsEnd_ ? first_ + run[1].ordinal : membersEnd_) - ordinal_;
-    position_ = base_.Plus(run->offset);
+    position_ = base_.AdvanceBy(run->offset);
   }
   // `member` is an index in the bitmap of the current group.
   void LoadRunFromBitmap(uint32_t member, uint32_t ordinal) {
     ordinal_ = ordinal;
-    bitmapRunEnd_ = bitmap_->FindGap(member);
+    bitmapRunEnd_ = bitmap_->FindNonMember(member);
     leftInRun_ = bitmapRunEnd_ == Set::kGroupSpan ? membersEnd_ - ordinal : bitmapRunEnd_ - member;
-    position_ = base_.Plus(member);
+    position_ = base_.AdvanceBy(member);
   }
 
   const Set* set_;

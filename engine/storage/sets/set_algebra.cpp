@@ -32,7 +32,7 @@ bool CombineBitmaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combin
   int64_t at = std::min<int64_t>(a.GetBitmapIndex(), b.GetBitmapIndex() + behind);
   if (at >= end) return false;
   for (; at < end; at += kWord) {
-    uint64_t bits = combine(a.GetBitmap()->GetBits(at), b.GetBitmap()->GetBits(at - behind));
+    uint64_t bits = combine(a.GetBitmap()->GetBitsFrom(at), b.GetBitmap()->GetBitsFrom(at - behind));
     if (end - at < kWord) bits &= ~(~uint64_t{0} << (end - at));
     PackedPosition first;
     first.key = startA + static_cast<uint64_t>(at) * step;
@@ -117,7 +117,7 @@ Set Slice(const Set& set, uint32_t first, uint32_t count) {
   SetWriter out(result);
   SetCursor at(set);
   for (at.SkipToOrdinal(first); count && !at.AtEnd();) {
-    uint32_t taken = std::min(count, at.CountLeftInRun());
+    uint32_t taken = std::min(count, at.CountRemainingInRun());
     out.Append(at.GetPackedPosition(), taken);
     at.Skip(taken);
     count -= taken;

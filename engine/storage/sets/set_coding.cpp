@@ -70,29 +70,30 @@ SetEncoder::SetEncoder(const PackedPosition& last, uint32_t pendingMembers)
   if (last.furtherPartCount) rest_.back() += last.increment;
 }
 
-void SetEncoder::Append(const PackedPosition& position, uint32_t count, std::vector<uint8_t>* out) {
+void SetEncoder::Append(const PackedPosition& firstPosition, uint32_t positionCount,
+                        std::vector<uint8_t>* out) {
   PackedPosition last = Last();
-  if (position.furtherPartCount == last.furtherPartCount && position == last.Plus(1)) {
-    run_ += count;
+  if (firstPosition.furtherPartCount == last.furtherPartCount && firstPosition == last.AdvanceBy(1)) {
+    run_ += positionCount;
   } else {
     Finish(out);
     ElementWriter writer(out, size_);
-    auto second = static_cast<uint32_t>(position.key), secondBefore = static_cast<uint32_t>(key_);
-    if (position.furtherPartCount | last.furtherPartCount) {
-      writer.WriteMember(last.Unpack(), position.Unpack());
+    auto second = static_cast<uint32_t>(firstPosition.key), secondBefore = static_cast<uint32_t>(key_);
+    if (firstPosition.furtherPartCount | last.furtherPartCount) {
+      writer.WriteMember(last.Unpack(), firstPosition.Unpack());
     } else if (!(second | secondBefore)) {
-      writer.Write(static_cast<uint32_t>((position.key - key_) >> 32));
-    } else if (second && secondBefore && position.key >> 32 == key_ >> 32) {
+      writer.Write(static_cast<uint32_t>((firstPosition.key - key_) >> 32));
+    } else if (second && secondBefore && firstPosition.key >> 32 == key_ >> 32) {
       writer.Write(second - secondBefore);
     } else {
-      writer.WriteMember(last.Unpack(), position.Unpack());
+      writer.WriteMember(last.Unpack(), firstPosition.Unpack());
     }
-    run_ = count - 1;
+    run_ = positionCount - 1;
   }
-  key_ = position.Plus(count - 1).key;
-  if (!(position.furtherPartCount | last.furtherPartCount)) return;
-  rest_.assign(position.furtherParts, position.furtherParts + position.furtherPartCount);
-  if (position.furtherPartCount) rest_.back() += position.increment + count - 1;
+  key_ = firstPosition.AdvanceBy(positionCount - 1).key;
+  if (!(firstPosition.furtherPartCount | last.furtherPartCount)) return;
+  rest_.assign(firstPosition.furtherParts, firstPosition.furtherParts + firstPosition.furtherPartCount);
+  if (firstPosition.furtherPartCount) rest_.back() += firstPosition.increment + positionCount - 1;
 }
 
 void SetEncoder::Finish(std::vector<uint8_t>* out) {
@@ -103,8 +104,8 @@ void SetEncoder::Finish(std::vector<uint8_t>* out) {
 std::vector<uint8_t> Set::Encode() const {
   std::vector<uint8_t> stored;
   SetEncoder encoder;
-  for (SetCursor at(*this); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
-    encoder.Append(at.GetPackedPosition(), at.CountLeftInRun(), &stored);
+  for (SetCursor at(*this); !at.AtEnd(); at.Skip(at.CountRemainingInRun()))
+    encoder.Append(at.GetPackedPosition(), at.CountRemainingInRun(), &stored);
   encoder.Finish(&stored);
   return stored;
 }
@@ -305,7 +306,7 @@ void ReadElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
     if (const uint32_t room = out.GetRoomInBitmap())
       out.AppendToBitmap([&](auto&& visit) { in.ReadSmall(std::min(max, room), visit); });
     else if (const PackedPosition last(in.GetLast()); !last.furtherPartCount)
-      in.ReadSmall(max, [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
+      in.ReadSmall(max, [&](uint32_t behind, uint32_t count) { out.Append(last.AdvanceBy(behind), count); });
     if (in.Left().size() <= rest) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
@@ -365,14 +366,14 @@ SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, co
   SetCursor wanted(other);
   uint64_t ordinal = 0;
   const auto getDistanceFrom = [&](const PackedPosition& last) {
-    return wanted.AtEnd() ? UINT32_MAX : last.CountBefore(wanted.GetPackedPosition(), UINT32_MAX);
+    return wanted.AtEnd() ? UINT32_MAX : last.CountPositionsBefore(wanted.GetPackedPosition(), UINT32_MAX);
   };
   const auto visit = [&](const PackedPosition& first, uint32_t count) {
     wanted.SkipTo(first);
     for (; !wanted.AtEnd(); wanted.Next()) {
-      const uint32_t before = first.CountBefore(wanted.GetPackedPosition(), count);
+      const uint32_t before = first.CountPositionsBefore(wanted.GetPackedPosition(), count);
       if (before == count) break;
-      if (first.Plus(before) != wanted.GetPackedPosition()) continue;
+      if (first.AdvanceBy(before) != wanted.GetPackedPosition()) continue;
       out.Append(wanted.GetPackedPosition());
       shared.ordinals.push_back(static_cast<uint32_t>(ordinal + before));
     }
@@ -390,7 +391,7 @@ SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, co
         if (behind + count <= distance) {
           ordinal += count;
         } else {
-          visit(last.Plus(behind), count);
+          visit(last.AdvanceBy(behind), count);
           distance = getDistanceFrom(last);
         }
       });
@@ -456,8 +457,8 @@ class SetChanger {
     constexpr uint32_t kBetweenTries = 8192;
     const auto getDistanceLeft = [&] {
       return PackedPosition(in.GetLast())
-          .Plus(1)
-          .CountBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
+          .AdvanceBy(1)
+          .CountPositionsBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
     };
     readCount_ += in.SkipSmall(getDistanceLeft());
     in.ReadSmall(std::min(getDistanceLeft(), kBetweenTries),
@@ -472,13 +473,14 @@ class SetChanger {
   // removed.
   bool ReadElement(const PackedPosition& first, uint32_t count) {
     removed_.SkipTo(first);  // members of `removed_` before `first` aren't in the stored set
-    const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
+    const auto countBefore = [&] { return HasNext() ? first.CountPositionsBefore(Next(), count) : count; };
     uint32_t before = countBefore();
     if (before < count && !rewritten_) rewritten_.emplace();
     if (rewritten_) SetWriter(*rewritten_).Append(first, count);
     bool isLastRemoved = false;
     for (; before < count; before = countBefore()) {
-      const bool isRemoved = Apply(static_cast<uint32_t>(readCount_) + before, first.Plus(before) == Next());
+      const bool isRemoved =
+          Apply(static_cast<uint32_t>(readCount_) + before, first.AdvanceBy(before) == Next());
       isLastRemoved = isRemoved && before == count - 1;
     }
     readCount_ += count;
@@ -502,8 +504,8 @@ class SetChanger {
     if (std::exchange(differs_, false)) {
       splice_.removed = size - in.Left().size() - splice_.offset;
       SetEncoder encoder{PackedPosition(before_)};
-      for (SetCursor at(*rewritten_); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
-        encoder.Append(at.GetPackedPosition(), at.CountLeftInRun(), &splice_.inserted);
+      for (SetCursor at(*rewritten_); !at.AtEnd(); at.Skip(at.CountRemainingInRun()))
+        encoder.Append(at.GetPackedPosition(), at.CountRemainingInRun(), &splice_.inserted);
       encoder.Finish(&splice_.inserted);
       change_.splices.push_back(std::exchange(splice_, {}));
     }

@@ -33,9 +33,9 @@ class SetEncoder {
   // including `last`, that haven't been written yet.
   explicit SetEncoder(const PackedPosition& last, uint32_t pendingMembers = 0);
 
-  // Appends `count` members. `position` is the first one, and the last part increases by 1 from each member
-  // to the next.
-  void Append(const PackedPosition& position, uint32_t count, std::vector<uint8_t>* out);
+  // Appends `positionCount` members. `firstPosition` is the first one, and the last part increases by 1 from
+  // each member to the next.
+  void Append(const PackedPosition& firstPosition, uint32_t positionCount, std::vector<uint8_t>* out);
   void Append(const CTumbler& position, std::vector<uint8_t>* out) {
     Append(PackedPosition(position), 1, out);
   }

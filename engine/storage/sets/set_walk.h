@@ -13,8 +13,8 @@ struct SkipMembers {
 template <class Take>
 void VisitRemaining(SetCursor& set, Take&& visit) {
   while (!set.AtEnd()) {
-    visit(set, set.CountLeftInRun());
-    set.Skip(set.CountLeftInRun());
+    visit(set, set.CountRemainingInRun());
+    set.Skip(set.CountRemainingInRun());
   }
 }
 
@@ -42,7 +42,7 @@ void VisitNext(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
   } else if (order > 0) {
     VisitMembersBefore(a, b, inB);
   } else {
-    const uint32_t both = std::min(a.CountLeftInRun(), b.CountLeftInRun());
+    const uint32_t both = std::min(a.CountRemainingInRun(), b.CountRemainingInRun());
     inBoth(a, b, both);
     a.Skip(both);
     b.Skip(both);
@@ -66,7 +66,7 @@ template <class Take>
 void VisitIntersection(std::span<SetCursor> cursors, Take&& visit) {
   SetCursor& lead = cursors[0];
   while (!lead.AtEnd()) {
-    uint32_t shared = lead.CountLeftInRun();
+    uint32_t shared = lead.CountRemainingInRun();
     for (SetCursor& other : cursors.subspan(1)) {
       other.SkipTo(lead.GetPackedPosition());
       if (other.AtEnd()) return;
@@ -75,7 +75,7 @@ void VisitIntersection(std::span<SetCursor> cursors, Take&& visit) {
         shared = 0;
         break;
       }
-      shared = std::min(shared, other.CountLeftInRun());
+      shared = std::min(shared, other.CountRemainingInRun());
     }
     if (!shared) continue;
     visit(shared);

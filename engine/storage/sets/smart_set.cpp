@@ -33,8 +33,8 @@ CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, HitData keep, Members me
           merged.Clear();
           merged.Add(hitsA, inA.Ordinal() + i, keep);
           merged.Add(hitsB, inB.Ordinal() + i, keep);
-          if (members == Members::kWords) merged.DropIncompleteOffsets();
-          merged.WriteTo(out, inA.GetPackedPosition().Plus(i));
+          if (members == Members::kWords) merged.DropOffsetsIfIncomplete();
+          merged.WriteTo(out, inA.GetPackedPosition().AdvanceBy(i));
         }
       });
   return out.Finish();
@@ -64,7 +64,7 @@ class NumberedMembers {
   // than the current one.
   uint32_t CountBefore(uint32_t number) const {
     if (record_.AtEnd() || record_.GetPackedPosition() != at_.GetPackedPosition()) return 1;
-    return std::min({at_.CountLeftInRun(), record_.CountLeftInRun(), number - Number()});
+    return std::min({at_.CountRemainingInRun(), record_.CountRemainingInRun(), number - Number()});
   }
   void Skip(uint32_t count) {
     at_.Skip(count);
@@ -109,7 +109,7 @@ CSmartSet Intersection(SmartSets sets, HitData hitsToKeep) {
     for (uint32_t member = 0; member < count; ++member) {
       merged.Clear();
       for (size_t i = 0; i < sets.size(); ++i) merged.Add(hits[i], cursors[i].Ordinal() + member, hitsToKeep);
-      merged.WriteTo(out, cursors[0].GetPackedPosition().Plus(member));
+      merged.WriteTo(out, cursors[0].GetPackedPosition().AdvanceBy(member));
     }
   });
   return out.Finish();
@@ -128,8 +128,8 @@ CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges) {
   return Intersect(set, Intersect(set.GetOrderedSet(), ranges));
 }
 
-CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed) {
-  return Merge(set, {}, removed);
+CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords) {
+  return Merge(set, {}, removedRecords);
 }
 
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords) {

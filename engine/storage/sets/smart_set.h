@@ -57,7 +57,7 @@ CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
 // Select some records of a set, with their hits.
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
-CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed);
+CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords);
 
 // Combines the hits of a term in a transaction (`upper`) with those in its master (`lower`). Records that the
 // transaction has changed are ignored in the master.

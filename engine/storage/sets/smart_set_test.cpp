@@ -100,7 +100,7 @@ TEST(SmartSet, OperatorsPreserveHits) {
     for (auto& [position, record] : lists[0])
       (universe.Contains(position) ? within : without)[position] = record;
     ASSERT_EQ(Read(Intersect(sets[0], universe)), within);
-    ASSERT_EQ(Read(RemoveMembers(sets[0], universe)), without);
+    ASSERT_EQ(Read(RemoveRecords(sets[0], universe)), without);
 
     Plain own = RandomRecords(random), merged = own;
     merged.insert(without.begin(), without.end());

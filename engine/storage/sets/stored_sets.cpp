@@ -98,7 +98,7 @@ class StoredPart {
 
   common::Bytes ReadChunk() {
     const common::Bytes chunk = in_->ReadChunk();
-    if (!chunk.empty()) readBlocks_.push_back({in_->GetBlock(), size_});
+    if (!chunk.empty()) readBlocks_.push_back({in_->GetCurrentBlock(), size_});
     size_ += chunk.size();
     return chunk;
   }

@@ -60,7 +60,7 @@ bool Parameters::Accept(Delimiter delimiter) {
 
 Parameters& Parameters::Expect(Delimiter delimiter) {
   const int next = source->Peek();
-  const bool isInName = source->Tell() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
+  const bool isInName = source->GetOffset() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
   if (Accept(delimiter)) return *this;
   if (source->Peek() == Source::kEnd) Warn(msg::kUnexpectedEnd);
   throw BadCode{isInName ? msg::kNameNeedsQuotes : msg::kColonExpected + delimiter};
@@ -74,7 +74,7 @@ CodeWord Parameters::PeekWord() {
 }
 
 CodeWord Parameters::PeekWord(Delimiter delimiter) {
-  const uint64_t before = source->Tell();
+  const uint64_t before = source->GetOffset();
   const CodeWord word = Accept(delimiter) ? PeekWord() : kNoWord;
   source->Seek(before);
   return word;
@@ -96,7 +96,7 @@ bool Parameters::Accept(Delimiter delimiter, CodeWord word) {
 }
 
 bool Parameters::AcceptBeforeNumber(Delimiter delimiter) {
-  const uint64_t before = source->Tell();
+  const uint64_t before = source->GetOffset();
   if (Accept(delimiter) && IsNumberNext()) return true;
   source->Seek(before);
   return false;
@@ -106,7 +106,7 @@ bool Parameters::AcceptCommaUnless(std::initializer_list<CodeWord> words) {
   return std::ranges::find(words, PeekWord(kComma)) == words.end() && Accept(kComma);
 }
 
-std::string Parameters::ReadQuoted(size_t maxLength) {
+std::string Parameters::ReadQuotedText(size_t maxLength) {
   std::string text;
   for (source->Skip();; source->Skip()) {
     const int c = source->Peek();
@@ -121,9 +121,9 @@ std::string Parameters::ReadQuoted(size_t maxLength) {
 }
 
 std::string Parameters::ReadOptionalName(size_t maxLength) {
-  if (IsNext('"')) return ReadQuoted(maxLength);
+  if (IsNext('"')) return ReadQuotedText(maxLength);
   const std::string name = ReadWhile(*source, IsNameCharacter, maxLength);
-  if (!name.empty()) nameEnd_ = source->Tell();
+  if (!name.empty()) nameEnd_ = source->GetOffset();
   return name;
 }
 
@@ -135,7 +135,7 @@ std::string Parameters::ReadName(size_t maxLength) {
 
 FileName Parameters::ReadFileName() {
   SkipBlanks();
-  const uint64_t start = source->Tell();
+  const uint64_t start = source->GetOffset();
   FileName file{ReadName(kMaxFileName), {}};
   std::string originalText = source->GetOriginalText(start);
   if (originalText.starts_with('"')) {
@@ -205,8 +205,8 @@ uint32_t Parameters::Count() {
   return static_cast<uint32_t>(number);
 }
 
-uint32_t Parameters::ReadColor(uint32_t automatic) {
-  if (PeekWord() == "DC"_w && ReadKeyword()) return automatic;
+uint32_t Parameters::ReadColor(uint32_t automaticColor) {
+  if (PeekWord() == "DC"_w && ReadKeyword()) return automaticColor;
   uint32_t color = ReadByte();
   color |= Expect(kComma).ReadByte() << 8;
   color |= Expect(kComma).ReadByte() << 16;
@@ -240,7 +240,7 @@ uint32_t Parameters::AcceptReplaceMode(uint32_t defaultMode) {
   return Accept(kSeparator, "RP"_w) ? ReadReplaceMode() : defaultMode;
 }
 
-std::optional<double> Parameters::ReadUnit(double number) {
+std::optional<double> Parameters::ReadUnitAndConvert(double number) {
   SkipBlanks();
   const auto acceptUnit = [&](char first, char second) {
     if ((source->Peek() | 0x20) != first) return false;
@@ -254,7 +254,7 @@ std::optional<double> Parameters::ReadUnit(double number) {
 }
 
 double Parameters::ReadTwips(double number) {
-  return ReadUnit(number).value_or(std::round(number * kTwipsInInch));
+  return ReadUnitAndConvert(number).value_or(std::round(number * kTwipsInInch));
 }
 
 int32_t Parameters::LimitTwips(double twips, int32_t min, int32_t max) {
@@ -265,8 +265,8 @@ int32_t Parameters::LimitTwips(double twips, int32_t min, int32_t max) {
 int32_t Parameters::ReadPoints() {
   constexpr double kRoundingError = 1e-6;
   const double number = ReadNumber();
-  return LimitTwips(ReadUnit(number).value_or(std::trunc(number * kTwipsInPoint + kRoundingError)), 0,
-                    kMaxMeasure);
+  return LimitTwips(ReadUnitAndConvert(number).value_or(std::trunc(number * kTwipsInPoint + kRoundingError)),
+                    0, kMaxMeasure);
 }
 
 int32_t Parameters::ReadColumnWidth() {

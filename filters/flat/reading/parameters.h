@@ -73,7 +73,7 @@ class Parameters {
   double ReadNumber();
   uint8_t ReadByte();
   uint32_t Count();
-  uint32_t ReadColor(uint32_t automatic);
+  uint32_t ReadColor(uint32_t automaticColor);
   tagTAVID ReadId();
   std::optional<tagTAVID> AcceptId(Delimiter delimiter = kComma);
   uint32_t ReadReplaceMode();  // reads the mode that follows the word RP
@@ -91,8 +91,8 @@ class Parameters {
 
  private:
   void SkipBlanks();
-  std::string ReadQuoted(size_t maxLength);
-  std::optional<double> ReadUnit(double number);
+  std::string ReadQuotedText(size_t maxLength);
+  std::optional<double> ReadUnitAndConvert(double number);
   double ReadTwips(double number);
   int32_t LimitTwips(double twips, int32_t min, int32_t max);
 

@@ -17,7 +17,7 @@ void From_TMF31::Comment(CodeWord) {
 
 bool From_TMF31::ReadCondition() {
   constexpr double kFormatVersion = 4.0;
-  const uint64_t start = in_.Expect(kColon).source->Tell();
+  const uint64_t start = in_.Expect(kColon).source->GetOffset();
   if (in_.IsNumberNext()) {
     const double version = in_.ReadNumber();
     if (in_.Accept(kClose)) return version <= kFormatVersion;
@@ -56,7 +56,7 @@ void From_TMF31::HandleInclude(CodeWord code) {
   CloseAndEnterScope();
   const bool isDefinitions = code == "DI"_w;
   const std::string path = FindFile(systemName);
-  if (!MayInclude(path)) return;
+  if (!MayIncludeFile(path)) return;
   if (passesIncludes_) {
     SendCode(isDefinitions ? TF_INCLUDE_DEF : TF_INCLUDE_TMF, name.c_str());
     return;
@@ -65,27 +65,27 @@ void From_TMF31::HandleInclude(CodeWord code) {
     return platform::ArePathsEquivalent(path, file->GetPath());
   };
   if (std::ranges::any_of(files_, isSameFile))
-    return ReportProblem(msg::kAlreadyIncluded, in_.source->Tell(), {name});
+    return ReportProblem(msg::kAlreadyIncluded, in_.source->GetOffset(), {name});
   std::string fullPath = path;
   if (isDefinitions) {
     platform::GetFullPath(path, &fullPath);
     if (const auto known = definitionFiles_.find(fullPath); known != definitionFiles_.end()) {
       if (std::exchange(known->second, sourceCount_) == sourceCount_)
-        ReportProblem(msg::kAlreadyIncluded, in_.source->Tell(), {name});
+        ReportProblem(msg::kAlreadyIncluded, in_.source->GetOffset(), {name});
       return;
     }
   }
 
   if (++includedFileCount_ > kMaxIncludes) {
-    ReportProblem(msg::kTooManyIncludes, in_.source->Tell(), {kMaxIncludes});
+    ReportProblem(msg::kTooManyIncludes, in_.source->GetOffset(), {kMaxIncludes});
     flt::Fail(TFERR_FORMAT);
   }
-  SendProgress();  // report progress now, because files without records can take long
-  AddIncluded(path);
+  ReportProgress();  // report progress now, because files without records can take long
+  AddIncludedFile(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : scope_->openClasses) == TFERR_NOT_FOUND)
-    return ReportProblem(msg::kCannotInclude, in_.source->Tell(), {name});
+    return ReportProblem(msg::kCannotInclude, in_.source->GetOffset(), {name});
   if (isDefinitions) definitionFiles_[fullPath] = sourceCount_;
-  SetLogSource(Locate(in_.source->Tell()));
+  SetLogSource(Locate(in_.source->GetOffset()));
 }
 
 void From_TMF31::HandleVersion(CodeWord) {

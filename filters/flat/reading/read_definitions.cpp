@@ -125,15 +125,15 @@ void From_TMF31::Field(CodeWord) {
 
 // Sends the question whether the next filter needs an object and, if it does, the object's definition. The
 // filter codes for definitions are in the same order as those for the questions.
-void From_TMF31::DefineObject(TFCODE question, const void* name, const FileName& file,
+void From_TMF31::DefineObject(TFCODE queryCode, const void* name, const FileName& file,
                               FLTOBJECTDEF definition) {
   const std::string path = FindFile(file.systemName);
   definition.file = path.c_str();
   if (!flt::IsTempFileObjName(file.name)) definition.originalFile = file.name.c_str();
-  SendProgress();
-  if (!MayInclude(path) || SendCode(question, name, &definition) != 0) return;
-  AddIncluded(path);
-  SendCode(static_cast<TFCODE>(question - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT), name, &definition);
+  ReportProgress();
+  if (!MayIncludeFile(path) || SendCode(queryCode, name, &definition) != 0) return;
+  AddIncludedFile(path);
+  SendCode(static_cast<TFCODE>(queryCode - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT), name, &definition);
 }
 
 void From_TMF31::HandleObject(CodeWord) {
@@ -185,8 +185,8 @@ void From_TMF31::DefineProperty(const std::string& name) {
   const uint32_t mode = in_.AcceptReplaceMode(defaultMode_);
   in_.AcceptId();
   Close();
-  SendProgress();
-  if (!MayInclude(path)) return;
+  ReportProgress();
+  if (!MayIncludeFile(path)) return;
   platform::CFile file;
   int error = file.TryOpen(platform::kOpenShared, path);
   std::string bytes;
@@ -196,10 +196,10 @@ void From_TMF31::DefineProperty(const std::string& name) {
     error = file.SystemError() ? file.SystemError() : platform::kAccessDenied;
   if (error) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
-    return ReportProblem(isMissing ? msg::kFileNotFound : msg::kCannotOpenForReading, in_.source->Tell(),
+    return ReportProblem(isMissing ? msg::kFileNotFound : msg::kCannotOpenForReading, in_.source->GetOffset(),
                          {path, error});
   }
-  AddIncluded(path);
+  AddIncludedFile(path);
   const FLTPROPERTYDEF definition{
       .mode = mode, .data = bytes.data(), .length = static_cast<uint32_t>(bytes.size())};
   SendCode(TF_DEFINE_PROPERTY, name.c_str(), &definition);

@@ -12,7 +12,7 @@ namespace {
 // Reads a record number such as ",12". If a name follows that only begins with a number, such as ",12
 // Monkeys", doesn't read anything.
 std::optional<tagTAVID> AcceptRecordNumber(Parameters& in) {
-  const uint64_t before = in.source->Tell();
+  const uint64_t before = in.source->GetOffset();
   if (in.AcceptBeforeNumber(kComma)) {
     const uint32_t number = in.Count();
     if (in.IsNext('>') || !IsNameCharacter(in.source->Peek())) return tagTAVID{number};
@@ -32,7 +32,7 @@ void From_TMF31::HandleRecord(CodeWord) {
   if (hasOwnHeading && level.empty()) ReportProblem(msg::kHeadingNeedsLevel);
   heading_.BeginRecord(!level.empty(), hasOwnHeading);
 
-  SendProgress();
+  ReportProgress();
   if (heading_.IsAnnounced()) SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
   EndSpan(TF_END_CHAR_STYLE, textState_.charStyle);
   EndSpan(TF_END_PEN, textState_.pen);
@@ -48,8 +48,9 @@ void From_TMF31::HandleHeading(CodeWord code) {
   Close();
   const bool begins = code == "BH"_w;
   if (!begins && heading_.IsAnnounced()) return;
-  if (!begins && heading_.IsFromStart()) ReportProblem(msg::kHeadingEndsUnannounced);
-  if (const uint32_t message = begins ? heading_.Begin() : heading_.End()) return ReportProblem(message);
+  if (!begins && heading_.BeginsAtRecordStart()) ReportProblem(msg::kHeadingEndsUnannounced);
+  if (const uint32_t message = begins ? heading_.BeginHeading() : heading_.EndHeading())
+    return ReportProblem(message);
   SendCode(TF_CUSTOM_HEADING, nullptr, begins ? FLTHEADING_BEGIN : FLTHEADING_END);
 }
 
@@ -105,7 +106,7 @@ void From_TMF31::HandleStyleEnd(CodeWord code) {
   const auto open = std::ranges::find_if(
       textState_.fields, [&](const std::string& name) { return platform::EqualNoCase(name, field); });
   if (open == textState_.fields.end()) {
-    ReportProblem(msg::kFieldHasEnded, in_.source->Tell(), {field});
+    ReportProblem(msg::kFieldHasEnded, in_.source->GetOffset(), {field});
   } else {
     textState_.fields.erase(open);
   }

@@ -169,7 +169,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
 
 // Reads the flat file or an included one. Returns an error if an included file doesn't exist, or if the file
 // contains a zero byte. After other errors, the conversion ends with an exception.
-int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
+int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   const flt::WatchedFile watched(path);
   Source source;
   if (const int error = source.Open(path)) {
@@ -183,8 +183,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   const ScopedValue including(files_, std::move(files));
   const ScopedValue current(in_.source, &source);
   SetLogSource(Locate(0));
-  ReadScope({Scope::kFile, openClasses});
-  if (openClasses & kRecord) EndParagraph();
+  ReadScope({Scope::kFile, allowedClasses});
+  if (allowedClasses & kRecord) EndParagraph();
 
   if (const int error = source.GetReadError()) {
     FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error});
@@ -199,11 +199,11 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   return TFERR_FILE;
 }
 
-void From_TMF31::ReadScope(Scope level) {
-  const ScopedValue current(scope_, &level);
+void From_TMF31::ReadScope(Scope scope) {
+  const ScopedValue current(scope_, &scope);
   const ScopedValue deeper(depth_, depth_ + 1);
   Source& source = *in_.source;
-  for (int c; !level.hasEnded && (c = source.Peek()) != Source::kEnd; source.Release()) {
+  for (int c; !scope.hasEnded && (c = source.Peek()) != Source::kEnd; source.Release()) {
     if (c == '<' && source.Peek(1) != '<') {
       ReadCode();
     } else if (c >= ' ') {
@@ -215,32 +215,32 @@ void From_TMF31::ReadScope(Scope level) {
   }
 }
 
-void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end) {
+void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t allowedClasses, TFCODE end) {
   const ScopedValue own(textState_, {});
-  ReadScope({kind, openClasses});
+  ReadScope({kind, allowedClasses});
   EndParagraph();
   if (end != TF_NONE) SendCode(end);
 }
 
-std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t openClasses) {
+std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t allowedClasses) {
   Source& source = *in_.source;
-  const uint64_t startOffset = source.Tell();
+  const uint64_t startOffset = source.GetOffset();
   const ScopedValue whole(source.keepsAll, true);
   const ScopedValue keeping(savedTextState_, kKeeping);
   SendCode(TF_DISABLE);
-  ReadSubDocument(Scope::kNoteText, openClasses, TF_ENABLE);
+  ReadSubDocument(Scope::kNoteText, allowedClasses, TF_ENABLE);
   return std::make_shared<SavedText>(source, startOffset, capturedText_);
 }
 
 // Reads a saved text and sends its codes. Errors aren't reported, because this was already done when the text
 // was saved.
-void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end) {
+void From_TMF31::SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE end) {
   // Limit the size of a record. Otherwise, a small file could insert the same text any number of times.
   constexpr uint64_t kMaxRepeatedBytes = 64 << 20;
   const bool wasAllowed = repeatedBytes_ <= kMaxRepeatedBytes;
   repeatedBytes_ += text.source.GetSize();
   if (repeatedBytes_ > kMaxRepeatedBytes) {
-    const tagFLTPOSINFO position = Locate(in_.source->Tell());
+    const tagFLTPOSINFO position = Locate(in_.source->GetOffset());
     if (wasAllowed) FltLogMessage(msg::kTooMuchRepeated, &position, {kMaxRepeatedBytes >> 20});
     if (end != TF_NONE) SendCode(end);
     return;
@@ -250,15 +250,15 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end
   const ScopedValue sending(savedTextState_,
                             end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
   // Remember the position. If the text inserts itself, it is already being read.
-  const uint64_t position = text.source.Tell();
+  const uint64_t position = text.source.GetOffset();
   text.source.Rewind();
-  ReadSubDocument(Scope::kNoteText, openClasses, end);
+  ReadSubDocument(Scope::kNoteText, allowedClasses, end);
   text.source.Seek(position);
 }
 
 void From_TMF31::ReadText() {
   Source& source = *in_.source;
-  const uint64_t startOffset = source.Tell();
+  const uint64_t startOffset = source.GetOffset();
   char run[kMaxRunLength];
   size_t length = 0;
   while (length < kMaxRunLength) {
@@ -305,7 +305,7 @@ bool From_TMF31::HasRecordAhead() {
 
 void From_TMF31::ReadCode() {
   Source& source = *in_.source;
-  const uint64_t startOffset = source.Tell();
+  const uint64_t startOffset = source.GetOffset();
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
   if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source.Peek(3 + isEnd))) {
@@ -326,7 +326,7 @@ void From_TMF31::ReadCode() {
   try {
     (this->*(isEnd ? form->readEnd : form->read))(form->word);
   } catch (const BadCode& bad) {
-    ReportProblem(bad.messageId, bad.messageId == msg::kNotValidHere ? startOffset : source.Tell());
+    ReportProblem(bad.messageId, bad.messageId == msg::kNotValidHere ? startOffset : source.GetOffset());
     listedCode_.clear();
     SkipCode(startOffset);
   }
@@ -417,12 +417,12 @@ std::string From_TMF31::FindFile(const std::string& name) const {
   return path;
 }
 
-bool From_TMF31::MayInclude(const std::string& path) const {
-  return flt::GetRunFiles(Tool()).referencedFiles.MayInclude(files_[0]->GetPath(), path);
+bool From_TMF31::MayIncludeFile(const std::string& path) const {
+  return flt::GetRunFiles(Tool()).referencedFiles.MayIncludeFile(files_[0]->GetPath(), path);
 }
 
-void From_TMF31::AddIncluded(const std::string& path) const {
-  flt::GetRunFiles(Tool()).referencedFiles.AddIncluded(files_[0]->GetPath(), path);
+void From_TMF31::AddIncludedFile(const std::string& path) const {
+  flt::GetRunFiles(Tool()).referencedFiles.AddIncludedFile(files_[0]->GetPath(), path);
 }
 
 tagFLTPOSINFO From_TMF31::Locate(uint64_t offset) {
@@ -434,7 +434,7 @@ tagFLTPOSINFO From_TMF31::Locate(uint64_t offset) {
 
 int32_t From_TMF31::GetPositionInfo(tagFLTPOSINFO* position) {
   if (!in_.source) return TFERR_NOT_HANDLED;
-  *position = Locate(in_.source->Tell());
+  *position = Locate(in_.source->GetOffset());
   return 0;
 }
 
@@ -449,8 +449,8 @@ void From_TMF31::ReportProblem(uint32_t messageId, uint64_t offset, flt::Inserts
   FltLogMessage(messageId, &position, inserts);
 }
 
-void From_TMF31::SendProgress() {
-  const tagFLTPOSINFO position = Locate(in_.source->Tell());
+void From_TMF31::ReportProgress() {
+  const tagFLTPOSINFO position = Locate(in_.source->GetOffset());
   SendStatus(position.percent, &position);
 }
 

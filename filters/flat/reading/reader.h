@@ -105,11 +105,11 @@ class From_TMF31 final : public flt::CFromFilter {
   };
 
   // ---- Files, scopes and text (reader.cpp)
-  int32_t ReadFile(const std::string& path, uint32_t openClasses);
-  void ReadScope(Scope level);
-  void ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end);
-  std::shared_ptr<SavedText> SaveText(uint32_t openClasses);
-  void SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end);
+  int32_t ReadFile(const std::string& path, uint32_t allowedClasses);
+  void ReadScope(Scope scope);
+  void ReadSubDocument(Scope::Kind kind, uint32_t allowedClasses, TFCODE end);
+  std::shared_ptr<SavedText> SaveText(uint32_t allowedClasses);
+  void SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE end);
   void ReadText();
   void RejectText(uint64_t startOffset);
   bool HasRecordAhead();
@@ -123,16 +123,16 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
-  // If the source names a file, call `MayInclude` before you read this file, and `AddIncluded` if its content
-  // is used.
-  bool MayInclude(const std::string& path) const;
-  void AddIncluded(const std::string& path) const;
+  // If the source names a file, call `MayInclude` before you read this file, and `AddIncludedFile` if its
+  // content is used.
+  bool MayIncludeFile(const std::string& path) const;
+  void AddIncludedFile(const std::string& path) const;
 
-  void ReportProblem(uint32_t messageId) { ReportProblem(messageId, in_.source->Tell()); }
+  void ReportProblem(uint32_t messageId) { ReportProblem(messageId, in_.source->GetOffset()); }
   void ReportProblem(uint32_t messageId, uint64_t offset);
   void ReportProblem(uint32_t messageId, uint64_t offset, flt::Inserts inserts);
   tagFLTPOSINFO Locate(uint64_t offset);
-  void SendProgress();
+  void ReportProgress();
   void SendCharacterFormat();
   void EndParagraph();
 
@@ -169,7 +169,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void HandleInformation(CodeWord), HandleInformationEnd(CodeWord), HandleTitle(CodeWord),
       HandleWallpaper(CodeWord), HandleHeader(CodeWord), HandleHeaderEnd(CodeWord);
   void DefineProperty(const std::string& name);
-  void DefineObject(TFCODE question, const void* name, const FileName& file, FLTOBJECTDEF definition);
+  void DefineObject(TFCODE queryCode, const void* name, const FileName& file, FLTOBJECTDEF definition);
   uint32_t ReadIndexOptions(uint32_t type);
   uint32_t ReadItemKind(CodeWord code);
 

@@ -17,7 +17,7 @@ Source::Source(Source& file, uint64_t from)
       isEncodingKnown_(true),
       hasEnded_(true),
       foreignLetters_(file.foreignLetters_),
-      text_(file.text_, from - file.start_, file.Tell() - from),
+      text_(file.text_, from - file.start_, file.GetOffset() - from),
       start_(from) {
   file.Locate(from);
   line_ = firstLine_ = {from, file.line_.start, file.line_.number};
@@ -48,9 +48,9 @@ bool Source::IsUtf8After(uint64_t offset) {
   return guess.IsUtf8();
 }
 
-bool Source::ReadAhead(size_t ahead) {
-  while (at_ + ahead >= text_.size() && !hasEnded_) ReadBlock();
-  return at_ + ahead < text_.size();
+bool Source::ReadAhead(size_t characterCount) {
+  while (at_ + characterCount >= text_.size() && !hasEnded_) ReadBlock();
+  return at_ + characterCount < text_.size();
 }
 
 void Source::ReadBlock() {
@@ -68,11 +68,11 @@ void Source::ReadBlock() {
     hasZeroByte_ = true;
   }
   hasEnded_ = block.empty() || hasZeroByte_;
-  if (isUtf8_) return Convert(block);
+  if (isUtf8_) return ConvertBlock(block);
   text_ += block;
 }
 
-void Source::Convert(std::string_view bytes) {
+void Source::ConvertBlock(std::string_view bytes) {
   constexpr size_t kMaxCharacterLength = 4;
   undecoded_ += bytes;
   std::string_view rest = undecoded_;
@@ -96,7 +96,7 @@ void Source::DiscardBlocks() {
   // The rest of the text must be moved to the beginning. After a search has read far ahead, this is too much
   // text, so wait until at least half of it can be discarded.
   if (at_ < text_.size() / 2) return;
-  Locate(Tell());
+  Locate(GetOffset());
   firstLine_ = line_;
   text_.erase(0, at_);
   start_ += std::exchange(at_, 0);
@@ -106,7 +106,7 @@ void Source::DiscardBlocks() {
 std::string Source::GetOriginalText(uint64_t startOffset) const {
   std::string originalText;
   for (auto letter = std::ranges::lower_bound(foreignLetters_, startOffset, {}, &ForeignLetter::offset);
-       letter != foreignLetters_.end() && letter->offset < Tell(); ++letter) {
+       letter != foreignLetters_.end() && letter->offset < GetOffset(); ++letter) {
     originalText +=
         platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, letter->offset - startOffset));
     platform::AppendUtf8(letter->code, &originalText);
@@ -114,7 +114,7 @@ std::string Source::GetOriginalText(uint64_t startOffset) const {
   }
   if (!originalText.empty())
     originalText +=
-        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, Tell() - startOffset));
+        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, GetOffset() - startOffset));
   return originalText;
 }
 

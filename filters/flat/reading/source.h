@@ -38,7 +38,7 @@ class Source {
     return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
   }
 
-  uint64_t Tell() const { return start_ + at_; }
+  uint64_t GetOffset() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
   // Goes back to the beginning. Requires `keepsAll`, because the beginning may be discarded otherwise.
   void Rewind() { at_ = 0; }
@@ -84,10 +84,10 @@ class Source {
     char32_t code;
   };
 
-  bool ReadAhead(size_t ahead);
+  bool ReadAhead(size_t characterCount);
   void ReadBlock();
   bool IsUtf8After(uint64_t offset);
-  void Convert(std::string_view bytes);
+  void ConvertBlock(std::string_view bytes);
   void DiscardBlocks();
 
   platform::CFile file_;

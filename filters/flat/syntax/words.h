@@ -178,8 +178,8 @@ class HeadingState {
     state_ = !hasLevel ? kNoLevel : isAnnounced ? kAnnounced : kFromStart;
   }
   bool IsAnnounced() const { return state_ == kAnnounced; }
-  bool IsFromStart() const { return state_ == kFromStart; }
-  uint32_t Begin() {
+  bool BeginsAtRecordStart() const { return state_ == kFromStart; }
+  uint32_t BeginHeading() {
     if (state_ != kAnnounced)
       return state_ == kNoLevel     ? msg::kHeadingNeedsLevel
              : state_ == kFromStart ? msg::kHeadingNotAnnounced
@@ -187,7 +187,7 @@ class HeadingState {
     state_ = kBegun;
     return 0;
   }
-  uint32_t End() {
+  uint32_t EndHeading() {
     if (state_ == kNoLevel || state_ == kEnded)
       return state_ == kNoLevel ? msg::kHeadingNeedsLevel : msg::kHeadingEndedTwice;
     state_ = kEnded;

@@ -19,9 +19,9 @@ bool IsValidName(std::string_view text) {
 
 }  // namespace
 
-std::string ObjectFiles::Add(std::string_view className, std::string_view source,
+std::string ObjectFiles::Add(std::string_view className, std::string_view sourcePath,
                              std::string_view extension) {
-  const std::string name(source.substr(source.find_last_of("/\\") + 1));
+  const std::string name(sourcePath.substr(sourcePath.find_last_of("/\\") + 1));
   std::string path = folder_ + '/';
   if ((className == kDataClass || className == kPropertyClass) && IsValidName(name) && name != "." &&
       name != "..") {

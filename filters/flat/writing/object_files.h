@@ -15,8 +15,8 @@ class ObjectFiles {
   explicit ObjectFiles(std::string folder = {}) : folder_(std::move(folder)) {}
 
   // Chooses the path of the file for another object, and creates the folder for it. For data objects and
-  // properties, the file has the same name as `source`.
-  std::string Add(std::string_view className, std::string_view source, std::string_view extension);
+  // properties, the file has the same name as `sourcePath`.
+  std::string Add(std::string_view className, std::string_view sourcePath, std::string_view extension);
   bool Contains(std::string_view path) const { return path.starts_with(folder_ + '/'); }
 
  private:

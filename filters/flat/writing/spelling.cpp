@@ -273,10 +273,10 @@ std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
   return members.text;
 }
 
-std::string CodeFormatter::Table(const tagTAVTABLE* original, uint32_t columns) const {
+std::string CodeFormatter::Table(const tagTAVTABLE* original, uint32_t columnCount) const {
   const tagTAVTABLE format = original ? *original : tagTAVTABLE{};
   Members members(*this, List(), format.mask);
-  std::vector<int32_t> widths(isVersion31_ ? columns : 0, kInch);
+  std::vector<int32_t> widths(isVersion31_ ? columnCount : 0, kInch);
   if (format.mask & TAVTABLE_COLUMNS)
     widths.assign(format.columnWidths,
                   format.columnWidths + std::min<size_t>(format.columnCount, TAVTABLE_MAX_COLUMNS));
@@ -332,7 +332,7 @@ std::string CodeFormatter::FormatPlacement(const tagTAVXPICTURE* placement) cons
   return members.text + shadingCodes.text;
 }
 
-uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after) {
+uint32_t FindChangedAttributes(const tagTAVCHARA& before, const tagTAVCHARA& after) {
   uint32_t changes = before.mask ^ after.mask;
   const auto compare = [&](uint32_t bit, bool isEqual) { changes |= isEqual ? 0 : bit & after.mask; };
   for (const auto& [word, bit, member] : kAttributes) compare(bit, before.*member == after.*member);

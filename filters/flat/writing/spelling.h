@@ -43,9 +43,9 @@ class CodeFormatter {
   std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                     uint32_t removedMask = 0) const;
   std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& delimiters) const;
-  // These functions return the complete code for a table or cell. `columns` is the number of columns. It is
-  // needed only for version 3.1, which requires a width for each of them.
-  std::string Table(const tagTAVTABLE* format, uint32_t columns) const;
+  // These functions return the complete code for a table or cell. `columnCount` is the number of columns. It
+  // is needed only for version 3.1, which requires a width for each of them.
+  std::string Table(const tagTAVTABLE* format, uint32_t columnCount) const;
   std::string Cell(const tagTAVCELL* format, flt::CellAttributes attributes) const;
   // Returns the size, borders and shading of an object in the text. They follow its name in the same code.
   std::string FormatPlacement(const tagTAVXPICTURE* placement) const;
@@ -63,6 +63,6 @@ class CodeFormatter {
 };
 
 // Compares two formats. Returns the mask bits of all attributes that are different.
-uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after);
+uint32_t FindChangedAttributes(const tagTAVCHARA& before, const tagTAVCHARA& after);
 
 }  // namespace flat

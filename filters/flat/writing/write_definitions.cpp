@@ -35,14 +35,14 @@ std::string FormatWallpaper(const Code& code) {
 int32_t ToTMF::WriteDefinition(const Code& code) {
   if (code.code == TF_WALLPAPER)
     return isVersion31_ ? TFERR_NOT_HANDLED
-                        : WriteInformation("WP"_w, FormatWallpaper(code),
-                                           flt::WallpaperSettings::Unpack(code.number).mode);
+                        : WriteInfobaseProperty("WP"_w, FormatWallpaper(code),
+                                                flt::WallpaperSettings::Unpack(code.number).mode);
   if (code.code == TF_31_TITLE_PAGE) {
     const auto& object = *code.DataAs<FLTOBJECTNAME>();
-    return isVersion31_ ? WriteInformation("TP"_w,
-                                           FormatName(ToStringView(object.name)) + ',' +
-                                               FormatName(GetHandlerForVersion31(object.className)),
-                                           0)
+    return isVersion31_ ? WriteInfobaseProperty("TP"_w,
+                                                FormatName(ToStringView(object.name)) + ',' +
+                                                    FormatName(GetHandlerForVersion31(object.className)),
+                                                0)
                         : TFERR_NOT_HANDLED;
   }
   if (!hasDefinitions_) return TFERR_NOT_HANDLED;
@@ -99,10 +99,10 @@ int32_t ToTMF::WriteDefinition(const Code& code) {
 }
 
 // Writes a code to the definition file. The caller must omit the final ">", which this function adds.
-int32_t ToTMF::WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code) {
+int32_t ToTMF::WriteDefinitionCode(std::optional<uint32_t> bannerTextId, const std::string& code) {
   if (contents_.back().isQuoted) return TFERR_REFUSED;
   EndLevelList();
-  if (banner) WriteBanner(definitions_, *banner);
+  if (bannerTextId) WriteBanner(definitions_, *bannerTextId);
   definitions_.out << code << '>' << kLineEnd;
   return 0;
 }
@@ -111,13 +111,13 @@ void ToTMF::EndLevelList() {
   if (std::exchange(isLevelListOpen_, false)) definitions_.out << '>' << kLineEnd;
 }
 
-int32_t ToTMF::DefineCharacterStyle(uint32_t banner, const std::string& codeStart,
+int32_t ToTMF::DefineCharacterStyle(uint32_t bannerTextId, const std::string& codeStart,
                                     const tagFLTCHARPARADEF& definition) {
   const std::string format = definition.charFormat
                                  ? formatter_.FormatCharacterFormat(*definition.charFormat, formatter_.List())
                                  : "";
-  return WriteDefinitionCode(banner, codeStart + format + formatter_.FormatMode(definition.mode) +
-                                         FormatOptionalId(definition.id, "; "));
+  return WriteDefinitionCode(bannerTextId, codeStart + format + formatter_.FormatMode(definition.mode) +
+                                               FormatOptionalId(definition.id, "; "));
 }
 
 int32_t ToTMF::DefineParagraphStyle(const Code& code) {
@@ -204,16 +204,16 @@ int32_t ToTMF::RenameOrRemove(const Code& code) {
   return WriteDefinitionCode({}, renames ? text + ',' + FormatName(code.SecondName()) : text);
 }
 
-int32_t ToTMF::ChooseObjectFile(const Code& question) {
-  const bool isOfClass = question.code == TF_OK_CLASS_OBJECT;
+int32_t ToTMF::ChooseObjectFile(const Code& query) {
+  const bool isOfClass = query.code == TF_OK_CLASS_OBJECT;
   const std::string_view className =
-      isOfClass && question.data ? ToStringView(question.DataAs<FLTOBJECTNAME>()->className) : "";
+      isOfClass && query.data ? ToStringView(query.DataAs<FLTOBJECTNAME>()->className) : "";
   const bool isAccepted = isOfClass ? !isVersion31_ || className == kTemplateClass
-                                    : isVersion31_ == (question.code == TF_OK_31_OBJECT);
+                                    : isVersion31_ == (query.code == TF_OK_31_OBJECT);
   if (!isAccepted || isStyleSheet_) return TFERR_NOT_HANDLED;
-  auto* object = question.NumberAs<FLTOBJECTDEF>();
+  auto* object = query.NumberAs<FLTOBJECTDEF>();
   if (!object || !ToStringView(object->file).empty()) return 0;
-  const bool isMetafile = question.code == TF_OK_31_OBJECT && ToStringView(object->handler) == "Picture";
+  const bool isMetafile = query.code == TF_OK_31_OBJECT && ToStringView(object->handler) == "Picture";
   objectPath_ = objects_.Add(className, ToStringView(object->originalFile),
                              isMetafile ? "WMF" : ToStringView(object->type));
   object->file = objectPath_.c_str();

@@ -185,7 +185,7 @@ int32_t ToTMF::DispatchCode(const Code& code) {
     case TF_CUSTOM_HEADING:
       return WriteHeadingMark(code.number);
     case TF_CHAR_ATTR_FLAGS:
-      return WriteCharacterChanges(*code.DataAs<tagTAVCHARA>());
+      return WriteFormatChanges(*code.DataAs<tagTAVCHARA>());
     case TF_PARAFORMAT:
       return Write(formatter_.FormatParagraphFormat(*code.DataAs<tagTAVPARA>(), kOwnCodes));
     case TF_END_CHAR_STYLE:
@@ -234,10 +234,11 @@ int32_t ToTMF::DispatchCode(const Code& code) {
 
     case TF_TITLE:
     case TF_REV_DATE:
-      return WriteInformation(code.code == TF_TITLE ? "TT"_w : "RE"_w, FormatName(code.Name()), code.number);
+      return WriteInfobaseProperty(code.code == TF_TITLE ? "TT"_w : "RE"_w, FormatName(code.Name()),
+                                   code.number);
     case TF_TITLE_PAGE:
       return isVersion31_ ? TFERR_NOT_HANDLED
-                          : WriteInformation("TP"_w, FormatName(code.Name()), code.number);
+                          : WriteInfobaseProperty("TP"_w, FormatName(code.Name()), code.number);
     case TF_31_TITLE_PAGE:
     case TF_WALLPAPER:
     case TF_ADD_LEVEL:
@@ -253,12 +254,12 @@ int32_t ToTMF::DispatchCode(const Code& code) {
 }
 
 // Writes text or codes. If tables or cells around them are still waiting for their format, stores them in the
-// innermost one, and otherwise writes them to the file. `contents` is the number of texts in `contents_` to
-// check for such tables.
-int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
+// innermost one, and otherwise writes them to the file. `contentDepth` is the number of texts in `contents_`
+// to check for such tables.
+int32_t ToTMF::Write(std::string_view bytes, size_t contentDepth, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
-  for (size_t i = contents; i-- > 0; intoCell = true) {
+  for (size_t i = contentDepth; i-- > 0; intoCell = true) {
     std::optional<Table>& table = contents_[i].table;
     std::string* target = !table                               ? nullptr
                           : intoCell && table->IsCellPending() ? &table->cellContent
@@ -273,14 +274,15 @@ int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   return 0;
 }
 
-void ToTMF::WriteBanner(File& file, uint32_t banner) {
-  if ((hasRecords_ && &file == &flat_) || (!banners_.insert(banner).second && banner != msg::kVersionBanner))
+void ToTMF::WriteBanner(File& file, uint32_t bannerTextId) {
+  if ((hasRecords_ && &file == &flat_) ||
+      (!banners_.insert(bannerTextId).second && bannerTextId != msg::kVersionBanner))
     return;
-  const std::string_view text = GetString(banner);
+  const std::string_view text = GetString(bannerTextId);
   const auto length = static_cast<int>(text.size());
   const int indent = std::max(8, (46 - length) / 2 + 4);
   const std::string stars(47, '*');
-  if (banner != msg::kVersionBanner) file.out << kLineEnd << kLineEnd;
+  if (bannerTextId != msg::kVersionBanner) file.out << kLineEnd << kLineEnd;
   file.out << "<CM> " << stars << kLineEnd;
   file.out << "     **" << std::string(indent - 7, ' ') << text
            << std::string(std::max(1, 50 - indent - length), ' ') << "**" << kLineEnd;
@@ -317,7 +319,8 @@ int32_t ToTMF::WriteHeadingMark(uintptr_t mark) {
   if (isVersion31_ || mark > FLTHEADING_END || (mark == FLTHEADING_END && heading_.IsAnnounced())) return 0;
   if (mark == FLTHEADING_ANNOUNCE) {
     isHeadingAnnounced_ = true;
-  } else if (const uint32_t message = mark == FLTHEADING_BEGIN ? heading_.Begin() : heading_.End()) {
+  } else if (const uint32_t message =
+                 mark == FLTHEADING_BEGIN ? heading_.BeginHeading() : heading_.EndHeading()) {
     FltLogMessage(message);
   } else {
     return Write(mark == FLTHEADING_BEGIN ? "<BH>" : "<EH>");
@@ -350,7 +353,7 @@ int32_t ToTMF::Comment(std::string_view comment) {
 
 int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   flt::CFltChar& current = contents_.back().format;
-  const uint32_t changes = FindChanges(current, format);
+  const uint32_t changes = FindChangedAttributes(current, format);
   if (!changes) return 0;
   tagTAVCHARA changed = current = format;
   changed.mask &= changes;
@@ -359,10 +362,10 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
 
 // Writes a change of the character format. The attributes in `changes.mask` get new values. If another
 // attribute isn't 0 in `changes`, the style determines it again.
-int32_t ToTMF::WriteCharacterChanges(const tagTAVCHARA& changes) {
+int32_t ToTMF::WriteFormatChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;
-  const uint32_t removed = FindChanges(zero, values) & ~changes.mask;
+  const uint32_t removed = FindChangedAttributes(zero, values) & ~changes.mask;
   flt::CFltChar& current = contents_.back().format;
   current.Merge(changes);
   current.mask &= ~removed;
@@ -503,7 +506,7 @@ int32_t ToTMF::EndContent(TFCODE end) {
   return 0;
 }
 
-int32_t ToTMF::WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode) {
+int32_t ToTMF::WriteInfobaseProperty(CodeWord word, const std::string& parameters, uintptr_t mode) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   const std::string code = BeginCode(word) + parameters + formatter_.FormatMode(mode);
   if (hasDefinitions_ && (isVersion31_ || hasRecords_ || contents_.size() > 1))

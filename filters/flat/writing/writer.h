@@ -69,8 +69,8 @@ class ToTMF final : public flt::CToFilter {
   }
   int32_t DispatchCode(const flt::Code& code);
   int32_t Write(std::string_view bytes) { return Write(bytes, contents_.size(), true); }
-  int32_t Write(std::string_view bytes, size_t contents, bool intoCell);
-  void WriteBanner(File& file, uint32_t banner);
+  int32_t Write(std::string_view bytes, size_t contentDepth, bool intoCell);
+  void WriteBanner(File& file, uint32_t bannerTextId);
   int32_t EndFile(File& file);
   std::string FormatOptionalId(const tagTAVID* id, std::string_view separator = ",") const;
 
@@ -79,7 +79,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t Text(std::string_view text);
   int32_t Comment(std::string_view comment);
   int32_t WriteCharacterFormat(const tagTAVCHARA& format);
-  int32_t WriteCharacterChanges(const tagTAVCHARA& changes);
+  int32_t WriteFormatChanges(const tagTAVCHARA& changes);
   int32_t Link(const flt::Code& code);
   int32_t PlaceObject(const flt::Code& code);
   int32_t WritePopup(const flt::Code& code);
@@ -87,7 +87,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t BeginCapture(uintptr_t* handle);
   int32_t Section(const flt::Code& code);
   int32_t EndContent(TFCODE end);
-  int32_t WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode);
+  int32_t WriteInfobaseProperty(CodeWord word, const std::string& parameters, uintptr_t mode);
 
   // ---- Tables (write_tables.cpp)
   int32_t WriteTableCode(const flt::Code& code);
@@ -101,16 +101,16 @@ class ToTMF final : public flt::CToFilter {
 
   // ---- Definitions and objects (write_definitions.cpp)
   int32_t WriteDefinition(const flt::Code& code);
-  int32_t WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code);
+  int32_t WriteDefinitionCode(std::optional<uint32_t> bannerTextId, const std::string& code);
   void EndLevelList();
-  int32_t DefineCharacterStyle(uint32_t banner, const std::string& codeStart,
+  int32_t DefineCharacterStyle(uint32_t bannerTextId, const std::string& codeStart,
                                const tagFLTCHARPARADEF& definition);
   int32_t DefineParagraphStyle(const flt::Code& code);
   int32_t DefineField(const flt::Code& code);
   int32_t DefineFont(const flt::Code& code);
   int32_t DefineHitList(const flt::Code& code);
   int32_t RenameOrRemove(const flt::Code& code);
-  int32_t ChooseObjectFile(const flt::Code& question);
+  int32_t ChooseObjectFile(const flt::Code& query);
   int32_t DefineObject(const flt::Code& code);
   int32_t DefineProperty(const flt::Code& code);
   std::string GetFinalPath(std::string_view temporaryPath) const;

@@ -31,7 +31,7 @@ class Remapper final : public flt::ChainFilter {
   };
 
   void Add(const Kind& kind, const flt::OptionEntry& entry);
-  int32_t Remap(const flt::Code& code, const Mapping& mapping);
+  int32_t RemapStyle(const flt::Code& code, const Mapping& mapping);
 
   std::unordered_map<std::string, Mapping> mappings_;  // the keys are the names of styles in lowercase
   std::vector<std::string> unsentLevels_;

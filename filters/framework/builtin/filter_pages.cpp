@@ -150,7 +150,7 @@ Pages CommandLinePages(const tagFLTOPTDATA&) {
            .help = 1512,
            .rows = {TextRow(kCommand, "CmdLine"), CheckRow(SkipOrDeletePage::kSkip, "FltOpt_SkipUpToDate"),
                     CheckRow(SkipOrDeletePage::kDelete, "FltOpt_DeleteOutput")
-                        .EnableUnless(SkipOrDeletePage::kSkip)},
+                        .EnableUnlessChecked(SkipOrDeletePage::kSkip)},
            .procedure = std::make_shared<SkipOrDeletePage>()}};
 }
 

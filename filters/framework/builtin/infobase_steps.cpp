@@ -67,7 +67,7 @@ class InfobaseStep : protected flt::Messages {
 
   // Ends the step if somebody else has the file open. Called before the work begins.
   void CheckNotOpenElsewhere(const std::string& path) const {
-    const int problem = platform::CheckNotOpen(path);
+    const int problem = platform::CheckFileNotOpen(path);
     if (problem != platform::kFileNotFound) CheckFile(problem, path);
   }
 
@@ -136,7 +136,7 @@ class CreateStep : InfobaseStep {
     // The infobase gets its final name only when it is complete, because the disk may become full or the user
     // may cancel the step.
     CheckNotOpenElsewhere(output);
-    platform::FileReplacement::RemoveAbandoned(output);
+    platform::FileReplacement::RemoveAbandonedFiles(output);
     platform::FileReplacement draft, copy;
     BeginReplacement(draft, output);
     if (optimizes) BeginReplacement(copy, output);

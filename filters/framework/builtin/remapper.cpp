@@ -103,10 +103,10 @@ int32_t Remapper::WriteCode(const flt::Code& code) {
     flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
   if (!(flt::GetCodeInfo(code.code).classes & TFCLASS_STYLE_NAME) || !code.data) return next_(code);
   const auto found = mappings_.find(platform::ToLower(code.Name()));
-  return found == mappings_.end() ? next_(code) : Remap(code, found->second);
+  return found == mappings_.end() ? next_(code) : RemapStyle(code, found->second);
 }
 
-int32_t Remapper::Remap(const flt::Code& code, const Mapping& mapping) {
+int32_t Remapper::RemapStyle(const flt::Code& code, const Mapping& mapping) {
   const Kind& kind = *mapping.kind;
   const auto send = [&](TFCODE instead) { return next_(instead, mapping.target.c_str(), code.number); };
   if (code.code == TF_DEFINE_PARA_STYLE) return send(kind.definePara);

@@ -38,7 +38,7 @@ class ReportLog : public Log {
   }
 
   flt::CodeSink GetSink() override { return out_; }
-  int32_t Finish() override { return EndImport(); }
+  int32_t FinishLog() override { return EndImport(); }
 
  protected:
   int32_t EndImport() {
@@ -107,7 +107,7 @@ class ReportFile final : public ReportLog {
     return failure_ ? LogFailure() : Begin(messages_.Tool(), created, WriteToken, this);
   }
 
-  int32_t Finish() override {
+  int32_t FinishLog() override {
     const int32_t result = EndImport();
     Note(Tav_CloseRecord(record_, nullptr));
     Note(Tav_CommitA(infobase_.get(), nullptr, nullptr));

@@ -180,10 +180,10 @@ Pages CreatePages(const tagFLTOPTDATA& data) {
       CheckRow(kNotes, "IndexNotes"),
       CheckRow(kPopups, "IndexPopups"),
       CheckRow(kFastPhrase, "FastPhrase"),
-      CheckRow(kStopWords, "StopWords").EnableWhen(kFastPhrase),
+      CheckRow(kStopWords, "StopWords").EnableWhenChecked(kFastPhrase),
       NumberRow(kCompress, "Compress", 1, 0, 3),
       ChoiceRow(kLanguage, "Language", kDefaultLanguage, ListLanguages(data.tool))};
-  for (OptionRow& row : rows) row = row.EnableUnless(kMaster);
+  for (OptionRow& row : rows) row = row.EnableUnlessChecked(kMaster);
   rows.push_back(CheckRow(kMaster, "Master"));
   return {{.dialog = 121, .help = 9231, .rows = rows, .procedure = std::make_shared<MasterPage>(data)},
           {.dialog = 481,
@@ -213,10 +213,10 @@ Pages OptimizePages(const tagFLTOPTDATA& data) {
            .procedure = std::make_shared<CompressionTablePage>()},
           {.dialog = 482,
            .help = 9233,
-           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().EnableWhen(kChangeSecurity),
-                    CheckRow(kChangePhrase, "Changepass"),
-                    TextRow(kPhrase, "Passphrase").EnableWhen(kChangePhrase),
-                    PlainRow(kConfirmation).EnableWhen(kChangePhrase)},
+           .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"),
+                    SecurityRow().EnableWhenChecked(kChangeSecurity), CheckRow(kChangePhrase, "Changepass"),
+                    TextRow(kPhrase, "Passphrase").EnableWhenChecked(kChangePhrase),
+                    PlainRow(kConfirmation).EnableWhenChecked(kChangePhrase)},
            .procedure = std::make_shared<OptimizeSecurityPage>(data)}};
 }
 

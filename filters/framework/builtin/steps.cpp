@@ -115,7 +115,7 @@ int32_t TransformFiles(const flt::StepCall& call) {
   const int32_t result = run.Run(
       ListAttachedTools(call.tool, FLTTYPE_TRANSFORM, &*key, ToStringView(call.tool->stepOptionString)),
       std::string(ToStringView(call.Output().file)));
-  run.Finish();
+  run.FinishIntermediateFile();
   return result;
 }
 
@@ -132,8 +132,8 @@ int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* optio
                           static_cast<uint32_t>(step->key.ReadNumber("Type").value_or(0)));
     tool->buildInfo = buildInfo;
     return operation.LogIfFailed(
-        step->AddressAs<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output), msg::kStepFailed,
-        name);
+        step->GetAddressAs<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output),
+        msg::kStepFailed, name);
   });
 }
 

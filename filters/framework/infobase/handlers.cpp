@@ -69,14 +69,14 @@ int32_t Handler::ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const 
   return store ? store(infobase, &id) : TFERR_NOT_HANDLED;
 }
 
-FoundHandler FindHandler(const Host& host, const char* name) {
+FoundHandler FindHandler(const Host& host, const char* className) {
   auto& started = host.Tool().GetOrCreate<std::map<std::string, Handler>>("Object Handlers");
-  const std::string key = platform::ToLower(NullToEmpty(name));
+  const std::string key = platform::ToLower(NullToEmpty(className));
   if (const auto found = started.find(key); found != started.end()) return {&found->second};
   uikit::HandlerLibrary::Failure failure;
   if (auto library = uikit::HandlerLibrary::Load(key, &failure))
     return {&started.emplace(key, std::move(library)).first->second};
-  if (failure.startFailed) host.Log(msg::kHandlerNotStarted, name, failure.text);
+  if (failure.startFailed) host.Log(msg::kHandlerNotStarted, className, failure.text);
   return {nullptr, !failure.startFailed};
 }
 

@@ -19,7 +19,7 @@ class Handler {
  public:
   explicit Handler(std::unique_ptr<uikit::HandlerLibrary> library) : library_(std::move(library)) {}
 
-  std::string ErrorText() const { return library_->ErrorText(); }
+  std::string GetErrorText() const { return library_->GetLastErrorText(); }
 
   int32_t LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* requestedId, const char* format,
                        const char* path) const;
@@ -50,6 +50,6 @@ struct FoundHandler {
 };
 // Returns the handler for a class of objects. It is started when it is first used, and remains loaded until
 // the tool session ends.
-FoundHandler FindHandler(const Host& host, const char* name);
+FoundHandler FindHandler(const Host& host, const char* className);
 
 }  // namespace framework::infobase

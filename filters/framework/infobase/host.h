@@ -32,7 +32,7 @@ class Host {
 
   tagFLTSESSION& Session() const { return *session_; }
   tagTOOLSESSION& Tool() const { return *session_->tool; }
-  const char* Text(uint32_t id) const { return messages_.GetString(id); }
+  const char* Text(uint32_t textId) const { return messages_.GetString(textId); }
 
   template <class... Inserts>
   void Log(uint32_t messageId, const Inserts&... inserts) const {

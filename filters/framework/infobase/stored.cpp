@@ -16,7 +16,7 @@ int32_t CollectNames(tagTAVITERATOR* iterator, std::vector<std::string>* names) 
 
 std::optional<uint32_t> Properties::Size(const char* name) const {
   uint32_t size = 0;
-  if (Tav_GetPropertySizeA(infobase_, Owner(), OwnerKind(), name, &size) != TAV_OK) return std::nullopt;
+  if (Tav_GetPropertySizeA(infobase_, GetOwner(), GetOwnerKind(), name, &size) != TAV_OK) return std::nullopt;
   return size;
 }
 
@@ -25,7 +25,7 @@ std::optional<std::string> Properties::Read(const char* name) const {
   if (!size) return std::nullopt;
   std::string value(*size, '\0');
   if (*size > 0 &&
-      Tav_ReadPropertyA(infobase_, Owner(), OwnerKind(), name, value.data(), *size, nullptr) != TAV_OK)
+      Tav_ReadPropertyA(infobase_, GetOwner(), GetOwnerKind(), name, value.data(), *size, nullptr) != TAV_OK)
     return std::nullopt;
   return value;
 }
@@ -39,13 +39,13 @@ std::optional<std::string> Properties::ReadText(const char* name) const {
 std::vector<std::string> Properties::ListNames() const {
   std::vector<std::string> names;
   tagTAVITERATOR* iterator = nullptr;
-  if (Tav_CreatePropertyIteratorA(infobase_, Owner(), OwnerKind(), "*", &iterator) == TAV_OK)
+  if (Tav_CreatePropertyIteratorA(infobase_, GetOwner(), GetOwnerKind(), "*", &iterator) == TAV_OK)
     CollectNames(iterator, &names);
   return names;
 }
 
 int32_t Properties::Write(const char* name, std::string_view value) const {
-  return Tav_WritePropertyA(infobase_, Owner(), OwnerKind(), name, value.data(),
+  return Tav_WritePropertyA(infobase_, GetOwner(), GetOwnerKind(), name, value.data(),
                             static_cast<uint32_t>(value.size()));
 }
 
@@ -54,7 +54,7 @@ int32_t Properties::WriteText(const char* name, std::string_view text) const {
 }
 
 int32_t Properties::Destroy(const char* name) const {
-  return Tav_DestroyPropertyA(infobase_, Owner(), OwnerKind(), name);
+  return Tav_DestroyPropertyA(infobase_, GetOwner(), GetOwnerKind(), name);
 }
 
 int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char*)>& visit) {
@@ -65,9 +65,9 @@ int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char
   return result == TAV_END_OF_DATA ? TAV_OK : result;
 }
 
-int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::string>* names) {
+int32_t ListNames(tagTAV* infobase, CreateIterator createIterator, std::vector<std::string>* names) {
   tagTAVITERATOR* iterator = nullptr;
-  if (const int32_t result = create(infobase, "*", &iterator)) return result;
+  if (const int32_t result = createIterator(infobase, "*", &iterator)) return result;
   return CollectNames(iterator, names);
 }
 

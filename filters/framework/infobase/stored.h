@@ -84,8 +84,8 @@ class Properties {
   int32_t Destroy(const char* name) const;
 
  private:
-  const tagTAVID* Owner() const { return owner_ ? &*owner_ : nullptr; }
-  uint32_t OwnerKind() const { return owner_ ? 1 : 0; }
+  const tagTAVID* GetOwner() const { return owner_ ? &*owner_ : nullptr; }
+  uint32_t GetOwnerKind() const { return owner_ ? 1 : 0; }
 
   tagTAV* infobase_;
   std::optional<tagTAVID> owner_;
@@ -97,7 +97,7 @@ int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char
 
 using CreateIterator = int32_t (*)(tagTAV*, const char* mask, tagTAVITERATOR**);
 // These functions add the names of all items or objects to `names`, and return 0 or the manager's error.
-int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::string>* names);
+int32_t ListNames(tagTAV* infobase, CreateIterator createIterator, std::vector<std::string>* names);
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names);
 
 // Converts record text in memory to tokens, which are passed to `proc`. Returns false if the text is damaged.

@@ -51,7 +51,7 @@ int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> output
     if (exists && (files.readPaths.contains(path) || files.readFiles.contains({file.st_dev, file.st_ino})))
       return fail(msg::kWouldReplaceSource, path);
     if (path == chosenPath) continue;
-    const std::string link = platform::FindLink(path, chosenPath);
+    const std::string link = platform::FindSymbolicLink(path, chosenPath);
     if (!link.empty() || (exists && !S_ISREG(file.st_mode)))
       return fail(msg::kIsNoFile, link.empty() ? path : link);
     if (MayReplace(files, path) || platform::FileTransaction::IsCommittedFile(path)) continue;

@@ -59,7 +59,7 @@ Link<tagFLTTOINFO>& BeginWriter(FilterSession& session, const uikit::Key* key, c
 
 void ConnectWriter(FilterSession& session, const tagFLTTOINFO& info) {
   session.writer->info = info;
-  session.chain.SetEnd({info.write, info.instance});
+  session.chain.SetLastSink({info.write, info.instance});
 }
 
 int32_t LoadWriter(FilterSession& session, const char* name, const char* options) {
@@ -69,8 +69,8 @@ int32_t LoadWriter(FilterSession& session, const char* name, const char* options
   Link<tagFLTTOINFO>& writer = BeginWriter(session, &tool->key, options);
   session.toName = writer.name = flt::ToSingleLine(name);
   tagFLTTOINFO info;
-  if (const int32_t result = tool->AddressAs<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(),
-                                                              writer.name.c_str(), &info))
+  if (const int32_t result = tool->GetAddressAs<FLTTOINITPROC>()(FLT_VERSION, &session, writer.options.get(),
+                                                                 writer.name.c_str(), &info))
     return result;
   writer.key = tool->key;
   ConnectWriter(session, info);
@@ -103,7 +103,7 @@ FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND session
   log = TavFlt_FltLogMessageA;
   sink = {ReceiveCode, static_cast<tagFLTSESSION*>(this)};
   statusInterval = static_cast<uint32_t>(tool->tools.ReadNumber("mSecMin").value_or(statusInterval));
-  chain.SetEnd(sink);
+  chain.SetLastSink(sink);
 }
 
 FilterSession::~FilterSession() {
@@ -118,9 +118,9 @@ FilterSession::~FilterSession() {
   });
 }
 
-void LogUnload(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+void LogUnload(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName) {
   flt::Messages(tool).FltLogMessage(msg::kToolUnloaded,
-                                    {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
+                                    {GetTypeName(tool, toolType), GetDisplayName(tool, toolType, toolName)});
 }
 
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
@@ -142,14 +142,14 @@ int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char*
     session.ownReader = std::make_unique<tagFLTLINK>();
     Link<tagFLTFROMINFO>& reader = session.ownReader->reader;
     reader.name = "FrTav";
-    reader.info = makeReader({&session, nullptr, reader.name, session.chain.Head()});
+    reader.info = makeReader({&session, nullptr, reader.name, session.chain.GetFirstSink()});
     session.from = session.ownReader.get();
     return 0;
   });
 }
 
 flt::CodeSink GetChainHead(tagFLTSESSION* session) {
-  return GetFilterSession(session).chain.Head();
+  return GetFilterSession(session).chain.GetFirstSink();
 }
 
 }  // namespace framework

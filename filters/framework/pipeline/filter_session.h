@@ -22,11 +22,11 @@ class Progress {
   void SetCallback(FLTSTATUSPROC callback, void* context);
   // Specifies which file of a list is read next, so that the overall progress can be calculated. For a single
   // file, pass 0 and 1.
-  void SetFile(size_t index, size_t count);
+  void SetFileIndex(size_t index, size_t fileCount);
   // These functions report the progress. They return 0, or TFERR_CANCELLED if the user has canceled the run.
   int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
   int32_t EndFile() { return ReportProgress(100, 100, "", ""); }
-  int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t interval);
+  int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t minInterval);
 
  private:
   int32_t ReportProgress(uint32_t percent, uint32_t filePercent, const char* file, const char* text);
@@ -90,6 +90,6 @@ int32_t RunEntryPoint(tagFLTSESSION* session, Work&& work) {
   return session ? flt::CatchExceptions(session->tool, work) : TFERR_PARAMETER;
 }
 
-void LogUnload(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
+void LogUnload(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
 
 }  // namespace framework

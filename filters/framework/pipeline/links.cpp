@@ -14,8 +14,8 @@ FilterChain::~FilterChain() {
 
 // Ends chain filters until only the first `count` remain, beginning with the last one. This one gets the
 // codes first, and may still send codes to the others while it ends.
-void FilterChain::TruncateTo(size_t count) {
-  while (filters_.size() > count) filters_.pop_back();
+void FilterChain::TruncateTo(size_t filterCount) {
+  while (filters_.size() > filterCount) filters_.pop_back();
 }
 
 int32_t FilterChain::Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString) {
@@ -32,14 +32,14 @@ int32_t FilterChain::Load(tagFLTSESSION* session, const uikit::Key* key, std::st
   return 0;
 }
 
-int32_t FilterChain::Add(tagFLTSESSION* session, const std::string& name, flt::OptionReader options) {
-  const auto tool = LoadToolProcedure(session->tool, FLTTYPE_CHAIN, name, "Init");
+int32_t FilterChain::Add(tagFLTSESSION* session, const std::string& filterName, flt::OptionReader options) {
+  const auto tool = LoadToolProcedure(session->tool, FLTTYPE_CHAIN, filterName, "Init");
   if (!tool) return TFERR_NO_TOOL;
   auto link = std::make_unique<Link<tagFLTCHAININFO>>();
-  link->name = name;
+  link->name = filterName;
   link->options = std::move(options);
   tagFLTCHAININFO info;
-  const int32_t result = tool->AddressAs<FLTCHAININITPROC>()(
+  const int32_t result = tool->GetAddressAs<FLTCHAININITPROC>()(
       FLT_VERSION, session, link->options.get(), link->name.c_str(), head_.procedure, head_.context, &info);
   if (result) return result;
   link->info = info;

@@ -34,17 +34,17 @@ class FilterChain {
   FilterChain() = default;
   ~FilterChain();
 
-  void SetEnd(const flt::CodeSink& end) { head_ = end; }
+  void SetLastSink(const flt::CodeSink& end) { head_ = end; }
   // Loads the chain filters that the option string lists. If it lists none, loads those that are attached to
   // the tool with this key, which may be null. After a failure, which is logged, the chain is the same as
   // before.
   int32_t Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString);
-  const flt::CodeSink& Head() const { return head_; }
+  const flt::CodeSink& GetFirstSink() const { return head_; }
   bool IsEmpty() const { return filters_.empty(); }
 
  private:
-  int32_t Add(tagFLTSESSION* session, const std::string& name, flt::OptionReader options);
-  void TruncateTo(size_t count);
+  int32_t Add(tagFLTSESSION* session, const std::string& filterName, flt::OptionReader options);
+  void TruncateTo(size_t filterCount);
 
   std::vector<std::unique_ptr<Link<tagFLTCHAININFO>>> filters_;
   flt::CodeSink head_;

@@ -52,7 +52,7 @@ bool IsSpan(TFCODE end) {
 
 int32_t OpenElements::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
   OpenElements& elements = *static_cast<OpenElements*>(context);
-  const int32_t result = elements.next_.Head()(code, data, number);
+  const int32_t result = elements.next_.GetFirstSink()(code, data, number);
   elements.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
   elements.hasRecords_ |= code == TF_RECORD_NEW;
   elements.hasDefinitions_ |=
@@ -100,13 +100,14 @@ void OpenElements::EndElement(const flt::Code& code) {
                   IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(element) : elements_.end());
 }
 
-void OpenElements::EndElementsAfter(uint64_t count) {
-  while (!elements_.empty() && elements_.back().number > count) {
+void OpenElements::EndElementsAfter(uint64_t keptCount) {
+  while (!elements_.empty() && elements_.back().number > keptCount) {
     const Element element = std::move(elements_.back());
     elements_.pop_back();
-    const int32_t result = next_.Head()(element.end, element.name.empty() ? nullptr : element.name.c_str(),
-                                        element.end == TF_END_RESOURCE ? element.begin : TF_NONE);
-    if (result < 0 && element.end != TF_ENABLE) next_.Head()(TF_ENABLE);
+    const int32_t result =
+        next_.GetFirstSink()(element.end, element.name.empty() ? nullptr : element.name.c_str(),
+                             element.end == TF_END_RESOURCE ? element.begin : TF_NONE);
+    if (result < 0 && element.end != TF_ENABLE) next_.GetFirstSink()(TF_ENABLE);
   }
 }
 
@@ -115,7 +116,7 @@ void OpenElements::BeginSource(uintptr_t recordCode) {
   // by another code. The codes of chain filters aren't checked here, because they go directly to the writer.
   const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();
   if (std::exchange(hasSource_, true) && mayBeRemapped)
-    next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
+    next_.GetFirstSink()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
   isRemapped_ = hasContent_ = hasRecords_ = hasDefinitions_ = false;
 }
 

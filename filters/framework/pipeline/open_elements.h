@@ -17,9 +17,9 @@ class OpenElements {
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }
-  // Ends all open elements that are newer than the first `count` elements of the session. `GetBegunCount`
+  // Ends all open elements that are newer than the first `keptCount` elements of the session. `GetBegunCount`
   // returns this count. If an error has stopped the writer, the writer continues afterward.
-  void EndElementsAfter(uint64_t count);
+  void EndElementsAfter(uint64_t keptCount);
   // Must be called before each source. A chain filter may have changed what TF_RECORD_NEW stands for while
   // the previous source was read; this resets it to `recordCode`.
   void BeginSource(uintptr_t recordCode);

@@ -79,8 +79,9 @@ int32_t Open(FilterSession& session, std::string name) {
   std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
   // The file that the user has chosen may be a symbolic link, but further output files must not be reached
   // through links. Check this first, because the writer would follow a link when it opens the file.
-  int32_t result =
-      platform::FindLink(name, *output.firstName).empty() ? 0 : FailWithFileError(session, platform::kIsLink);
+  int32_t result = platform::FindSymbolicLink(name, *output.firstName).empty()
+                       ? 0
+                       : FailWithFileError(session, platform::kIsLink);
   // Add the final file before the writer adds its own, because the transaction treats its first file as the
   // one that the user has chosen.
   if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
@@ -119,7 +120,7 @@ int32_t CloseWriter(FilterSession& session) {
   const tagFLTTOINFO& writer = session.writer->info;
   const int32_t results[] = {
       std::min(TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0),
-      session.chain.IsEmpty() ? 0 : std::min(session.chain.Head()(TF_NONE), 0),
+      session.chain.IsEmpty() ? 0 : std::min(session.chain.GetFirstSink()(TF_NONE), 0),
       writer.close ? writer.close(writer.instance) : 0};
   session.output.isOpen = false;
   session.output.stream.reset();
@@ -183,7 +184,7 @@ int32_t EndRun(FilterSession& session, int32_t result) {
   if (!result && outcome == FLTOUTCOME_KEPT_SEPARATELY && session.output.firstName)
     KeepIncompleteOutput(session);
   session.output.draft.Discard();
-  flt::GetRunFiles(session.tool).referencedFiles.LogReport(session.tool);
+  flt::GetRunFiles(session.tool).referencedFiles.LogIncludedFiles(session.tool);
   return result;
 }
 

@@ -53,11 +53,12 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
   reader.optionString = ToStringView(options);
   reader.options = flt::OpenOptions(&tool->key, reader.optionString);
   tagFLTFROMINFO info;
-  if (const int32_t result = tool->AddressAs<FLTFROMINITPROC>()(FLT_VERSION, &session, reader.options.get(),
-                                                                reader.name.c_str(), &info))
+  if (const int32_t result = tool->GetAddressAs<FLTFROMINITPROC>()(
+          FLT_VERSION, &session, reader.options.get(), reader.name.c_str(), &info))
     return result;
   reader.info = info;
-  link->chain.SetEnd(session.sourceMerger ? session.sourceMerger->GetSink() : session.openElements.GetSink());
+  link->chain.SetLastSink(session.sourceMerger ? session.sourceMerger->GetSink()
+                                               : session.openElements.GetSink());
   if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
   *out = session.readers.emplace_back(std::move(link)).get();
   return 0;
@@ -65,7 +66,7 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
 
 int32_t CallReader(tagFLTLINK& link, std::string path) {
   const tagFLTFROMINFO& reader = link.reader.info;
-  const flt::CodeSink& next = link.chain.Head();
+  const flt::CodeSink& next = link.chain.GetFirstSink();
   if (!reader.parse) return TFERR_NO_FROM_FILTER;
   if (reader.mode != FLTMODE_STREAM)
     return reader.parse(reader.instance, path.data(), next.procedure, next.context);
@@ -85,7 +86,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
   if (const int32_t answer =
-          link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), RemoveUrlPassword(file).c_str());
+          link.chain.GetFirstSink()(TF_TAV_PATHNAME, reader.name.c_str(), RemoveUrlPassword(file).c_str());
       answer < 0)
     return answer;
 
@@ -100,8 +101,8 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   const int32_t result = CallReader(link, transforms.GetFile());
   // TF_NONE makes the reader's chain filters send what they have held back. This can't wait until the output
   // is closed, because these filters no longer exist then.
-  const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
-  transforms.Finish();
+  const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.GetFirstSink()(TF_NONE);
+  transforms.FinishIntermediateFile();
   if (result || flushed < 0) return result ? result : flushed;
   // If a file has changed while it was read, this is an error. Infobases are an exception, because several
   // people can edit them at the same time.
@@ -164,7 +165,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   int32_t result = 0;
   bool parsedAny = false;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) {
-    session.progress.SetFile(index++, count);
+    session.progress.SetFileIndex(index++, count);
     if (!link) {
       tagFLTLINK* loaded = nullptr;
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
@@ -249,6 +250,6 @@ int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list
   session->sources.clear();
   session->documents.clear();
   session->tool->listKind = STEPIO_NONE;
-  GetFilterSession(session).progress.SetFile(0, 1);
+  GetFilterSession(session).progress.SetFileIndex(0, 1);
   return result;
 }

@@ -11,16 +11,16 @@ void Progress::SetCallback(FLTSTATUSPROC callback, void* context) {
   lastFile_.clear();
 }
 
-void Progress::SetFile(size_t index, size_t count) {
+void Progress::SetFileIndex(size_t index, size_t fileCount) {
   index_ = index;
-  count_ = count;
+  count_ = fileCount;
 }
 
-int32_t Progress::Update(const tagFLTPOSINFO* position, uintptr_t number, uint32_t interval) {
+int32_t Progress::Update(const tagFLTPOSINFO* position, uintptr_t number, uint32_t minInterval) {
   if (!callback_) return 0;
   const auto percent = static_cast<uint32_t>(std::min<uintptr_t>(number, 100));
   const uint64_t now = platform::GetMonotonicMilliseconds();
-  if (percent != 0 && percent != 100 && lastTime_ && now - *lastTime_ < interval) return 0;
+  if (percent != 0 && percent != 100 && lastTime_ && now - *lastTime_ < minInterval) return 0;
   lastTime_ = now;
   if (!position) return ReportProgress(percent, percent, nullptr, nullptr);
 

@@ -122,13 +122,13 @@ int32_t SourceMerger::IncludeFile(const flt::Code& code) {
 int32_t SourceMerger::AddDestination(const flt::Code& code) {
   if (source_.documentNumber == 0 || !code.data) return next_(code);
   source_.destinations.insert(ToLower(code.Name()));
-  return next_(code.code, GetUniqueDestination(code.Name()).c_str(), code.number);
+  return next_(code.code, MakeUniqueDestinationName(code.Name()).c_str(), code.number);
 }
 
 int32_t SourceMerger::WriteJump(const flt::Code& code) {
   const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
   if (!link || !link->destination || link->infobaseId || link->locator) return next_(code);
-  const std::string destination = GetUniqueDestination(link->destination);
+  const std::string destination = MakeUniqueDestinationName(link->destination);
   FLTJUMPLINK changedLink = *link;
   changedLink.destination = destination.c_str();
   return next_(code.code, &changedLink, code.number);
@@ -137,7 +137,7 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
 // Returns the name that a link destination of the current document gets in the output. If an earlier document
 // has the same name, the number of the current document is appended. Names from web pages identify the page
 // before a "#". They are never changed, so that links from other sources find them.
-std::string SourceMerger::GetUniqueDestination(std::string_view name) const {
+std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) const {
   constexpr size_t kSuffixLength = 16;
   if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))
     return std::string(name);

@@ -57,7 +57,7 @@ class SourceMerger {
   int32_t IncludeFile(const flt::Code& code);
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
-  std::string GetUniqueDestination(std::string_view name) const;
+  std::string MakeUniqueDestinationName(std::string_view name) const;
 
   bool IsNormalLevel(std::string_view name);
   std::vector<std::string>::iterator Find(std::string_view name);

@@ -58,13 +58,13 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
   for (const AttachedTool& transform : transforms) {
     const bool isFinal = !finalName.empty() && &transform == &transforms.back();
     const Operation operation(tool_);
-    const Target target = isFinal ? Target{finalName, Target::kFinal} : ChooseTarget(transform);
+    const Target target = isFinal ? Target{finalName, Target::kFinal} : ChooseOutputFile(transform);
     std::string written = target.path;
     int32_t result = RunTransform(transform, target, &written);
     if (result < 0)
       result = operation.LogIfFailed(result, msg::kTransformFailed,
                                      GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
-    Finish();
+    FinishIntermediateFile();
     if (result) return result;
     if (isFinal) written = target.path;
     currentFile_ = {.path = written,
@@ -78,9 +78,9 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
   return 0;
 }
 
-TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
+TransformRun::Target TransformRun::ChooseOutputFile(const AttachedTool& transform) {
   if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty())
-    return {named, Target::kNamed, SharesOptions()};
+    return {named, Target::kNamed, SharesOptionsWithOtherSource()};
   if (WantsOutputDeleted(transform)) return {MakeTemporaryFile(), Target::kTemporary};
   std::string extension = flt::FltOptGetStr(transform.options.get(), "Ext");
   const bool isNumbered = extension.empty();
@@ -110,7 +110,7 @@ bool TransformRun::HasSourceWithSameName() const {
 }
 
 // Reports whether another source is read with the same filter, and therefore with the same options.
-bool TransformRun::SharesOptions() const {
+bool TransformRun::SharesOptionsWithOtherSource() const {
   const auto own = std::ranges::find(sources_, source_, &tagFLTSOURCE::file);
   return own != sources_.end() && std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
            return other.file != source_ && platform::EqualNoCase(other.tool, own->tool);
@@ -145,8 +145,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
   }
   const auto timeBefore = GetTime(*writtenPath);
   int32_t result =
-      loaded->AddressAs<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
-                                            currentFile_.path.c_str(), writtenPath->c_str());
+      loaded->GetAddressAs<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
+                                               currentFile_.path.c_str(), writtenPath->c_str());
   LogUnload(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*writtenPath) != timeBefore;
   // A transform may write nothing because its output is up to date. That isn't an error. But numbered files
@@ -165,7 +165,7 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
 
 // Moves the file to its final name. Deletes it instead if it isn't needed anymore, if moving it fails, or if
 // the user wants to keep the existing file of this name.
-void TransformRun::Finish() {
+void TransformRun::FinishIntermediateFile() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   // The reader's error; must be restored, because ConfirmOverwriting may change it.
   const std::string reason = tool_->reason;

@@ -37,7 +37,7 @@ class TransformRun {
   const std::string& GetFile() const { return currentFile_.path; }
   // Must be called after the last file has been read, even if reading failed. Gives the file its final name,
   // which may require asking the user, or deletes it if the session's delete mode (FLTDELETE_*) says so.
-  void Finish();
+  void FinishIntermediateFile();
 
  private:
   struct Target {
@@ -46,9 +46,9 @@ class TransformRun {
     bool isShared = false;  // whether transforms of other sources write to the same path
   };
 
-  Target ChooseTarget(const AttachedTool& transform);
+  Target ChooseOutputFile(const AttachedTool& transform);
   bool HasSourceWithSameName() const;
-  bool SharesOptions() const;
+  bool SharesOptionsWithOtherSource() const;
   bool ShouldDeleteOutput(const AttachedTool& transform) const;
   int32_t RunTransform(const AttachedTool& transform, const Target& target, std::string* writtenPath);
 

@@ -21,46 +21,47 @@ constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWayp
 
 }  // namespace
 
-void RecordContent::Add(uint32_t token, uintptr_t a, uintptr_t b) {
+void RecordContent::Add(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   state_.hasTokens = true;
   switch (token) {
     case TXR_TEXT:
     case TXR_COMMENT:
     case TXR_DATA_BLOCK:
-      return AddBytes(token, a, b);
+      return AddBytes(token, firstArgument, secondArgument);
     case TXR_TAB:
     case TXR_NEW_LINE:
     case TXR_END_PARA:
-      return AddBreak(token, a);
+      return AddBreak(token, firstArgument);
     case TXR_GENERATE:
     case TXR_PARA_PROXIMITY:
     case TXR_HARD_SPACE:
     case TXR_SENT_PROXIMITY:
-      return AddContent({.code = token, .a = a, .b = b});
+      return AddContent({.code = token, .a = firstArgument, .b = secondArgument});
     case TXR_RECORD_ID:
     case TXR_LEVEL_ID:
     case TXR_CUSTOM_HEADING:
     case TXR_GROUP:
     case TXR_PAGE_BREAK:
-      if (kind_ == Kind::kRecord) AddRecordToken(token, a, b);
+      if (kind_ == Kind::kRecord) AddRecordToken(token, firstArgument, secondArgument);
       return;
     case TXR_FIELD:
     case TXR_HIGHLIGHTER:
-      return AddSpan(token, a, b);
+      return AddSpan(token, firstArgument, secondArgument);
     case TXR_CHAR_STYLE:
-      return nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, a));
+      return nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, firstArgument));
     case TXR_JUMPDEST:
     case TXR_BOOKMARK:
-      if (a) nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, a));
+      if (firstArgument) nodes_.push_back(MakeNodeWithCopy<tagTAVID>(token, firstArgument));
       return;
     case TXR_CHARFORMAT:
-      if (a) nodes_.push_back(MakeNodeWithCopy<tagTAVCHARA>(token, a, b));
+      if (firstArgument)
+        nodes_.push_back(MakeNodeWithCopy<tagTAVCHARA>(token, firstArgument, secondArgument));
       return;
     case TXR_PARA_STYLE:
-      nodes_[state_.paragraph] = MakeNodeWithCopy<tagTAVID>(token, a);
+      nodes_[state_.paragraph] = MakeNodeWithCopy<tagTAVID>(token, firstArgument);
       return;
     case TXR_PARAFORMAT:
-      if (a) SetParaFormat(*ToPointer<tagTAVPARA>(a));
+      if (firstArgument) SetParaFormat(*ToPointer<tagTAVPARA>(firstArgument));
       return;
     case TXR_BEGIN_TABLE:
       return BeginTable();
@@ -70,25 +71,26 @@ void RecordContent::Add(uint32_t token, uintptr_t a, uintptr_t b) {
     case TXR_COLBRK:
     case TXR_ROWBRK:
     case TXR_END_TABLE:
-      if (state_.table) AddTableToken(token, a);
+      if (state_.table) AddTableToken(token, firstArgument);
       return;
     case TXR_LINK:
     case TXR_NOTE:
-      return AddLink(token, ToPointer<tagTAVLINKA>(a), b);
+      return AddLink(token, ToPointer<tagTAVLINKA>(firstArgument), secondArgument);
     case TXR_PICTURE:
-      if (!a) return;
-      AddContent(MakeNodeWithCopy<tagTAVID>(token, a));
-      return SetSecondArgumentCopy<tagTAVXPICTURE>(nodes_.back(), b);
+      if (!firstArgument) return;
+      AddContent(MakeNodeWithCopy<tagTAVID>(token, firstArgument));
+      return SetSecondArgumentCopy<tagTAVXPICTURE>(nodes_.back(), secondArgument);
     case TF_WAYPOST_DATA:
-      return AddWaypost(a, b);
+      return AddWaypost(firstArgument, secondArgument);
     default:
-      if (token < TXR_TOKEN_COUNT) nodes_.push_back({.code = token, .a = a, .b = b});
+      if (token < TXR_TOKEN_COUNT) nodes_.push_back({.code = token, .a = firstArgument, .b = secondArgument});
   }
 }
 
-int RecordContent::CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+int RecordContent::CollectToken(void* content, uint32_t token, uintptr_t firstArgument,
+                                uintptr_t secondArgument) noexcept {
   try {
-    static_cast<RecordContent*>(content)->Add(token, a, b);
+    static_cast<RecordContent*>(content)->Add(token, firstArgument, secondArgument);
     return 1;
   } catch (const std::bad_alloc&) {
     static_cast<RecordContent*>(content)->state_.ranOutOfMemory = true;
@@ -96,7 +98,7 @@ int RecordContent::CollectToken(void* content, uint32_t token, uintptr_t a, uint
   }
 }
 
-void RecordContent::Finish() {
+void RecordContent::FinishRecord() {
   if (state_.ranOutOfMemory) throw std::bad_alloc();
   if (state_.table) EndTable();
 }
@@ -143,8 +145,8 @@ void RecordContent::AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count) {
   state_.hasContent |= token != TXR_DATA_BLOCK;
 }
 
-void RecordContent::AddBreak(uint32_t token, uintptr_t a) {
-  const uint32_t tabs = std::max<uint32_t>(static_cast<uint32_t>(a), 1);
+void RecordContent::AddBreak(uint32_t token, uintptr_t firstArgument) {
+  const uint32_t tabs = std::max<uint32_t>(static_cast<uint32_t>(firstArgument), 1);
   AddContent({.code = token, .a = tabs});
   uintptr_t& counts = nodes_[state_.paragraph + kCountsPlace].b;
   if (token == TXR_TAB && counts % kOneLineEnd + tabs <= kMaxCount) counts += tabs;
@@ -154,13 +156,13 @@ void RecordContent::AddBreak(uint32_t token, uintptr_t a) {
   BeginParagraph();
 }
 
-void RecordContent::AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void RecordContent::AddRecordToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   if (token == TXR_PAGE_BREAK) return AddContent({token});
-  if (token == TXR_CUSTOM_HEADING) return AddHeadingMark(a != 0);
-  const tagTAVID* const id = ToPointer<tagTAVID>(a);
+  if (token == TXR_CUSTOM_HEADING) return AddHeadingMark(firstArgument != 0);
+  const tagTAVID* const id = ToPointer<tagTAVID>(firstArgument);
   if (!id) return;
   if (token == TXR_GROUP) {
-    groups_.insert(groups_.end(), id, id + static_cast<uint32_t>(b));
+    groups_.insert(groups_.end(), id, id + static_cast<uint32_t>(secondArgument));
   } else if (!IsNone(*id)) {
     (token == TXR_RECORD_ID ? state_.id : state_.level) = *id;
   }
@@ -219,19 +221,19 @@ void RecordContent::SetParaFormat(const tagTAVPARA& format) {
   nodes_[state_.paragraph + kFormatPlace] = MakeNodeWithCopy<tagTAVPARA>(TXR_PARAFORMAT, ToInteger(&checked));
 }
 
-void RecordContent::AddTableToken(uint32_t token, uintptr_t a) {
+void RecordContent::AddTableToken(uint32_t token, uintptr_t firstArgument) {
   Table& table = *state_.table;
-  if (token == TXR_TABLEFORMAT && a) {
-    tagTAVTABLE format = *ToPointer<tagTAVTABLE>(a);
+  if (token == TXR_TABLEFORMAT && firstArgument) {
+    tagTAVTABLE format = *ToPointer<tagTAVTABLE>(firstArgument);
     format.columnCount = std::min<uint32_t>(format.columnCount, TAVTABLE_MAX_COLUMNS);
     if (format.columnCount == 0) format.mask &= ~TAVTABLE_COLUMNS;
     nodes_[table.node] = MakeNodeWithCopy<tagTAVTABLE>(TF_BEGIN_TABLE, ToInteger(&format));
-  } else if (token == TXR_CELLFORMAT && a) {
-    nodes_[table.cell] = MakeNodeWithCopy<tagTAVCELL>(TF_BEGIN_CELL, a, nodes_[table.cell].b);
-  } else if (token == TXR_CELL && a) {
-    nodes_[table.cell].b = static_cast<uint32_t>(a);
-    nodes_[table.row].b |= a & FLTCELL_HEADER_ROW;
-    if (table.inFirstRow) table.extraColumns += flt::CellAttributes::Unpack(a).extraColumns;
+  } else if (token == TXR_CELLFORMAT && firstArgument) {
+    nodes_[table.cell] = MakeNodeWithCopy<tagTAVCELL>(TF_BEGIN_CELL, firstArgument, nodes_[table.cell].b);
+  } else if (token == TXR_CELL && firstArgument) {
+    nodes_[table.cell].b = static_cast<uint32_t>(firstArgument);
+    nodes_[table.row].b |= firstArgument & FLTCELL_HEADER_ROW;
+    if (table.inFirstRow) table.extraColumns += flt::CellAttributes::Unpack(firstArgument).extraColumns;
   } else if (token == TXR_COLBRK) {
     Node ending = nodes_[table.cell];
     ending.code = TF_COLBRK;

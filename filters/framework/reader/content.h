@@ -39,13 +39,14 @@ class RecordContent {
   explicit RecordContent(Kind kind) : kind_(kind) { Clear(); }
 
   // Adds a token. Accepts all tokens except for the break between records, and also the code TF_WAYPOST_DATA.
-  void Add(uint32_t token, uintptr_t a, uintptr_t b);
+  void Add(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Does the same as `Add`, and can be passed to functions of the manager as a TXRPROC. `content` is the
   // `RecordContent`.
-  static int CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept;
+  static int CollectToken(void* content, uint32_t token, uintptr_t firstArgument,
+                          uintptr_t secondArgument) noexcept;
   // Must be called after the last token. Ends a table that is still open. Throws std::bad_alloc if
   // `CollectToken` could not store a token.
-  void Finish();
+  void FinishRecord();
   void Clear();
 
   bool HasTokens() const { return state_.hasTokens; }
@@ -100,14 +101,14 @@ class RecordContent {
 
   void AddContent(const Node& node);
   void AddBytes(uint32_t token, uintptr_t bytes, uintptr_t count);
-  void AddBreak(uint32_t token, uintptr_t a);
-  void AddRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
+  void AddBreak(uint32_t token, uintptr_t firstArgument);
+  void AddRecordToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   void AddHeadingMark(bool isBegin);
   void AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id);
   void AddLink(uint32_t token, const tagTAVLINKA* link, uintptr_t style);
   void AddWaypost(uintptr_t kind, uintptr_t data);
   void SetParaFormat(const tagTAVPARA& format);
-  void AddTableToken(uint32_t token, uintptr_t a);
+  void AddTableToken(uint32_t token, uintptr_t firstArgument);
   void BeginParagraph();
   void BeginTable();
   void BeginRow();

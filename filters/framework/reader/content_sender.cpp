@@ -34,12 +34,12 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 }  // namespace
 
 void ContentSender::SendContent() {
-  for (const RecordContent::Node& node : content_.Nodes()) hidden_ ? SendVisible(node) : SendNode(node);
+  for (const RecordContent::Node& node : content_.Nodes()) hidden_ ? SendVisibleNode(node) : SendNode(node);
   if (pendingNote_ && !hasHiddenText_) SendNode(*pendingNote_);
   SendCharStyle(nullptr);
   EndLink();
   static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
-  if (hasCharFormat_) source_.Send(TF_CHARFORMAT, &kNoFormat);
+  if (hasCharFormat_) source_.SendCode(TF_CHARFORMAT, &kNoFormat);
 }
 
 void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth) {
@@ -48,14 +48,14 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
   if (ReadObject(source.infobase, id, &text) != TAV_OK ||
       !ParseRecordText(text, RecordContent::CollectToken, &content))
     source.host.LogFailure(0, msg::kObjectNotFound);
-  content.Finish();
+  content.FinishRecord();
   ContentSender(source, objects, content, depth).SendContent();
 }
 
 // Sends a node unless it is hidden text. Notes and links are held back until visible text follows, so that
 // they are left out if their text is hidden. If a paragraph is empty, its note is sent nevertheless, but not
 // if the paragraph contains only hidden text.
-void ContentSender::SendVisible(const RecordContent::Node& node) {
+void ContentSender::SendVisibleNode(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);
   if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with this node
@@ -111,68 +111,69 @@ void ContentSender::SendNode(const RecordContent::Node& node) {
 }
 
 // Sends a node whose arguments are plain numbers or data, without an ID that must be replaced by a name.
-void ContentSender::SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b) {
-  const void* const data = ToPointer<void>(a);
+void ContentSender::SendPlainCode(uint32_t code, uintptr_t firstArgument, uintptr_t secondArgument) {
+  const void* const data = ToPointer<void>(firstArgument);
   switch (code) {
     case TXR_TEXT:
-      source_.Send(TF_TEXT, data, b);
+      source_.SendCode(TF_TEXT, data, secondArgument);
       break;
     case TXR_COMMENT:
-      source_.Send(TF_COMMENT, data, b);
+      source_.SendCode(TF_COMMENT, data, secondArgument);
       break;
     case TXR_NEW_LINE:
-      source_.Send(TF_END_LINE);
+      source_.SendCode(TF_END_LINE);
       break;
     case TXR_END_PARA:
-      source_.Send(TF_END_PARA);
+      source_.SendCode(TF_END_PARA);
       break;
     case TXR_PAGE_BREAK:
-      source_.Send(TF_PAGE_BREAK);
+      source_.SendCode(TF_PAGE_BREAK);
       break;
     case TXR_PARA_PROXIMITY:
-      source_.Send(TF_PARA_PROXIMITY);
+      source_.SendCode(TF_PARA_PROXIMITY);
       break;
     case TXR_SENT_PROXIMITY:
-      source_.Send(TF_SENT_PROXIMITY);
+      source_.SendCode(TF_SENT_PROXIMITY);
       break;
     case TXR_GENERATE:
-      source_.Send(TF_GENERATE, nullptr, a);
+      source_.SendCode(TF_GENERATE, nullptr, firstArgument);
       break;
     case TXR_HARD_SPACE:
-      if (source_.Send(TF_HARD_SPACE) != 0) source_.Send(TF_TEXT, " ", 1);
+      if (source_.SendCode(TF_HARD_SPACE) != 0) source_.SendCode(TF_TEXT, " ", 1);
       break;
     case TXR_CUSTOM_HEADING:
       if (content_.GetHeading() != RecordContent::Heading::kDefault)
-        source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
+        source_.SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
       break;
     case TXR_CHARFORMAT:
-      hasCharFormat_ = ToPointer<tagTAVCHARA>(a)->mask != 0;
-      source_.Send(TF_CHARFORMAT, data, b);
+      hasCharFormat_ = ToPointer<tagTAVCHARA>(firstArgument)->mask != 0;
+      source_.SendCode(TF_CHARFORMAT, data, secondArgument);
       break;
     case TXR_PARAFORMAT:
-      if (data) source_.Send(TF_PARAFORMAT, data);
+      if (data) source_.SendCode(TF_PARAFORMAT, data);
       break;
     case TF_PARA_EXTRAINFO:
       if (source_.acceptsParagraphCounts)
-        source_.acceptsParagraphCounts = source_.Send(TF_PARA_EXTRAINFO, nullptr, b) != TFERR_NOT_HANDLED;
+        source_.acceptsParagraphCounts =
+            source_.SendCode(TF_PARA_EXTRAINFO, nullptr, secondArgument) != TFERR_NOT_HANDLED;
       break;
     default:
       if (code >= TXR_TOKEN_COUNT || (source_.options.sendsTokens && IsRawToken(code)))
-        source_.Send(static_cast<TFCODE>(code), data, b);
+        source_.SendCode(static_cast<TFCODE>(code), data, secondArgument);
   }
 }
 
 void ContentSender::SendTabs(uint32_t count) {
-  if (source_.Send(TF_TABS, nullptr, count) == 0) return;
-  for (uint32_t i = 0; i < count; ++i) source_.Send(TF_TAB);
+  if (source_.SendCode(TF_TABS, nullptr, count) == 0) return;
+  for (uint32_t i = 0; i < count; ++i) source_.SendCode(TF_TAB);
 }
 
 void ContentSender::SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read,
                                   const tagTAVID& id) {
   if (source_.options.definesOnApply) {
-    source_.Send(code, name, CharDefinition(read, source_.infobase, id).GetBlock());
+    source_.SendCode(code, name, CharDefinition(read, source_.infobase, id).GetDefinition());
   } else {
-    source_.Send(code, name);
+    source_.SendCode(code, name);
   }
 }
 
@@ -185,12 +186,12 @@ void ContentSender::SendSpan(uint32_t token, bool isBegin, const tagTAVID& id) {
     SendStyleCode(isField ? TF_FIELD : TF_PEN, name.Text(), isField ? ReadFieldFormat : Tav_ReadHighlighterA,
                   id);
   } else {
-    source_.Send(isField ? TF_END_FIELD : TF_END_PEN, name.Text());
+    source_.SendCode(isField ? TF_END_FIELD : TF_END_PEN, name.Text());
   }
 }
 
 void ContentSender::SendCharStyle(const tagTAVID* id) {
-  if (charStyle_ && *charStyle_) source_.Send(TF_END_CHAR_STYLE, charStyle_->Text());
+  if (charStyle_ && *charStyle_) source_.SendCode(TF_END_CHAR_STYLE, charStyle_->Text());
   charStyle_.reset();
   if (id && charStyle_.emplace(Tav_GetCharStyleNameA, source_.infobase, *id))
     SendStyleCode(TF_CHAR_STYLE, charStyle_->Text(), Tav_ReadCharStyleA, *id);
@@ -200,16 +201,16 @@ void ContentSender::SendParaStyle(const tagTAVID& id) {
   const ItemName name(Tav_GetParaStyleNameA, source_.infobase, id);
   if (!name) return;
   if (source_.options.definesOnApply) {
-    source_.Send(TF_PARA_STYLE, name.Text(),
-                 StyleDefinition(Tav_ReadParaStyleA, source_.infobase, id).GetBlock());
+    source_.SendCode(TF_PARA_STYLE, name.Text(),
+                     StyleDefinition(Tav_ReadParaStyleA, source_.infobase, id).GetDefinition());
   } else {
-    source_.Send(TF_PARA_STYLE, name.Text());
+    source_.SendCode(TF_PARA_STYLE, name.Text());
   }
 }
 
 void ContentSender::SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id) {
   const ItemName name(getName, source_.infobase, id);
-  if (name && source_.Send(code, name.Text()) == TFERR_NOT_HANDLED && code == TF_BOOKMARK)
+  if (name && source_.SendCode(code, name.Text()) == TFERR_NOT_HANDLED && code == TF_BOOKMARK)
     source_.acceptsBookmarks = false;
 }
 
@@ -223,13 +224,14 @@ void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
   if (kind == ObjectExport::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
-    source_.Send(TF_31_OBJECT, &named, placement);
+    source_.SendCode(TF_31_OBJECT, &named, placement);
   } else if (kind == ObjectExport::Kind::kClassObject) {
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     const FLTOBJECTNAME named{.className = className.Text(), .name = name.Text()};
-    source_.Send(TF_CLASS_OBJECT, &named, placement);
+    source_.SendCode(TF_CLASS_OBJECT, &named, placement);
   } else if (kind != ObjectExport::Kind::kNone) {
-    source_.Send(kind == ObjectExport::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(), placement);
+    source_.SendCode(kind == ObjectExport::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(),
+                     placement);
   }
 }
 

@@ -28,9 +28,9 @@ class ContentSender {
   static void SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth);
 
  private:
-  void SendVisible(const RecordContent::Node& node);
+  void SendVisibleNode(const RecordContent::Node& node);
   void SendNode(const RecordContent::Node& node);
-  void SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b);
+  void SendPlainCode(uint32_t code, uintptr_t firstArgument, uintptr_t secondArgument);
   void SendTabs(uint32_t count);
   void SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read, const tagTAVID& id);
   void SendSpan(uint32_t token, bool isBegin, const tagTAVID& id);
@@ -51,7 +51,7 @@ class ContentSender {
   bool SendPopup(const tagTAVLINKA& link, const common::LinkData& data, const char* style);
   void SendNote(const tagTAVLINKA& note);
   void EndLink();
-  bool LogDamage(const char* type);
+  bool LogDamagedItem(const char* itemType);
 
   Source& source_;
   ObjectExport& objects_;

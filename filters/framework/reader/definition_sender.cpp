@@ -30,48 +30,48 @@ bool IsLineEnd(char character) {
 }  // namespace
 
 void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>& onBegin) {
-  source_.acceptsVersion31Objects = source_.Send(TF_OK_31_OBJECT) == 0;
+  source_.acceptsVersion31Objects = source_.SendCode(TF_OK_31_OBJECT) == 0;
   if (!source_.options.sendsDefinitions) return;
-  source_.Send(TF_WAYPOST_DATA, ToPointer<void>(FLTWAYPOST_INFOBASE), infobase_);
+  source_.SendCode(TF_WAYPOST_DATA, ToPointer<void>(FLTWAYPOST_INFOBASE), infobase_);
   const std::string& writer = source_.host.Session().toName;
   char locator[TAV_PATH_SIZE];
   if (!writer.empty() && !platform::EqualNoCase(writer, kValidator) &&
       Tav_GetUILA(infobase_, locator) == TAV_OK)
-    source_.Send(TF_TAV_PATHNAME, kSourceKind, locator);
+    source_.SendCode(TF_TAV_PATHNAME, kSourceKind, locator);
   onBegin();
 
   SendLevels();
   if (source_.allowsDefinitions) SendDefaultPartition();
   SendStyles();
   if (source_.allowsDefinitions) {
-    SendEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA,
-             [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
+    SendEachItem(Tav_CreateFieldIteratorA, Tav_GetFieldIDA,
+                 [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
     if (const auto option = properties_.Read(kReconcileProperty);
         option && option->size() == kReconcileSize) {
       common::ByteReader bytes = MakeByteReader(*option);
       const FLTRECONCILEOPTION block{bytes.ReadU32(), bytes.ReadU32()};
-      source_.Send(TF_RECONCILE_OPTION, &block);
+      source_.SendCode(TF_RECONCILE_OPTION, &block);
     }
     objects_.ExportTemplates();
   }
   const bool needsInformation = scope.information && source_.options.sendsInformation;
-  if (needsInformation) SendInformation();
-  if (scope.allObjects) objects_.ExportAll();
+  if (needsInformation) SendInfobaseProperties();
+  if (scope.allObjects) objects_.ExportAllObjects();
   if (needsInformation) SendTitlePage();
   if (needsInformation && !source_.acceptsVersion31Objects) SendWallpapers();
   SendNamedPopups();
 }
 
 void DefinitionSender::SendUnusedGroups(const IdSet& usedGroups) {
-  SendEach(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
-    return usedGroups.contains(id) ? 0 : source_.Send(TF_DEFINE_GROUP, name, &id);
+  SendEachItem(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
+    return usedGroups.contains(id) ? 0 : source_.SendCode(TF_DEFINE_GROUP, name, &id);
   });
 }
 
-void DefinitionSender::SendEach(CreateIterator create, GetId getId,
-                                const std::function<int32_t(const char*, const tagTAVID&)>& send) {
+void DefinitionSender::SendEachItem(CreateIterator createIterator, GetId getId,
+                                    const std::function<int32_t(const char*, const tagTAVID&)>& send) {
   std::vector<std::string> names;
-  source_.Check(ListNames(infobase_, create, &names));
+  source_.Check(ListNames(infobase_, createIterator, &names));
   for (const std::string& name : names) {
     tagTAVID id;
     source_.Check(getId(infobase_, name.c_str(), &id));
@@ -82,18 +82,19 @@ void DefinitionSender::SendEach(CreateIterator create, GetId getId,
 
 void DefinitionSender::SendLevels() {
   bool hasList = false;
-  SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+  SendEachItem(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     if (IsNone(id)) return 0;
-    const int32_t result = source_.Send(TF_ADD_LEVEL, name);
+    const int32_t result = source_.SendCode(TF_ADD_LEVEL, name);
     hasList |= result == 0;
     return result;
   });
-  if (hasList) source_.Send(TF_END_LIST);
-  SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
+  if (hasList) source_.SendCode(TF_END_LIST);
+  SendEachItem(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition level(Tav_ReadLevelA, infobase_, id);
-    source_.Check(level.GetBlock() ? TAV_OK : TAV_FAILED);
-    return source_.Send(TF_DEFINE_LEVEL_STYLE,
-                        IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name, level.GetBlock());
+    source_.Check(level.GetDefinition() ? TAV_OK : TAV_FAILED);
+    return source_.SendCode(TF_DEFINE_LEVEL_STYLE,
+                            IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name,
+                            level.GetDefinition());
   });
 }
 
@@ -101,20 +102,20 @@ void DefinitionSender::SendDefaultPartition() {
   tagTAVID id{};
   if (Tav_GetDefPartitionID(infobase_, &id) != TAV_OK || IsNone(id)) return;
   if (const ItemName level(Tav_GetLevelNameA, infobase_, id); level)
-    source_.Send(TF_DEFAULT_PARTITION, level.Text());
+    source_.SendCode(TF_DEFAULT_PARTITION, level.Text());
 }
 
 void DefinitionSender::SendStyles() {
-  SendEach(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
+  SendEachItem(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition style(Tav_ReadParaStyleA, infobase_, id);
-    source_.Check(style.GetBlock() ? TAV_OK : TAV_FAILED);
-    return source_.Send(TF_DEFINE_PARA_STYLE, name, style.GetBlock());
+    source_.Check(style.GetDefinition() ? TAV_OK : TAV_FAILED);
+    return source_.SendCode(TF_DEFINE_PARA_STYLE, name, style.GetDefinition());
   });
   const auto sendAll = [&](TFCODE code, CreateIterator create, GetId getId, CharDefinition::Read read) {
-    SendEach(create, getId, [&](const char* name, const tagTAVID& id) {
+    SendEachItem(create, getId, [&](const char* name, const tagTAVID& id) {
       const CharDefinition style(read, infobase_, id);
-      source_.Check(style.GetBlock() ? TAV_OK : TAV_FAILED);
-      return source_.Send(code, name, style.GetBlock());
+      source_.Check(style.GetDefinition() ? TAV_OK : TAV_FAILED);
+      return source_.SendCode(code, name, style.GetDefinition());
     });
   };
   sendAll(TF_DEFINE_CHAR_STYLE, Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_ReadCharStyleA);
@@ -133,20 +134,20 @@ int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
   if (block.type != kTextField &&
       Tav_GetFieldPictureA(infobase_, block.type, pictureIndex, picture, nullptr) != TAV_OK)
     Tav_GetFieldPictureA(infobase_, block.type, 0, picture, nullptr);
-  return source_.Send(TF_DEFINE_FIELD, name, &block);
+  return source_.SendCode(TF_DEFINE_FIELD, name, &block);
 }
 
-void DefinitionSender::SendInformation() {
+void DefinitionSender::SendInfobaseProperties() {
   if (const auto title = properties_.ReadText(kTitleProperty); title && !title->empty())
-    source_.Send(TF_TITLE, title->c_str());
+    source_.SendCode(TF_TITLE, title->c_str());
   if (char date[TAV_NAME_SIZE];
       source_.options.sendsRevisionDate && Tav_GetRevDateA(infobase_, date) == TAV_OK)
-    source_.Send(TF_REV_DATE, date);
+    source_.SendCode(TF_REV_DATE, date);
   for (const auto& [code, property] : kInformationProperties) {
     const std::optional<std::string> text = properties_.Read(property);
-    if (!text || text->find_first_not_of('\0') == std::string::npos || source_.Send(code) != 0) continue;
+    if (!text || text->find_first_not_of('\0') == std::string::npos || source_.SendCode(code) != 0) continue;
     SendPlainText(*text);
-    source_.Send(TF_END_RESOURCE, nullptr, code);
+    source_.SendCode(TF_END_RESOURCE, nullptr, code);
   }
   SendPageLayout(kHeaderObject, TF_HEADER, TF_END_HEADER);
   SendPageLayout(kFooterObject, TF_FOOTER, TF_END_FOOTER);
@@ -161,12 +162,12 @@ void DefinitionSender::SendPlainText(std::string_view text) {
     const auto control = std::ranges::find_if(text, [](unsigned char character) { return character < ' '; });
     size_t length = static_cast<size_t>(control - text.begin());
     if (length > 0) {
-      source_.Send(TF_TEXT, text.data(), length);
+      source_.SendCode(TF_TEXT, text.data(), length);
     } else if (IsLineEnd(text[0])) {
-      source_.Send(TF_END_LINE);
+      source_.SendCode(TF_END_LINE);
       length = text.size() > 1 && IsLineEnd(text[1]) && text[1] != text[0] ? 2 : 1;
     } else {
-      if (text[0] == '\t') source_.Send(TF_TAB);
+      if (text[0] == '\t') source_.SendCode(TF_TAB);
       length = 1;
     }
     text.remove_prefix(length);
@@ -189,7 +190,7 @@ void DefinitionSender::SendHitList() {
     if (columns[i].kind == FLTHITLIST_FIELD)
       columns[i].field = fields[i].emplace(Tav_GetFieldNameA, infobase_, field).Text();
   }
-  source_.Send(TF_PROPERTY_HITLIST, columns.data(), count);
+  source_.SendCode(TF_PROPERTY_HITLIST, columns.data(), count);
 }
 
 void DefinitionSender::SendFont() {
@@ -199,7 +200,7 @@ void DefinitionSender::SendFont() {
   common::ByteReader bytes = MakeByteReader(stored);
   const flt::FontAttributes word{
       .points = bytes.ReadU16(), .charSet = bytes.ReadU8(), .family = bytes.ReadU8()};
-  source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
+  source_.SendCode(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
 // Sends the properties that the author of the infobase has added. All others have special codes.
@@ -218,7 +219,7 @@ void DefinitionSender::SendOtherProperties() {
     const std::optional<std::string> value = properties_.Read(name.c_str());
     if (!value || value->empty()) continue;
     const FLTPROPERTYDEF block{.data = value->data(), .length = static_cast<uint32_t>(value->size())};
-    source_.Send(TF_DEFINE_PROPERTY, name.c_str(), &block);
+    source_.SendCode(TF_DEFINE_PROPERTY, name.c_str(), &block);
   }
 }
 
@@ -232,9 +233,9 @@ void DefinitionSender::SendTitlePage() {
   if (page->kind == ObjectExport::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = page->name.Text()};
-    source_.Send(TF_31_TITLE_PAGE, &named);
+    source_.SendCode(TF_31_TITLE_PAGE, &named);
   } else {
-    source_.Send(TF_TITLE_PAGE, page->name.Text());
+    source_.SendCode(TF_TITLE_PAGE, page->name.Text());
   }
 }
 
@@ -246,8 +247,8 @@ void DefinitionSender::SendWallpapers() {
     if (stored.size() < sizeof(tagTAVID) + sizeof(uint32_t)) continue;
     common::ByteReader bytes = MakeByteReader(stored);
     if (const std::optional<ExportedObject> picture = ExportObject(ReadId(bytes)))
-      source_.Send(TF_WALLPAPER, picture->name.Text(),
-                   flt::WallpaperSettings{.pane = pane, .value = bytes.ReadU16()}.Pack());
+      source_.SendCode(TF_WALLPAPER, picture->name.Text(),
+                       flt::WallpaperSettings{.pane = pane, .value = bytes.ReadU16()}.Pack());
   }
 }
 
@@ -270,7 +271,7 @@ void DefinitionSender::SendNamedPopups() {
     size.resize(sizeof(uint32_t));
     common::ByteReader bytes = MakeByteReader(size);
     const FLTNOTE block{.title = name, .width = bytes.ReadU16(), .height = bytes.ReadU16()};
-    const int32_t result = source_.Send(TF_DEFINE_NAMED_POPUP, &block);
+    const int32_t result = source_.SendCode(TF_DEFINE_NAMED_POPUP, &block);
     if (result == 0) SendObjectText(id, TF_END_NAMED_POPUP);
     return result;
   });
@@ -278,13 +279,13 @@ void DefinitionSender::SendNamedPopups() {
 
 void DefinitionSender::SendPageLayout(const char* name, TFCODE begin, TFCODE end) {
   tagTAVID id;
-  if (Tav_GetObjectIDA(infobase_, kLayoutClass, name, &id) == TAV_OK && source_.Send(begin) == 0)
+  if (Tav_GetObjectIDA(infobase_, kLayoutClass, name, &id) == TAV_OK && source_.SendCode(begin) == 0)
     SendObjectText(id, end);
 }
 
 void DefinitionSender::SendObjectText(const tagTAVID& id, TFCODE end) {
   ContentSender::SendObjectText(source_, objects_, id, 1);
-  source_.Send(end);
+  source_.SendCode(end);
 }
 
 }  // namespace framework::infobase

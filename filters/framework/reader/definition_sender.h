@@ -31,14 +31,14 @@ class DefinitionSender {
   using GetId = decltype(&Tav_GetLevelIDA);
   // Calls `send` for each item, such as a style, that the iterator returns. Stops if the result is neither 0
   // nor TFERR_NOT_REDEFINED.
-  void SendEach(CreateIterator create, GetId getId,
-                const std::function<int32_t(const char*, const tagTAVID&)>& send);
+  void SendEachItem(CreateIterator createIterator, GetId getId,
+                    const std::function<int32_t(const char*, const tagTAVID&)>& send);
 
   void SendLevels();
   void SendDefaultPartition();
   void SendStyles();
   int32_t SendField(const char* name, const tagTAVID& id);
-  void SendInformation();
+  void SendInfobaseProperties();
   void SendPlainText(std::string_view text);
   void SendHitList();
   void SendFont();

@@ -15,8 +15,8 @@ std::optional<bool> GetHiddenState(const tagTAVCHARA& format) {
 
 }  // namespace
 
-void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
-  const tagTAVID* const id = ToPointer<tagTAVID>(a);
+void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+  const tagTAVID* const id = ToPointer<tagTAVID>(firstArgument);
   switch (token) {
     case TXR_PARA_STYLE:
       paragraph_ = id && !IsNone(*id) ? ReadParagraphHiddenState(Tav_ReadParaStyleA, *id)
@@ -26,16 +26,17 @@ void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
       style_ = ReadHiddenState(Tav_ReadCharStyleA, id);
       return;
     case TXR_FIELD:
-      return ProcessSpan(fields_, a, *ToPointer<tagTAVID>(b),
-                         ReadHiddenState(ReadField, ToPointer<tagTAVID>(b)));
+      return ProcessSpan(fields_, firstArgument, *ToPointer<tagTAVID>(secondArgument),
+                         ReadHiddenState(ReadField, ToPointer<tagTAVID>(secondArgument)));
     case TXR_HIGHLIGHTER:
-      return ProcessSpan(highlighters_, a, *ToPointer<tagTAVID>(b),
-                         ReadHiddenState(Tav_ReadHighlighterA, ToPointer<tagTAVID>(b)));
+      return ProcessSpan(highlighters_, firstArgument, *ToPointer<tagTAVID>(secondArgument),
+                         ReadHiddenState(Tav_ReadHighlighterA, ToPointer<tagTAVID>(secondArgument)));
     case TXR_LINK:
-      link_ = a ? ReadHiddenState(Tav_ReadLinkStyleA, ToPointer<tagTAVID>(b)) : std::nullopt;
+      link_ = firstArgument ? ReadHiddenState(Tav_ReadLinkStyleA, ToPointer<tagTAVID>(secondArgument))
+                            : std::nullopt;
       return;
     case TXR_CHARFORMAT:
-      direct_ = GetHiddenState(*ToPointer<tagTAVCHARA>(a));
+      direct_ = GetHiddenState(*ToPointer<tagTAVCHARA>(firstArgument));
       return;
     default:
       return;
@@ -71,9 +72,9 @@ HiddenTextTracker::HiddenState HiddenTextTracker::ReadParagraphHiddenState(declt
 }
 
 void HiddenTextTracker::ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id,
-                                    HiddenState isHidden) {
+                                    HiddenState hiddenState) {
   std::erase_if(openSpans, [&id](const Open& other) { return other.id == id; });
-  if (isBegin) openSpans.push_back({id, isHidden});
+  if (isBegin) openSpans.push_back({id, hiddenState});
 }
 
 }  // namespace framework::infobase

@@ -11,7 +11,7 @@ class HiddenTextTracker {
  public:
   HiddenTextTracker(tagTAV* infobase, const tagTAVID& level) : infobase_(infobase), level_(level) {}
 
-  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
+  void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Reports whether text at the current position is hidden.
   bool IsTextHidden() const;
 
@@ -25,7 +25,7 @@ class HiddenTextTracker {
 
   HiddenState ReadHiddenState(decltype(&Tav_ReadCharStyleA) read, const tagTAVID* id) const;
   HiddenState ReadParagraphHiddenState(decltype(&Tav_ReadLevelA) read, const tagTAVID& id) const;
-  void ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id, HiddenState isHidden);
+  void ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id, HiddenState hiddenState);
 
   tagTAV* infobase_;
   const tagTAVID level_;

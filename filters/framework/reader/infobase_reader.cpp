@@ -34,7 +34,7 @@ int32_t InfobaseReader::Parse(const std::string& path) {
 }
 
 int32_t InfobaseReader::GetPositionInfo(tagFLTPOSINFO* position) {
-  const tagFLTPOSINFO* const current = reader_ ? reader_->Position() : nullptr;
+  const tagFLTPOSINFO* const current = reader_ ? reader_->GetPosition() : nullptr;
   if (!current) return TFERR_NOT_HANDLED;
   *position = *current;
   return 0;
@@ -58,13 +58,15 @@ int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
   }
 }
 
-int InfobaseReader::FrTavTxrWrite(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+int InfobaseReader::FrTavTxrWrite(void* self, uint32_t token, uintptr_t firstArgument,
+                                  uintptr_t secondArgument) {
   std::optional<Reader>& reader = static_cast<InfobaseReader*>(self)->reader_;
-  return reader ? reader->ProcessToken(token, a, b) : TFERR_NOT_INITIALIZED;
+  return reader ? reader->ProcessToken(token, firstArgument, secondArgument) : TFERR_NOT_INITIALIZED;
 }
 
-int InfobaseReader::ProcessManagerToken(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
-  return FrTavTxrWrite(self, token, a, b) == 0;
+int InfobaseReader::ProcessManagerToken(void* self, uint32_t token, uintptr_t firstArgument,
+                                        uintptr_t secondArgument) {
+  return FrTavTxrWrite(self, token, firstArgument, secondArgument) == 0;
 }
 
 int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
@@ -94,10 +96,10 @@ int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
   return failure;
 }
 
-void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk walk) {
+void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk recordWalk) {
   if (!infobase) flt::Fail(TFERR_PARAMETER);
-  const bool hasPath = !walk.path.empty();
-  flt::Check(reader_.emplace(host_, infobase, options_, Next(), std::move(walk)).CheckPermission());
+  const bool hasPath = !recordWalk.path.empty();
+  flt::Check(reader_.emplace(host_, infobase, options_, Next(), std::move(recordWalk)).CheckPermission());
   if (hasPath) SetLogSource(reader_->Start());
 }
 

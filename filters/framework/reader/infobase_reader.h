@@ -24,15 +24,16 @@ class InfobaseReader : public flt::CFromFilter {
   // Procedures to which the caller passes tokens. `reader` is the `InfobaseReader`. `FrTavTxrWrite` returns 0
   // or an error. `ProcessManagerToken` returns 1 on success and 0 after an error, as the manager expects from
   // a TXRPROC.
-  static int FrTavTxrWrite(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
-  static int ProcessManagerToken(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
+  static int FrTavTxrWrite(void* reader, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
+  static int ProcessManagerToken(void* reader, uint32_t token, uintptr_t firstArgument,
+                                 uintptr_t secondArgument);
 
  protected:
   // Sends the records of an infobase that has been opened for `Parse`. Can report an error by its result or
   // by an exception (`flt::Fail`).
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
   // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
-  void Attach(tagTAV* infobase, Reader::Walk walk);
+  void Attach(tagTAV* infobase, Reader::Walk recordWalk);
 
   Host host_;
 

@@ -25,7 +25,7 @@ class PopupText {
   PopupText(const Source& source, const tagTAVLINKA& link, size_t depth) {
     const std::string_view text(static_cast<const char*>(link.content), link.contentLength);
     isReadable = depth < kMaxPopupDepth && ParseRecordText(text, RecordContent::CollectToken, &content);
-    content.Finish();
+    content.FinishRecord();
     if (content.PopupField() && source.allowsDefinitions)
       field_.emplace(Tav_GetFieldNameA, source.infobase, *content.PopupField());
   }
@@ -54,7 +54,7 @@ void ContentSender::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
 
 bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
   const std::optional<LinkData> data = common::ReadLinkData(link);
-  if (!data) return LogDamage(link.typeName);
+  if (!data) return LogDamagedItem(link.typeName);
   const char* const text = data->text.c_str();
   switch (data->type) {
     case LinkType::kJump:
@@ -74,43 +74,43 @@ bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
       return SendPopup(link, *data, style);
     case LinkType::kProgram: {
       const FLTPROGRAMLINK block{.style = style, .command = text};
-      return source_.Send(TF_PROGRAM_LINK, &block) == 0;
+      return source_.SendCode(TF_PROGRAM_LINK, &block) == 0;
     }
     case LinkType::kScript:
-      return source_.Send(TF_SCRIPT_LINK, text, style) == 0;
+      return source_.SendCode(TF_SCRIPT_LINK, text, style) == 0;
     case LinkType::kCommand:
-      return source_.Send(TF_COMMAND_LINK, text, style) == 0;
+      return source_.SendCode(TF_COMMAND_LINK, text, style) == 0;
     case LinkType::kWeb:
-      return source_.Send(TF_WWW_URL_LINK, text, style) == 0;
+      return source_.SendCode(TF_WWW_URL_LINK, text, style) == 0;
     default:
-      return source_.Send(TFX_TAVLINK, &link, style) == 0;
+      return source_.SendCode(TFX_TAVLINK, &link, style) == 0;
   }
 }
 
 bool ContentSender::BeginJump(const LinkData& link, const char* style) {
   FLTJUMPLINK block = AddOtherInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
-  if (link.type == LinkType::kInterJump) return source_.Send(TF_JUMP_LINK, &block) == 0;
+  if (link.type == LinkType::kInterJump) return source_.SendCode(TF_JUMP_LINK, &block) == 0;
   const ItemName destination(Tav_GetDestinationNameA, source_.infobase, link.id);
   if (!destination) return source_.host.LogFailure(false, msg::kDestinationNotFound);
   block.destination = destination.Text();
-  return source_.Send(TF_JUMP_LINK, &block) == 0;
+  return source_.SendCode(TF_JUMP_LINK, &block) == 0;
 }
 
 bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
   const bool isOwn = link.type != LinkType::kInterQuery;
   std::optional<std::string> query = (isOwn ? source_.queries : source_.otherQueries).DecodeQuery(link.query);
-  if (!query) return LogDamage(common::GetLinkTypeName(link.type));
+  if (!query) return LogDamagedItem(common::GetLinkTypeName(link.type));
   if (isOwn && source_.isVersion31 && !source_.acceptsVersion31Objects)
     query = source_.queries.ConvertFrom31(*query);
 
   if (link.type == LinkType::kEndNote) {
     const FLTQUERYNOTE block{
         .title = link.text.c_str(), .width = link.width, .height = link.height, .query = query->c_str()};
-    return source_.Send(TF_ENDNOTE_LINK, &block, style) == 0;
+    return source_.SendCode(TF_ENDNOTE_LINK, &block, style) == 0;
   }
   const FLTQUERYLINK block = AddOtherInfobase(
       link, FLTQUERYLINK{.style = style, .query = query->c_str(), .showsOnlyHits = link.showsOnlyHits});
-  return source_.Send(TF_QUERY_LINK, &block) == 0;
+  return source_.SendCode(TF_QUERY_LINK, &block) == 0;
 }
 
 bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
@@ -118,7 +118,7 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
   if (link.type == LinkType::kInterObject) {
     block.object = link.name.c_str();
     block.className = link.className.empty() ? kHandlerObjectsClass : link.className.c_str();
-    return source_.Send(TF_OBJECT_LINK, &block) == 0;
+    return source_.SendCode(TF_OBJECT_LINK, &block) == 0;
   }
   const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, msg::kInvalidObjectLink);
@@ -128,7 +128,7 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
   block.object = name.Text();
   block.className = object.kind == ObjectExport::Kind::kOle ? kOleClass : kHandlerObjectsClass;
   if (source_.acceptsVersion31Objects) block.className = handler.c_str();
-  return source_.Send(TF_OBJECT_LINK, &block) == 0;
+  return source_.SendCode(TF_OBJECT_LINK, &block) == 0;
 }
 
 bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
@@ -137,20 +137,20 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   if (!name) return source_.host.LogFailure(false, isData ? msg::kInvalidDataLink : msg::kInvalidPopupLink);
   if (isData)
     return objects_.ExportDataObject(link.id, name.Text()).IsAvailable() &&
-           source_.Send(TF_DATA_LINK, name.Text(), style) == 0;
-  const int32_t result = source_.Send(TF_NAMED_POPUP_LINK, name.Text(), style);
+           source_.SendCode(TF_DATA_LINK, name.Text(), style) == 0;
+  const int32_t result = source_.SendCode(TF_NAMED_POPUP_LINK, name.Text(), style);
   return result == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : result == 0;
 }
 
 // Sends a named popup as an ordinary popup link, for a writer that doesn't support named popups. Named popups
 // can contain links to each other without end. So within another popup, each named popup is sent only once.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
-  const bool isFirst = objects_.IsFirstUse(id);
+  const bool isFirst = objects_.IsFirstUseOfObject(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
   const FLTPOPUPLINK block{.style = style, .title = name};
-  source_.Send(TF_POPUP_LINK, &block);
+  source_.SendCode(TF_POPUP_LINK, &block);
   SendObjectText(source_, objects_, id, depth_ + 1);
-  return source_.Send(TF_START_LINK_TEXT) == 0;
+  return source_.SendCode(TF_START_LINK_TEXT) == 0;
 }
 
 // Sends the text of a popup, and then the code that ends it, even if the writer rejects the popup. If the
@@ -165,13 +165,13 @@ bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, con
                              .width = data.width,
                              .height = data.height,
                              .field = text.Field()};
-    source_.Send(TF_POPUP_LINK, &block);
+    source_.SendCode(TF_POPUP_LINK, &block);
     ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
-    LogDamage(link.typeName);
+    LogDamagedItem(link.typeName);
     if (depth_ > 0) return false;
   }
-  return source_.Send(TF_START_LINK_TEXT) == 0;
+  return source_.SendCode(TF_START_LINK_TEXT) == 0;
 }
 
 void ContentSender::SendNote(const tagTAVLINKA& note) {
@@ -182,21 +182,21 @@ void ContentSender::SendNote(const tagTAVLINKA& note) {
     const std::string title = data->text.substr(0, kMaxNameLength);
     const FLTNOTE block{
         .title = title.c_str(), .width = data->width, .height = data->height, .field = text.Field()};
-    source_.Send(TF_NOTE, &block);
+    source_.SendCode(TF_NOTE, &block);
     ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
-    LogDamage(note.typeName);
+    LogDamagedItem(note.typeName);
     if (depth_ > 0) return;
   }
-  source_.Send(TF_END_NOTE);
+  source_.SendCode(TF_END_NOTE);
 }
 
 void ContentSender::EndLink() {
-  if (std::exchange(hasLink_, false)) source_.Send(TF_END_LINK);
+  if (std::exchange(hasLink_, false)) source_.SendCode(TF_END_LINK);
 }
 
-bool ContentSender::LogDamage(const char* type) {
-  source_.host.Log(msg::kDamagedLink, type);
+bool ContentSender::LogDamagedItem(const char* itemType) {
+  source_.host.Log(msg::kDamagedLink, itemType);
   return false;
 }
 

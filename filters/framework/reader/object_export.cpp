@@ -46,7 +46,7 @@ class ObjectExport::Transfer {
  public:
   Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
     if (!IsEmpty(block.file)) return;
-    temporary_ = owner.MakeTempPath();
+    temporary_ = owner.MakeTemporaryPath();
     block.file = temporary_.c_str();
     block.flags |= FLTOBJECT_TEMPORARY;
   }
@@ -65,11 +65,11 @@ ObjectExport::Exported ObjectExport::ExportObject(const tagTAVID& id, const char
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, msg::kObjectNotFound)};
     if (platform::EqualNoCase(className.Text(), kOleClass))
-      return {Kind::kOle, NeedsExport(id) ? ExportOle(id, name) : 0};
+      return {Kind::kOle, NeedsExport(id) ? ExportOleObject(id, name) : 0};
     if (!platform::EqualNoCase(className.Text(), kHandlerObjectsClass))
       return ExportClassObject(className.Text(), id, name);
   }
-  return NeedsExport(id) ? ExportByHandler(id, name) : Exported{DefaultKind()};
+  return NeedsExport(id) ? ExportByHandler(id, name) : Exported{GetDefaultKind()};
 }
 
 ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const char* name) {
@@ -104,7 +104,7 @@ void ObjectExport::ExportTemplates() {
                        [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
 }
 
-void ObjectExport::ExportAll() {
+void ObjectExport::ExportAllObjects() {
   const auto exportObject = [&](const tagTAVID& id, const char* name) {
     return ExportObject(id, name).result;
   };
@@ -167,14 +167,14 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
                      .originalFile = OrNull(originalFile),
                      .type = type.empty() ? nullptr : type.c_str(),
                      .handler = handlerName.c_str()};
-  Exported exported = OfferToWriter(name, block);
+  Exported exported = OfferObjectToWriter(name, block);
   if (exported.result == 0) {
     SetObjectSize(*handler, id, block);
     const Transfer transfer(*this, block);
     const int32_t failure =
         linkedFile ? 0 : handler->StoreToFile(source_.infobase, id, block.format, block.file);
     if (failure != 0) {
-      const std::string reason = handler->ErrorText();
+      const std::string reason = handler->GetErrorText();
       const flt::Messages messages(&source_.host.Session());
       if (failure == kObjFileNotWritten) flt::Fail(messages.FailWithReason(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
@@ -202,7 +202,7 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
-  const auto [kind, result] = OfferToWriter(name, block);
+  const auto [kind, result] = OfferObjectToWriter(name, block);
   if (result != 0) return {kind, TreatAcceptanceAsSuccess(result)};
   // If the writer asks for the size of the object, it needs the object as a picture, and only the handler
   // could create this picture.
@@ -216,27 +216,28 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   return {Kind::kNone, TFERR_NOT_MADE};
 }
 
-ObjectExport::Exported ObjectExport::OfferToWriter(const char* name, FLTOBJECTDEF& block) const {
-  Exported offered{Kind::kVersion31, source_.Send(TF_OK_31_OBJECT, name, &block)};
+ObjectExport::Exported ObjectExport::OfferObjectToWriter(const char* name, FLTOBJECTDEF& definition) const {
+  Exported offered{Kind::kVersion31, source_.SendCode(TF_OK_31_OBJECT, name, &definition)};
   if (offered.result == TFERR_NOT_HANDLED)
-    offered = {Kind::kByHandler, source_.Send(TF_OK_BRIXA_OBJECT, name, &block)};
+    offered = {Kind::kByHandler, source_.SendCode(TF_OK_BRIXA_OBJECT, name, &definition)};
   if (TreatAcceptanceAsSuccess(offered.result) != 0) offered.kind = Kind::kNone;
   return offered;
 }
 
-int32_t ObjectExport::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& block) const {
-  return source_.Send(kind == Kind::kVersion31 ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name, &block);
+int32_t ObjectExport::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const {
+  return source_.SendCode(kind == Kind::kVersion31 ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
+                          &definition);
 }
 
-void ObjectExport::SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const {
+void ObjectExport::SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& definition) const {
   const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
   if (stored && stored->size() >= sizeof(uint32_t)) {
-    block.width = ReadU16At(*stored, 0);
-    block.height = ReadU16At(*stored, sizeof(uint16_t));
-  } else if (block.flags & FLTOBJECT_WANTS_SIZE) {
+    definition.width = ReadU16At(*stored, 0);
+    definition.height = ReadU16At(*stored, sizeof(uint16_t));
+  } else if (definition.flags & FLTOBJECT_WANTS_SIZE) {
     const Handler::Size size = handler.GetObjectSize(source_.infobase, id).value_or(Handler::Size());
-    block.width = static_cast<uint32_t>(size.width);
-    block.height = static_cast<uint32_t>(size.height);
+    definition.width = static_cast<uint32_t>(size.width);
+    definition.height = static_cast<uint32_t>(size.height);
   }
 }
 
@@ -287,7 +288,7 @@ void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& i
   isFollowingLinks_ = false;
 }
 
-int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
+int32_t ObjectExport::ExportOleObject(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> version = properties.Read(kOleVersionProperty);
   if (!version || version->size() < sizeof(uint16_t)) {
@@ -297,17 +298,17 @@ int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
   FLTOBJECTDEF block{.type = "OLE", .version = ReadU16At(*version, 0)};
   if (IsSet(properties.Read(kOleLinkedProperty))) block.flags |= FLTOBJECT_LINKED;
   if (IsSet(properties.Read(kOleIconProperty))) block.flags |= FLTOBJECT_ICONIC;
-  if (const int32_t result = source_.Send(TF_OK_OLE_OBJECT, name, &block))
+  if (const int32_t result = source_.SendCode(TF_OK_OLE_OBJECT, name, &block))
     return TreatAcceptanceAsSuccess(result);
   return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
 }
 
 int32_t ObjectExport::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
-                                        FLTOBJECTDEF block) {
+                                        FLTOBJECTDEF definition) {
   const FLTOBJECTNAME named{.className = className, .name = name};
-  if (const int32_t result = source_.Send(TF_OK_CLASS_OBJECT, &named, &block))
+  if (const int32_t result = source_.SendCode(TF_OK_CLASS_OBJECT, &named, &definition))
     return TreatAcceptanceAsSuccess(result);
-  return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, block);
+  return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, definition);
 }
 
 int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
@@ -327,9 +328,9 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
 }
 
 int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
-                                const FLTOBJECTNAME& objectName, FLTOBJECTDEF& block) {
-  const Transfer transfer(*this, block);
-  if (WriteBytes(id, block.file) == 0) return source_.Send(code, data, &block);
+                                const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
+  const Transfer transfer(*this, definition);
+  if (WriteBytes(id, definition.file) == 0) return source_.SendCode(code, data, &definition);
   source_.host.Log(msg::kObjectNotExported, objectName.className, objectName.name);
   return TFERR_NOT_MADE;
 }
@@ -342,7 +343,7 @@ int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) co
   return result;
 }
 
-std::string ObjectExport::MakeTempPath() {
+std::string ObjectExport::MakeTemporaryPath() {
   if (const int error = folder_.Create()) {
     const flt::Messages messages(&source_.host.Session());
     flt::Fail(messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error)));

@@ -32,10 +32,10 @@ class ObjectExport {
   void ExportTemplates();
   // Sends all objects before the text, except for those whose class was defined by the author of the
   // infobase. They are always sent when they are first used.
-  void ExportAll();
+  void ExportAllObjects();
   // Returns true if this function is called for an object for the first time. It is used for named popups,
   // which are sent as text.
-  bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
+  bool IsFirstUseOfObject(const tagTAVID& id) { return exported_.insert(id).second; }
   // Forgets which objects have been sent. Must be called for each new output file, because it doesn't contain
   // any objects yet.
   void Reset();
@@ -52,24 +52,27 @@ class ObjectExport {
   class Transfer;
 
   bool NeedsExport(const tagTAVID& id);
-  Kind DefaultKind() const { return source_.acceptsVersion31Objects ? Kind::kVersion31 : Kind::kByHandler; }
+  Kind GetDefaultKind() const {
+    return source_.acceptsVersion31Objects ? Kind::kVersion31 : Kind::kByHandler;
+  }
   Exported ExportClassObject(const char* className, const tagTAVID& id, const char* name);
   Exported ExportByHandler(const tagTAVID& id, const char* name);
   Exported ExportWithoutHandler(const tagTAVID& id, const char* name, const std::string& handlerName);
-  Exported OfferToWriter(const char* name, FLTOBJECTDEF& block) const;
-  int32_t SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& block) const;
-  void SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const;
+  Exported OfferObjectToWriter(const char* name, FLTOBJECTDEF& definition) const;
+  int32_t SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const;
+  void SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& definition) const;
   std::optional<std::string> FindLinkedFile(const tagTAVID& id, const std::string& handlerName) const;
   std::optional<std::string> FindOriginalFile(const tagTAVID& id) const;
   std::string FindFileType(const tagTAVID& id) const;
   void ExportLinkedObjects(const Handler& handler, const tagTAVID& id);
-  int32_t ExportOle(const tagTAVID& id, const char* name);
-  int32_t DefineClassObject(const char* className, const tagTAVID& id, const char* name, FLTOBJECTDEF block);
+  int32_t ExportOleObject(const tagTAVID& id, const char* name);
+  int32_t DefineClassObject(const char* className, const tagTAVID& id, const char* name,
+                            FLTOBJECTDEF definition);
   int32_t ExportTemplate(const tagTAVID& id, const char* name);
   int32_t SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& objectName,
-                    FLTOBJECTDEF& block);
+                    FLTOBJECTDEF& definition);
   int32_t WriteBytes(const tagTAVID& id, const std::string& path) const;
-  std::string MakeTempPath();
+  std::string MakeTemporaryPath();
 
   const Source& source_;
   IdSet exported_;

@@ -81,8 +81,9 @@ int32_t Reader::ResendDefinitions() {
   return result;
 }
 
-int32_t Reader::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
-  return RunAndKeepError([&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, a, b); });
+int32_t Reader::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+  return RunAndKeepError(
+      [&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, firstArgument, secondArgument); });
 }
 
 int32_t Reader::EndOutput() {
@@ -113,17 +114,17 @@ void Reader::ReportProgress(const tagFLTPOSINFO& position) {
 void Reader::SendRecord() {
   if (std::exchange(isSendingRecord_, true)) return;
   ++position_.record;
-  record_.Finish();
+  record_.FinishRecord();
   const RecordContent::Heading heading = record_.GetHeading();
   if (heading != RecordContent::Heading::kDefault)
-    source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
+    source_.SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
 
   std::optional<ItemName> level;
   if (!IsNone(record_.Level())) level.emplace(Tav_GetLevelNameA, source_.infobase, record_.Level());
   const char* const levelName = level ? level->Text() : nullptr;
   const bool hasId = source_.options.sendsRecordIds && !IsNone(record_.Id());
-  source_.Send(TF_RECORD_NEW, levelName, hasId ? &record_.Id() : nullptr);
-  if (levelName) source_.Send(TF_LEVEL_STYLE, levelName);
+  source_.SendCode(TF_RECORD_NEW, levelName, hasId ? &record_.Id() : nullptr);
+  if (levelName) source_.SendCode(TF_LEVEL_STYLE, levelName);
   if (walk_.records > 0) {
     position_.percent = static_cast<uint32_t>(uint64_t{position_.record} * 100 / walk_.records);
     ReportProgress(position_);
@@ -131,7 +132,7 @@ void Reader::SendRecord() {
 
   SendGroups();
   if (heading == RecordContent::Heading::kFromStart)
-    source_.Send(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
+    source_.SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
   ContentSender(source_, objects_, record_).SendContent();
   record_.Clear();
   isSendingRecord_ = false;
@@ -143,7 +144,7 @@ void Reader::SendGroups() {
     if (!source_.acceptsGroups) return;
     appliedGroups_.insert(id);
     if (const ItemName name(Tav_GetGroupNameA, source_.infobase, id); name)
-      source_.acceptsGroups = source_.Send(TF_GROUP, name.Text(), &id) != TFERR_NOT_HANDLED;
+      source_.acceptsGroups = source_.SendCode(TF_GROUP, name.Text(), &id) != TFERR_NOT_HANDLED;
   }
 }
 

@@ -31,7 +31,7 @@ class Reader {
   // Sends the definitions again when the output continues in another file.
   int32_t ResendDefinitions();
   // Adds a token to the current record, or sends the record if it is complete. Returns 0 or the error.
-  int32_t ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
+  int32_t ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Must be called after the last token. Sends the last record.
   int32_t EndOutput();
 
@@ -41,7 +41,7 @@ class Reader {
 
   // Returns the current record for messages and progress. Returns null if the output may be split, or if no
   // record has been sent yet.
-  const tagFLTPOSINFO* Position() const {
+  const tagFLTPOSINFO* GetPosition() const {
     return walk_.hasOneOutput && position_.record > 0 ? &position_ : nullptr;
   }
   const tagFLTPOSINFO& Start() const { return position_; }

@@ -39,7 +39,7 @@ struct Source {
 
   // Sends a code to the next filter and returns its result. Throws an exception if the result is negative,
   // because the run must end then.
-  int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
+  int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
   // Checks the result of a function of the manager. If the function has failed, logs the error and throws an
@@ -62,29 +62,29 @@ struct Source {
   bool acceptsBookmarks = true, acceptsGroups = true, acceptsParagraphCounts = true;
 };
 
-// The definition of a character style, link style, highlighter or field. `GetBlock` returns null if it can't
-// be read.
+// The definition of a character style, link style, highlighter or field. `GetDefinition` returns null if it
+// can't be read.
 class CharDefinition {
  public:
   using Read = decltype(&Tav_ReadCharStyleA);
   CharDefinition(Read read, tagTAV* infobase, const tagTAVID& id);
   CharDefinition(const CharDefinition&) = delete;
 
-  const tagFLTCHARDEF* GetBlock() const { return block_.charFormat ? &block_ : nullptr; }
+  const tagFLTCHARDEF* GetDefinition() const { return block_.charFormat ? &block_ : nullptr; }
 
  private:
   tagTAVCHARA format_ = flt::NewRecord<tagTAVCHARA>();
   tagFLTCHARDEF block_;
 };
 
-// The definition of a level or paragraph style. `GetBlock` returns null if it can't be read.
+// The definition of a level or paragraph style. `GetDefinition` returns null if it can't be read.
 class StyleDefinition {
  public:
   using Read = decltype(&Tav_ReadLevelA);
   StyleDefinition(Read read, tagTAV* infobase, const tagTAVID& id);
   StyleDefinition(const StyleDefinition&) = delete;
 
-  const tagFLTCHARPARADEF* GetBlock() const { return block_.charFormat ? &block_ : nullptr; }
+  const tagFLTCHARPARADEF* GetDefinition() const { return block_.charFormat ? &block_ : nullptr; }
 
  private:
   tagTAVCHARA charFormat_ = flt::NewRecord<tagTAVCHARA>();

@@ -8,14 +8,14 @@ namespace framework {
 namespace {
 
 void AddSections(const uikit::Key& key, const std::string& prefix, flt::OptionBlock* block) {
-  for (const std::string& name : key.Subkeys()) {
-    block->sections.push_back({prefix + name, key.GetSubkey(name).Values()});
+  for (const std::string& name : key.GetSubkeyNames()) {
+    block->sections.push_back({prefix + name, key.GetSubkey(name).GetValues()});
     AddSections(key.GetSubkey(name), prefix + name + "\\", block);
   }
 }
 
 flt::OptionBlock ReadOptionBlock(const uikit::Key& key, std::string name) {
-  flt::OptionBlock block{std::move(name), {{"", key.Values()}}};
+  flt::OptionBlock block{std::move(name), {{"", key.GetValues()}}};
   AddSections(key, "", &block);
   return block;
 }
@@ -115,7 +115,7 @@ int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* 
   const auto loaded = LoadOptionalProcedure(tool_, owner.type, owner.data.name, "GetPages");
   if (!loaded) return TFERR_NO_TOOL;
   if (!loaded->address) return 0;
-  const auto getPages = loaded->AddressAs<FLTGETPAGESPROC>();
+  const auto getPages = loaded->GetAddressAs<FLTGETPAGESPROC>();
   uint32_t flags = 0;
   int32_t count = 0;
   if (const int32_t result = getPages(tool_, &owner.data, nullptr, 0, &flags, &count)) return result;

@@ -38,11 +38,11 @@ TEST_F(RegistryTest, RegistersToolsAndKeepsUserOptions) {
   Register(tools);
   const Key key = tool_->tools.GetSubkey("T\\A"), variant = tool_->tools.GetSubkey("T\\A::V");
   using V = uikit::KeyValue;
-  EXPECT_THAT(key.Values(), testing::UnorderedElementsAre(
-                                V{"convert", "1"}, V{"DllPath", "scriptedtools.so"}, V{"Name", "Remapper"},
-                                V{"NameIDS", "546"}, V{"Patterns", "Infobase"}, V{"PatternsIDS", "544"}));
+  EXPECT_THAT(key.GetValues(), testing::UnorderedElementsAre(
+                                   V{"convert", "1"}, V{"DllPath", "scriptedtools.so"}, V{"Name", "Remapper"},
+                                   V{"NameIDS", "546"}, V{"Patterns", "Infobase"}, V{"PatternsIDS", "544"}));
   EXPECT_EQ(key.GetSubkey("Options\\FromFlt").Read("NormLevelNULL"), "1");
-  EXPECT_THAT(variant.Values(), ElementsAre(V{"Name", "Variant"}));
+  EXPECT_THAT(variant.GetValues(), ElementsAre(V{"Name", "Variant"}));
   char** chain;
   ASSERT_EQ(TavFlt_CreateAttachedListA(tool_, "T", "A", FLTTYPE_CHAIN, "{Options:x=1}", &chain, nullptr), 0);
   EXPECT_EQ(Joined(chain), "B|DropLinks|");
@@ -50,12 +50,12 @@ TEST_F(RegistryTest, RegistersToolsAndKeepsUserOptions) {
 
   variant.GetSubkey("Options").Write("Size", "8");
   Register(tools);
-  EXPECT_THAT(variant.GetSubkey("Options").Values(), ElementsAre(V{"Comma", ","}, V{"Size", "8"}));
+  EXPECT_THAT(variant.GetSubkey("Options").GetValues(), ElementsAre(V{"Comma", ","}, V{"Size", "8"}));
 
   const Key copy = tool_->tools.GetSubkey("T\\Copy");
   EXPECT_EQ(TavFlt_CopyReg(&key, &copy), 0);
   EXPECT_EQ(copy.Read(), "C");
-  EXPECT_THAT(copy.GetSubkey("ChainFlt").Subkeys(), ElementsAre("B", "DropLinks"));
+  EXPECT_THAT(copy.GetSubkey("ChainFlt").GetSubkeyNames(), ElementsAre("B", "DropLinks"));
 
   EXPECT_EQ(TavFlt_UnRegisterToolA(tool_, "T", ""), TFERR_PARAMETER);
   EXPECT_EQ(TavFlt_UnRegisterToolA(tool_, "T", "A"), 0);
@@ -75,13 +75,14 @@ TEST_F(RegistryTest, PrefersUserOptionsToToolOptionsToGeneralOptions) {
   registerTool("{:URL=0}{Options:Host=0}");
   const Key tool = tool_->tools.GetSubkey("T\\A"), options = tool.GetSubkey("Options");
   using V = uikit::KeyValue;
-  EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "0"}, V{"Note", "1"}, V{"Size", "1"}));
+  EXPECT_THAT(options.GetValues(), ElementsAre(V{"Host", "0"}, V{"Note", "1"}, V{"Size", "1"}));
 
   options.Write("Size", "8");
   options.Write("Host", "7");
   options.GetSubkey("Styles").Write("a", "9");
   registerTool("{:URL=1}{Options:Host=0;New=3}");
-  EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "7"}, V{"New", "3"}, V{"Note", "1"}, V{"Size", "8"}));
+  EXPECT_THAT(options.GetValues(),
+              ElementsAre(V{"Host", "7"}, V{"New", "3"}, V{"Note", "1"}, V{"Size", "8"}));
   EXPECT_EQ(options.GetSubkey("Styles").Read("a"), "9");
   EXPECT_EQ(tool.Read("URL"), "1");
 }
@@ -113,7 +114,7 @@ TEST_F(RegistryTest, LoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   const std::string pattern = folder_ + "/*.DLL";
   TavFlt_AutoRegisterToolsA(tool_, nullptr, pattern.c_str());
   EXPECT_FALSE(ListFiles().contains("loaded"));
-  const Key machine(uikit::KeyRoot::kMachine, tool_->tools.Path());
+  const Key machine(uikit::KeyRoot::kMachine, tool_->tools.GetPath());
   ASSERT_TRUE(machine.Delete("ToFlt\\Lines"));
   TavFlt_AutoRegisterToolsA(nullptr, nullptr, pattern.c_str());
   EXPECT_FALSE(machine.Open("ToFlt\\Lines"));

@@ -26,7 +26,7 @@ std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std:
 
 std::vector<AttachedTool> ListSubkeys(const uikit::Key& list) {
   std::vector<std::pair<uint64_t, std::string>> sorted;
-  for (const std::string& name : list.Subkeys()) {
+  for (const std::string& name : list.GetSubkeyNames()) {
     sorted.emplace_back(list.GetSubkey(name).ReadNumber("").value_or(std::ssize(sorted)), name);
   }
   std::ranges::stable_sort(sorted, {}, [](const auto& entry) { return entry.first; });

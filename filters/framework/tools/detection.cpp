@@ -47,7 +47,7 @@ ISMYFILE TestFileWithTransform(tagTOOLSESSION* tool, const AttachedTool& transfo
   if (!key) return ISMYFILE_UNKNOWN;
   if (const auto fixed = key->ReadNumber("IsMyFile")) return static_cast<ISMYFILE>(*fixed);
   const auto test = LoadOptionalProcedure(tool, FLTTYPE_TRANSFORM, transform.name, "IsMyFile");
-  return test && test->address ? test->AddressAs<FLTISMYFILEPROC>()(tool, transform.options.get(), file)
+  return test && test->address ? test->GetAddressAs<FLTISMYFILEPROC>()(tool, transform.options.get(), file)
                                : ISMYFILE_UNKNOWN;
 }
 
@@ -60,7 +60,7 @@ ISMYFILE TestFile(tagTOOLSESSION* tool, const char* name, const char* file) {
   }
   const auto test = LoadOptionalProcedure(tool, FLTTYPE_FROM, name, "IsMyFile");
   if (!test || !test->address) return ISMYFILE_UNKNOWN;
-  return test->AddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
+  return test->GetAddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
 // Reports whether the filter has transforms, and none of them can test files. In this case, the filter has
@@ -139,7 +139,7 @@ int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* n
     if (!own || !FindToolKey(own.get(), type, name)) return TFERR_GENERAL;
     const auto loaded = LoadOptionalProcedure(own.get(), type, name, "FileInfo");
     if (!loaded || !loaded->address) return TFERR_NO_TOOL;
-    return loaded->AddressAs<FLTFILEINFOPROC>()(
+    return loaded->GetAddressAs<FLTFILEINFOPROC>()(
         own.get(), flt::OpenOptions(&loaded->key, flt::ToStringView(options)).get(), file, info);
   });
 }

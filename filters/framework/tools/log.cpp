@@ -23,7 +23,7 @@ class CallbackLog final : public Log {
             },
             this};
   }
-  int32_t Finish() override {
+  int32_t FinishLog() override {
     EndPendingLine();
     return 0;
   }
@@ -139,7 +139,7 @@ int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log) {
   tool->logObject = log.get();
   tool->report = log ? log->GetSink() : flt::CodeSink{};
   const std::unique_ptr<Log> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
-  return old ? old->Finish() : 0;
+  return old ? old->FinishLog() : 0;
 }
 
 }  // namespace framework

@@ -23,7 +23,7 @@ class Log : public CLogMessage {
   // Returns a receiver for codes, through which tools can write text directly into the log.
   virtual flt::CodeSink GetSink() = 0;
   // Completes the log. Returns 0, or the error that has made the log incomplete.
-  virtual int32_t Finish() = 0;
+  virtual int32_t FinishLog() = 0;
 
   uint32_t GetCount(FLTLOGTYPE type) const override { return type < counts_.size() ? counts_[type] : 0; }
   void ResetCounts() override { counts_ = {}; }
@@ -32,7 +32,7 @@ class Log : public CLogMessage {
   void SetPreMessageTfCode(TFCODE code) override { separator_ = code; }
 
  protected:
-  virtual void ShowSource(const std::string& file) = 0;
+  virtual void ShowSource(const std::string& sourcePath) = 0;
   virtual void ShowMessage(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
                            const std::string& formattedText) = 0;
   virtual void ShowSuppressed(FLTLOGTYPE /*type*/) {}

@@ -41,8 +41,8 @@ constexpr std::string_view kFileTimes = "AutoRegister";
 // because the user may have chosen them.
 void WriteBlock(const Key& tool, const std::string& name, const flt::OptionBlock& block) {
   const Key key = tool.GetSubkey(name);
-  const bool mayBeChosen = name == flt::kOptionsBlock && key.Root() != uikit::KeyRoot::kMachine;
-  const auto known = flt::MakeKeyOptionReader(Key(uikit::KeyRoot::kUser, key.Path()));
+  const bool mayBeChosen = name == flt::kOptionsBlock && key.GetRoot() != uikit::KeyRoot::kMachine;
+  const auto known = flt::MakeKeyOptionReader(Key(uikit::KeyRoot::kUser, key.GetPath()));
   const auto writer = flt::MakeKeyOptionWriter(key);
   for (const flt::OptionSection& section : block.sections) {
     writer->BeginSection(section.name, false);
@@ -93,7 +93,7 @@ int32_t RunInBatch(ToolSession& tool, Work work) {
   int32_t result = 0;
   const auto runAndCommit = [&](uikit::KeyRoot root) {
     uikit::KeyBatch batch;
-    tool.tools = Key(root, originalKey.Path()).InBatch(batch);
+    tool.tools = Key(root, originalKey.GetPath()).InBatch(batch);
     tool.isRegistering = true;
     result = flt::CatchExceptions(&tool, work);
     tool.isRegistering = false;
@@ -101,7 +101,8 @@ int32_t RunInBatch(ToolSession& tool, Work work) {
     return batch.Commit();
   };
   using enum uikit::KeyRoot;
-  return runAndCommit(originalKey.Root() == kBoth ? kMachine : originalKey.Root()) || runAndCommit(kUser)
+  return runAndCommit(originalKey.GetRoot() == kBoth ? kMachine : originalKey.GetRoot()) ||
+                 runAndCommit(kUser)
              ? result
              : TFERR_GENERAL;
 }
@@ -133,13 +134,13 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
 // them available again.
 void RestoreRemovedTools(const ToolSession& tool) {
   using platform::SettingsRoot;
-  const std::string times = tool.tools.GetSubkey(kFileTimes).Path();
+  const std::string times = tool.tools.GetSubkey(kFileTimes).GetPath();
   const std::string installed = Key(uikit::KeyRoot::kMachine, times).Read().value_or("");
   const Key known(uikit::KeyRoot::kUser, times);
-  if (tool.tools.Root() != uikit::KeyRoot::kBoth || installed.empty() || known.Read() == installed) return;
+  if (tool.tools.GetRoot() != uikit::KeyRoot::kBoth || installed.empty() || known.Read() == installed) return;
   std::vector<platform::SettingsChange> changes;
   for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
-    platform::SettingsKey mark = common::MakeOptionKey(tool.tools.GetSubkey(type).Path());
+    platform::SettingsKey mark = common::MakeOptionKey(tool.tools.GetSubkey(type).GetPath());
     mark.emplace_back();
     for (const auto& [name, text] :
          platform::ListSettings(SettingsRoot::kUser, {mark.begin(), mark.end() - 1})) {
@@ -175,8 +176,8 @@ int32_t RunInSession(tagTOOLSESSION* tool, Work work) {
 void CopyKey(const Key& source, const Key& destination) {
   destination.Create();
   if (const std::string text = source.Read().value_or(""); !text.empty()) destination.Write("", text);
-  for (const uikit::KeyValue& value : source.Values()) destination.Write(value.name, value.text);
-  for (const std::string& name : source.Subkeys())
+  for (const uikit::KeyValue& value : source.GetValues()) destination.Write(value.name, value.text);
+  for (const std::string& name : source.GetSubkeyNames())
     CopyKey(source.GetSubkey(name), destination.GetSubkey(name));
 }
 

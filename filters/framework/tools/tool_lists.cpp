@@ -28,7 +28,7 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
                                   uint32_t selector) {
   std::vector<ListedTool> tools;
   const uikit::Key all = tool->tools.GetSubkey(type);
-  for (const std::string& name : all.Subkeys()) {
+  for (const std::string& name : all.GetSubkeyNames()) {
     if (all.GetSubkey(name).Read("Hidden")) continue;
     if (!valueName.empty()) {
       const auto value = ReadToolValue(tool, type, name, valueName);

@@ -98,61 +98,62 @@ std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool) {
   return std::make_unique<ToolSession>(origin.root, origin.texts);
 }
 
-std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
-  if (type.empty() || name.empty()) return std::nullopt;
-  return tool->tools.GetSubkey(type).Open(name);
+std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view toolType,
+                                      std::string_view toolName) {
+  if (toolType.empty() || toolName.empty()) return std::nullopt;
+  return tool->tools.GetSubkey(toolType).Open(toolName);
 }
 
-std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                         std::string_view valueName) {
-  const auto key = FindToolKey(tool, type, name);
+std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view toolType,
+                                         std::string_view toolName, std::string_view valueName) {
+  const auto key = FindToolKey(tool, toolType, toolName);
   std::optional<std::string> text = key ? key->Read(valueName) : std::nullopt;
   // Every key has a default value, but an empty one means that none was set.
   if (valueName.empty() && text == "") text.reset();
   std::string base;
-  return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, valueName);
+  return text || flt::IsMainFilter(toolName, &base) ? text : ReadToolValue(tool, toolType, base, valueName);
 }
 
-std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type) {
+std::string GetTypeName(tagTOOLSESSION* tool, std::string_view toolType) {
   constexpr std::pair<std::string_view, uint32_t> kTexts[] = {{FLTTYPE_FROM, msg::kFromFilter},
                                                               {FLTTYPE_TO, msg::kToFilter},
                                                               {FLTTYPE_CHAIN, msg::kChainFilter},
                                                               {FLTTYPE_TRANSFORM, msg::kTransform},
                                                               {FLTTYPE_STEP, msg::kStep}};
-  const auto* text = std::ranges::find(kTexts, type, &std::pair<std::string_view, uint32_t>::first);
-  return text == std::end(kTexts) ? std::string(type) : flt::Messages(tool).GetString(text->second);
+  const auto* text = std::ranges::find(kTexts, toolType, &std::pair<std::string_view, uint32_t>::first);
+  return text == std::end(kTexts) ? std::string(toolType) : flt::Messages(tool).GetString(text->second);
 }
 
-std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
-  const auto key = FindToolKey(tool, type, name);
-  if (!key) return std::string(name);
+std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName) {
+  const auto key = FindToolKey(tool, toolType, toolName);
+  if (!key) return std::string(toolName);
   if (const auto number = key->ReadNumber("NameIDS")) {
     if (const char* text = tool->resources->FindString(static_cast<uint32_t>(*number))) return text;
   }
-  return flt::ToSingleLine(key->Read("Name").value_or(std::string(name)));
+  return flt::ToSingleLine(key->Read("Name").value_or(std::string(toolName)));
 }
 
-std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
-  return ReadToolValue(tool, type, name, "Patterns").value_or("*.*");
+std::string GetPatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName) {
+  return ReadToolValue(tool, toolType, toolName, "Patterns").value_or("*.*");
 }
 
-std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
-                                                std::string_view name, std::string_view procedure) {
+std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view toolType,
+                                                std::string_view toolName, std::string_view procedureName) {
   EntryPoint entryPoint;
-  return FindEntryPoint(tool, type, name, procedure, &entryPoint);
+  return FindEntryPoint(tool, toolType, toolName, procedureName, &entryPoint);
 }
 
-std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
-                                            std::string_view name, std::string_view procedure) {
+std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view toolType,
+                                            std::string_view toolName, std::string_view procedureName) {
   EntryPoint entryPoint;
-  std::optional<LoadedTool> loaded = FindEntryPoint(tool, type, name, procedure, &entryPoint);
+  std::optional<LoadedTool> loaded = FindEntryPoint(tool, toolType, toolName, procedureName, &entryPoint);
   if (!loaded || loaded->address) return loaded;
   const flt::Messages messages(tool);
   messages.FltLogMessage(msg::kEntryPointNotFound,
                          {entryPoint.entryPoint, entryPoint.library.empty() ? "TAVFLT" : entryPoint.library});
   if (entryPoint.library.empty())
-    messages.FltLogMessage(msg::kToolLibraryNotNamed, {GetTypeName(tool, type), name});
-  messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
+    messages.FltLogMessage(msg::kToolLibraryNotNamed, {GetTypeName(tool, toolType), toolName});
+  messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, toolType), toolName});
   return std::nullopt;
 }
 
@@ -213,9 +214,10 @@ int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, 
 int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes) {
   if (!tool || !bytes) return TFERR_GENERAL;
   *bytes = nullptr;
-  for (const uikit::ResourceModule* module = tool->resources; module && !*bytes; module = module->English()) {
+  for (const uikit::ResourceModule* module = tool->resources; module && !*bytes;
+       module = module->GetEnglishModule()) {
     const auto find = reinterpret_cast<platform::FindResourceProc>(
-        platform::FindModuleProcedure(module->Handle(), platform::kFindResource));
+        platform::FindModuleProcedure(module->GetHandle(), platform::kFindResource));
     size_t size;
     if (find) *bytes = find(kind ? (kind + (' ' + std::to_string(number))).c_str() : nullptr, number, &size);
   }

@@ -42,15 +42,16 @@ int32_t RunEntryPoint(tagTOOLSESSION* tool, Work&& work) {
 }
 
 // Finds the settings key of a tool. Returns an empty result if the tool isn't registered.
-std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
+std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view toolType,
+                                      std::string_view toolName);
 // Reads a value from a tool's key. If a variant of a tool ("Base::Variant") doesn't have this value, reads
 // that of the base tool.
-std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                                         std::string_view valueName);
+std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view toolType,
+                                         std::string_view toolName, std::string_view valueName);
 // Returns the name that the log uses for a type of tool.
-std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type);
-std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
-std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
+std::string GetTypeName(tagTOOLSESSION* tool, std::string_view toolType);
+std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
+std::string GetPatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
 
 struct LoadedTool {
   uikit::Key key;  // the tool's key; for a variant, this isn't the key of the base tool
@@ -58,18 +59,18 @@ struct LoadedTool {
   void* address;
 
   template <typename Procedure>
-  Procedure AddressAs() const {
+  Procedure GetAddressAs() const {
     return reinterpret_cast<Procedure>(address);
   }
 };
 // Loads the library of a tool and finds a function in it. If this fails, logs the reason and returns an empty
 // result.
-std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
-                                            std::string_view name, std::string_view procedure);
+std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view toolType,
+                                            std::string_view toolName, std::string_view procedureName);
 // Loads the library of a tool and finds a function that not all tools have. If the tool doesn't have it, the
 // address is null.
-std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
-                                                std::string_view name, std::string_view procedure);
+std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view toolType,
+                                                std::string_view toolName, std::string_view procedureName);
 
 // Returns a copy that the caller must release with free().
 char* Duplicate(std::string_view text);

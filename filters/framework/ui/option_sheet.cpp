@@ -24,7 +24,7 @@ class PageWindow {
       : sheet_(sheet), page_(page), failure_(failure) {}
 
   void* Module() const {
-    return page_.description.module ? page_.description.module : sheet_.tool->resources->Handle();
+    return page_.description.module ? page_.description.module : sheet_.tool->resources->GetHandle();
   }
 
   intptr_t operator()(ZWND window, uint32_t message, uintptr_t wparam) {
@@ -62,7 +62,7 @@ class PageWindow {
     if (frame.flags & FLTSHEET_ICON && frame.icon) {
       Wnd_SetIcon(sheet, *reinterpret_cast<const Picture*>(frame.icon));
     } else if (frame.flags & FLTSHEET_ICON_RESOURCE) {
-      Wnd_SetIcon(sheet, Res_Picture(sheet_.tool->resources->Handle(), static_cast<uint32_t>(frame.icon)));
+      Wnd_SetIcon(sheet, Res_Picture(sheet_.tool->resources->GetHandle(), static_cast<uint32_t>(frame.icon)));
     }
   }
 

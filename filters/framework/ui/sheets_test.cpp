@@ -61,7 +61,7 @@ class SheetsTest : public DeskTest {
 TEST_F(SheetsTest, ViewingPagesChangesNoOptions) {
   int shown = 0;
   for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
-    for (const std::string& name : tool_->tools.GetSubkey(type).Subkeys()) {
+    for (const std::string& name : tool_->tools.GetSubkey(type).GetSubkeyNames()) {
       const uikit::Key key = tool_->tools.GetSubkey(type).GetSubkey(name);
       int32_t pages = -1;
       EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, type, name.c_str(), &pages), 0) << name;
@@ -85,7 +85,7 @@ TEST_F(SheetsTest, ViewingPagesChangesNoOptions) {
 }
 
 TEST_F(SheetsTest, StoresOptionsOfEachAttachedTool) {
-  const uikit::Key key(uikit::KeyRoot::kMachine, tool_->tools.Path() + "\\FromFlt\\Lines");
+  const uikit::Key key(uikit::KeyRoot::kMachine, tool_->tools.GetPath() + "\\FromFlt\\Lines");
   key.GetSubkey("ChainFlt\\Remapper").Write("", "0");
   key.GetSubkey("ChainFlt\\Remapper\\Field Styles").Write("a", "b");
   key.GetSubkey("ChainFlt\\FileSplitter").Write("", "1");
@@ -104,7 +104,7 @@ TEST_F(SheetsTest, StoresOptionsOfEachAttachedTool) {
 
   ExpectSheet(changeLevel);
   EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Lines", 0, nullptr, nullptr), 0);
-  const uikit::Key user(uikit::KeyRoot::kUser, key.Path());
+  const uikit::Key user(uikit::KeyRoot::kUser, key.GetPath());
   EXPECT_EQ(user.GetSubkey("ChainFlt\\FileSplitter").Read("Level"), "A;B");
   EXPECT_EQ(user.GetSubkey("Options").Read("NoEmptyRecord"), std::nullopt);
 }
@@ -185,8 +185,8 @@ TEST_F(SheetsTest, EditsNumbersPathsAndTrees) {
   const std::string file = platform::GetBuildPath("bin/ValRpt.STY");
   ExpectSheet([&](ZWND sheet) {
     const ZWND shown = Sheet_CurrentPage(sheet);
-    Dlg_Focus(shown, 100);
-    Press(VK_UP);
+    Dlg_FocusControl(shown, 100);
+    PressAndReleaseKey(VK_UP);
     ExpectFileDialog(file);
     ClickControl(shown, 102);
     const TreeItem links = Tree_Children(shown, 103, 0).at(0);
@@ -202,8 +202,8 @@ TEST_F(SheetsTest, ListsLanguagesAndSwitchesPagesFromChoice) {
   ExpectSheet([](ZWND sheet) {
     const ZWND first = Sheet_CurrentPage(sheet);
     EXPECT_GT(List_Count(first, 106), 1);
-    Dlg_Focus(first, 106);
-    Press(VK_TAB, kCtrlModifier);
+    Dlg_FocusControl(first, 106);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
     EXPECT_NE(Sheet_CurrentPage(sheet), first);
   });
   EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "");
@@ -241,8 +241,8 @@ TEST_F(SheetsTest, ChecksQuotesAndRemembersUrls) {
   ExpectDialog(103, [](ZWND dialog) {
     ExpectSheet([](ZWND) {});
     ClickControl(dialog, 10006);
-    Dlg_Focus(dialog, 1067);
-    Press('A', kCtrlModifier);
+    Dlg_FocusControl(dialog, 1067);
+    PressAndReleaseKey('A', kCtrlModifier);
     ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(ask(FLTURL_SEVERAL | FLTURL_CONFIGURE), "\"b\" \"http://me@host/\"1");

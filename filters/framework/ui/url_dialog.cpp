@@ -125,12 +125,12 @@ class UrlDialog {
     const std::vector<std::string> urls = flt::SplitUrls(text);
     if (urls.empty() || text.size() >= request_.urlSize) {
       Desk_Beep();
-      return Dlg_Focus(dialog_, kUrl);
+      return Dlg_FocusControl(dialog_, kUrl);
     }
     if (request_.flags & FLTURL_CHECK_SYNTAX && !std::ranges::all_of(urls, flt::IsWellFormedUrl)) {
       Dlg_MessageBox(dialog_, messages_.GetString(msg::kBadUrlSyntax), messages_.GetString(msg::kUrlError),
                      kIconWarning);
-      return Dlg_Focus(dialog_, kUrl);
+      return Dlg_FocusControl(dialog_, kUrl);
     }
     flt::FltStrNCopy(request_.url, text, text.size() + 1);
     request_.urlSize = static_cast<uint32_t>(text.size());
@@ -150,7 +150,7 @@ int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
   const HelpScope help(request.tool);
   UrlDialog dialog(request);
   const int result =
-      Dlg_Run(request.tool->resources->Handle(), kDialog, static_cast<ZWND>(request.owner),
+      Dlg_Run(request.tool->resources->GetHandle(), kDialog, static_cast<ZWND>(request.owner),
               [&](ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
                 flt::CatchExceptions(request.tool, [&] { return dialog.Handle(window, message, wparam); });
                 return 0;
@@ -167,15 +167,15 @@ int32_t RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* 
   const auto procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) {
       for (const std::string& earlier : history) List_Add(dialog, kAddress, earlier);
-    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked)) {
+    } else if (message == WM_COMMAND && wparam == MakeCommandParam(kIdOk, kClicked)) {
       *url = Dlg_Text(dialog, kAddress);
       url->empty() ? Desk_Beep() : Dlg_End(dialog, kChosen);
-    } else if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked)) {
+    } else if (message == WM_COMMAND && wparam == MakeCommandParam(kIdCancel, kClicked)) {
       Dlg_End(dialog, kCancelled);
     }
     return 0;
   };
-  const int result = Dlg_Run(tool->resources->Handle(), kHistoryDialog, nullptr, procedure);
+  const int result = Dlg_Run(tool->resources->GetHandle(), kHistoryDialog, nullptr, procedure);
   if (result == kChosen) flt::AddToUrlHistory(*key, {*url});
   return result == kDialogFailed ? kNoHistoryDialog : result;
 }

@@ -20,18 +20,18 @@ void WindowControls::SetRows(int control, const std::vector<std::vector<std::str
 void WindowControls::SetTree(int control, const std::vector<flt::RowItem>& boxes) {
   Tree_Clear(page_, control);
   leaves_[control].clear();
-  AddBoxes(control, 0, boxes);
+  AddCheckBoxes(control, 0, boxes);
 }
 
-void WindowControls::AddBoxes(int control, TreeItem parent, const std::vector<flt::RowItem>& boxes) {
+void WindowControls::AddCheckBoxes(int treeControl, TreeItem parent, const std::vector<flt::RowItem>& boxes) {
   for (const flt::RowItem& box : boxes) {
-    const TreeItem item = Tree_Add(page_, control, parent, box.text);
+    const TreeItem item = Tree_Add(page_, treeControl, parent, box.text);
     if (box.children.empty()) {
-      Tree_SetChecked(page_, control, item, box.isCheckedByDefault);
-      leaves_[control].push_back(item);
+      Tree_SetChecked(page_, treeControl, item, box.isCheckedByDefault);
+      leaves_[treeControl].push_back(item);
     } else {
-      AddBoxes(control, item, box.children);
-      Tree_Expand(page_, control, item);
+      AddCheckBoxes(treeControl, item, box.children);
+      Tree_Expand(page_, treeControl, item);
     }
   }
 }
@@ -44,7 +44,7 @@ bool WindowControls::ShowMessage(std::string_view text, std::string_view caption
   constexpr uint32_t kStyles[] = {kBoxOk | kIconInformation, kBoxOk | kIconWarning,
                                   kBoxOkCancel | kIconQuestion, kBoxYesNo | kIconQuestion};
   const int button =
-      Dlg_MessageBox(Sheet(), text, caption.empty() ? Dlg_Text(Sheet(), kSelf) : std::string(caption),
+      Dlg_MessageBox(GetSheet(), text, caption.empty() ? Dlg_Text(GetSheet(), kSelf) : std::string(caption),
                      kStyles[static_cast<int>(question)]);
   return button == kIdOk || button == kIdYes;
 }
@@ -52,14 +52,14 @@ bool WindowControls::ShowMessage(std::string_view text, std::string_view caption
 std::optional<std::string> WindowControls::ChooseFile(std::string_view title, std::string_view fileTypes,
                                                       const std::string& initialPath) {
   FileDialog request{
-      .title = std::string(title), .filters = uikit::ParseFilters(fileTypes), .path = initialPath};
-  return Dlg_ChooseFileToOpen(Sheet(), &request) ? std::optional(request.path) : std::nullopt;
+      .title = std::string(title), .filters = uikit::ParseFileFilters(fileTypes), .path = initialPath};
+  return Dlg_ChooseFileToOpen(GetSheet(), &request) ? std::optional(request.path) : std::nullopt;
 }
 
 std::optional<std::string> WindowControls::ChooseFolder(std::string_view title,
                                                         const std::string& initialPath) {
   std::string path = initialPath;
-  return Dlg_ChooseFolder(Sheet(), title, &path) ? std::optional(path) : std::nullopt;
+  return Dlg_ChooseFolder(GetSheet(), title, &path) ? std::optional(path) : std::nullopt;
 }
 
 std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& initialFont) {
@@ -67,7 +67,7 @@ std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& ini
   constexpr uint8_t kAnsi = 1;
   FontChoice choice{initialFont.face, initialFont.size / kPerPoint, initialFont.bold, initialFont.italic};
   choice.fixedPitchOnly = initialFont.isFixedPitch;
-  if (!Dlg_ChooseFont(Sheet(), &choice)) return std::nullopt;
+  if (!Dlg_ChooseFont(GetSheet(), &choice)) return std::nullopt;
   const bool isSameFace = choice.face == initialFont.face;
   return flt::PageFont{choice.face,
                        static_cast<int32_t>(std::lround(choice.points * kPerPoint)),
@@ -78,10 +78,10 @@ std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& ini
 }
 
 void* WindowControls::Window() {
-  return Sheet();
+  return GetSheet();
 }
 
-ZWND WindowControls::Sheet() const {
+ZWND WindowControls::GetSheet() const {
   return Sheet_GetFromPage(page_);
 }
 

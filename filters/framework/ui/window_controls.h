@@ -16,10 +16,10 @@ class WindowControls final : public flt::PageControls {
   void SetText(int control, std::string_view text) override { desk::Dlg_SetText(page_, control, text); }
   bool IsChecked(int control) override { return desk::Dlg_IsChecked(page_, control); }
   void SetChecked(int control, bool checked) override { desk::Dlg_SetChecked(page_, control, checked); }
-  int GetNumber(int control) override { return desk::Dlg_Int(page_, control).value_or(0); }
+  int GetNumber(int control) override { return desk::Dlg_GetInt(page_, control).value_or(0); }
   void SetNumber(int control, int number) override { desk::Dlg_SetInt(page_, control, number); }
   void SetRange(int control, int min, int max, int step) override {
-    desk::Dlg_SetRange(page_, control, min, max, step);
+    desk::Dlg_SetNumberRange(page_, control, min, max, step);
   }
   void SetRows(int control, const std::vector<std::vector<std::string>>& rows) override;
   int GetSelection(int control) override { return desk::List_SelectedIndex(page_, control); }
@@ -28,7 +28,7 @@ class WindowControls final : public flt::PageControls {
   bool IsBoxChecked(int control, size_t boxIndex) override;
   void Enable(int control, bool enabled) override { desk::Dlg_Enable(page_, control, enabled); }
   void Show(int control, bool shown) override { desk::Dlg_Show(page_, control, shown); }
-  void Focus(int control) override { desk::Dlg_Focus(page_, control); }
+  void Focus(int control) override { desk::Dlg_FocusControl(page_, control); }
   bool ShowMessage(std::string_view text, std::string_view caption, MessageKind question) override;
   std::optional<std::string> ChooseFile(std::string_view title, std::string_view fileTypes,
                                         const std::string& initialPath) override;
@@ -37,8 +37,8 @@ class WindowControls final : public flt::PageControls {
   void* Window() override;
 
  private:
-  void AddBoxes(int control, desk::TreeItem parent, const std::vector<flt::RowItem>& boxes);
-  ZWND Sheet() const;
+  void AddCheckBoxes(int treeControl, desk::TreeItem parent, const std::vector<flt::RowItem>& boxes);
+  ZWND GetSheet() const;
 
   ZWND page_;
   std::map<int, std::vector<desk::TreeItem>> leaves_;

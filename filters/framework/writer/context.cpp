@@ -20,7 +20,7 @@ uint32_t FindSetMembers(const tagTAVCHARA& format) {
 
 }  // namespace
 
-bool TextContext::Excludes(uint32_t codeClass) const {
+bool TextContext::ExcludesCodeClass(uint32_t codeClass) const {
   switch (kind) {
     case Kind::kPageLayout:
       return codeClass & TFEXCLUDE_HEADER;

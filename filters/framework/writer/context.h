@@ -16,13 +16,13 @@ struct TextContext {
   TextContext(const Host& host, Kind kind, std::unique_ptr<TokenSink> tokenSink)
       : kind(kind), sink(std::move(tokenSink)), table(host, *sink) {}
 
-  bool Excludes(uint32_t codeClass) const;
+  bool ExcludesCodeClass(uint32_t codeClass) const;
   bool IsPopupLike() const {
     return kind == Kind::kPopup || kind == Kind::kNote || kind == Kind::kNamedPopup || kind == Kind::kCapture;
   }
 
-  void WriteContentToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
-    sink->WriteToken(token, a, b);
+  void WriteContentToken(uint32_t token, uintptr_t firstArgument = 0, uintptr_t secondArgument = 0) {
+    sink->WriteToken(token, firstArgument, secondArgument);
     paragraphHasText = true;
   }
   // Changes the current character format and writes it. The attributes in `changes.mask` get new values. If

@@ -78,7 +78,7 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
   const auto value = static_cast<uint32_t>(number);
 
   if (code >= TF_RENAME_LEVEL && code <= TF_RENAME_CLASS_OBJECT && code != TF_RENAME_31_OBJECT)
-    return Rename(code, data, ToPointer<char>(number));
+    return RenameItem(code, data, ToPointer<char>(number));
   if (code >= TF_REMOVE_LEVEL && code <= TF_REMOVE_CLASS_OBJECT && code != TF_REMOVE_31_OBJECT)
     return Remove(code, data);
   switch (code) {
@@ -89,11 +89,11 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
     case TF_DEFINE_PARA_STYLE:
       return levels_.DefineParaStyle(name, flt::Code{code, data, number}.StyleDefinition());
     case TF_DEFINE_CHAR_STYLE:
-      return DefineFormat(kCharStyle, name, *block, block->mode);
+      return DefineStyle(kCharStyle, name, *block, block->mode);
     case TF_DEFINE_LINK_STYLE:
-      return DefineFormat(kLinkStyle, name, *block, 0);
+      return DefineStyle(kLinkStyle, name, *block, 0);
     case TF_DEFINE_PEN:
-      return DefineFormat(kHighlighter, name, *block, block->mode);
+      return DefineStyle(kHighlighter, name, *block, block->mode);
     case TF_DEFINE_FIELD:
       return DefineField(name, flt::Code{code, data, number}.FieldDefinition());
     case TF_DEFINE_GROUP: {
@@ -128,11 +128,11 @@ int32_t Definitions::DefineGroup(const char* name, const tagTAVID* requestedId, 
   return host_.LogIfNotDefined(result, msg::kGroup);
 }
 
-int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block,
-                                  uint32_t mode) {
-  const tagTAVCHARA* const format = block.charFormat ? block.charFormat : &kNoFormat;
+int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFLTCHARDEF& definition,
+                                 uint32_t mode) {
+  const tagTAVCHARA* const format = definition.charFormat ? definition.charFormat : &kNoFormat;
   tagTAVID id;
-  int32_t result = kind.add(infobase_, name, format, block.id, &id);
+  int32_t result = kind.add(infobase_, name, format, definition.id, &id);
   if (result == TAV_EXISTS) {
     if (mode != FLTDEF_REPLACE) return 0;
     result = kind.getId(infobase_, name, &id);
@@ -141,14 +141,16 @@ int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagF
   return host_.LogIfNotDefined(result, kind.text);
 }
 
-int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& block) {
-  const uint32_t picture =
-      block.type != kTextField && !IsEmpty(block.picture) ? FindFieldFormat(block.type, block.picture) : 0;
-  const int32_t result =
-      Tav_AddFieldA(infobase_, name, block.type, block.indexOptions,
-                    block.charFormat ? block.charFormat : &kNoFormat, picture, block.id, nullptr);
-  return result == TAV_EXISTS && block.mode != FLTDEF_REPLACE ? 0
-                                                              : host_.LogIfNotDefined(result, msg::kField);
+int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& definition) {
+  const uint32_t picture = definition.type != kTextField && !IsEmpty(definition.picture)
+                               ? FindFieldFormat(definition.type, definition.picture)
+                               : 0;
+  const int32_t result = Tav_AddFieldA(infobase_, name, definition.type, definition.indexOptions,
+                                       definition.charFormat ? definition.charFormat : &kNoFormat, picture,
+                                       definition.id, nullptr);
+  return result == TAV_EXISTS && definition.mode != FLTDEF_REPLACE
+             ? 0
+             : host_.LogIfNotDefined(result, msg::kField);
 }
 
 uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
@@ -169,10 +171,10 @@ uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
   return static_cast<uint32_t>(found - formats.begin());
 }
 
-int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) {
+int32_t Definitions::RenameItem(TFCODE code, const void* data, const char* newName) {
   if (code == TF_RENAME_LEVEL) {
     if (!areLevelsInUse_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
-    levels_.CreatePending();
+    levels_.CreatePendingLevels();
   }
   const RenamedItem item(host_, code - TF_RENAME_LEVEL, data);
   const int32_t result = item.functions ? item.functions->rename(infobase_, item.name, newName)
@@ -181,7 +183,7 @@ int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) 
 }
 
 int32_t Definitions::Remove(TFCODE code, const void* data) {
-  if (code == TF_REMOVE_LEVEL) levels_.CreatePending();
+  if (code == TF_REMOVE_LEVEL) levels_.CreatePendingLevels();
   const RenamedItem item(host_, code - TF_REMOVE_LEVEL, data);
   const int32_t result = item.functions ? item.functions->remove(infobase_, item.name)
                                         : Tav_DestroyObjectA(infobase_, item.className, item.name);

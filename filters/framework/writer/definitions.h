@@ -35,17 +35,18 @@ class Definitions {
  private:
   struct Kind;
 
-  int32_t DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block, uint32_t mode);
-  int32_t DefineField(const char* name, const tagFLTFIELDDEF& block);
+  int32_t DefineStyle(const Kind& kind, const char* name, const tagFLTCHARDEF& definition, uint32_t mode);
+  int32_t DefineField(const char* name, const tagFLTFIELDDEF& definition);
   uint32_t FindFieldFormat(uint32_t type, const char* format);
-  int32_t Rename(TFCODE code, const void* data, const char* newName);
+  int32_t RenameItem(TFCODE code, const void* data, const char* newName);
   int32_t Remove(TFCODE code, const void* data);
 
   int32_t SetTitle(const char* title, uint32_t mode);
-  int32_t SetObjectProperty(const char* property, const char* object, uint32_t mode, std::string_view suffix);
-  int32_t SetWallpaper(const char* object, flt::WallpaperSettings settings);
-  int32_t SetDefaultPartition(const char* level, uint32_t mode);
-  int32_t SetProperty(const char* name, const FLTPROPERTYDEF& block);
+  int32_t SetObjectProperty(const char* propertyName, const char* objectName, uint32_t mode,
+                            std::string_view suffix);
+  int32_t SetWallpaper(const char* objectName, flt::WallpaperSettings settings);
+  int32_t SetDefaultPartition(const char* levelName, uint32_t mode);
+  int32_t SetProperty(const char* name, const FLTPROPERTYDEF& definition);
   int32_t SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings);
   int32_t SetFont(const char* name, flt::FontAttributes attributes);
 

@@ -60,7 +60,7 @@ int32_t InfobaseWriter::WriteCode(const flt::Code& code) {
 
 int32_t InfobaseWriter::Close() {
   int32_t result = 0;
-  if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
+  if (writer_) result = writer_->FinishOutput(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
   writer_.reset();
   if (!ownedInfobase_) return result;
   // If the output is going to be discarded, don't save it, because saving also builds the index and can take

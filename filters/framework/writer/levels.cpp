@@ -42,14 +42,14 @@ int32_t First(int32_t earlier, int32_t later) {
 
 }  // namespace
 
-Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* block)
-    : name(std::move(name)), isDefined(block != nullptr) {
-  if (!block) return;
-  mode = block->mode;
-  if (block->charFormat) charFormat = *block->charFormat;
-  if (block->paraFormat) paraFormat = *block->paraFormat;
-  nextKind = block->nextKind;
-  nextName = NullToEmpty(block->nextName);
+Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* definition)
+    : name(std::move(name)), isDefined(definition != nullptr) {
+  if (!definition) return;
+  mode = definition->mode;
+  if (definition->charFormat) charFormat = *definition->charFormat;
+  if (definition->paraFormat) paraFormat = *definition->paraFormat;
+  nextKind = definition->nextKind;
+  nextName = NullToEmpty(definition->nextName);
 }
 
 Levels::Levels(const Host& host, tagTAV* infobase, Options options)
@@ -67,7 +67,7 @@ Levels::Levels(const Host& host, tagTAV* infobase, Options options)
 
 int32_t Levels::Add(const char* name) {
   if (IsNormalLevel(name)) return 0;
-  if (FindPending(name)) return TFERR_NOT_REDEFINED;
+  if (FindPendingLevel(name)) return TFERR_NOT_REDEFINED;
   pending_.emplace_back(name, nullptr);
   hasNewDefinitions_ = true;
   return 0;
@@ -77,7 +77,7 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   // Flat files and web pages call the normal level "Normal Level", whatever its name in this infobase is.
-  if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
+  if (name && platform::EqualNoCase(name, "Normal Level") && !FindPendingLevel(name) && !Find(name))
     name = normalName_.c_str();
   Definition definition(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
@@ -88,9 +88,9 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
     // Write the pending definition of the normal level first, if there is one. Otherwise, it would later
     // overwrite this one.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
-    return First(earlier, MergeInto(id, definition));
+    return First(earlier, MergeIntoStyle(id, definition));
   }
-  Definition* entry = IsNormalLevel(name) ? &normal_ : FindPending(name);
+  Definition* entry = IsNormalLevel(name) ? &normal_ : FindPendingLevel(name);
   if (!entry) entry = &pending_.emplace_back(name, nullptr);
   if (entry->isDefined && block.mode != FLTDEF_REPLACE) return TFERR_NOT_REDEFINED;
   *entry = std::move(definition);
@@ -98,13 +98,13 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   return 0;
 }
 
-int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block) {
-  Definition style(name, &block);
+int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition) {
+  Definition style(name, &definition);
   Complete(style.charFormat, style.paraFormat);
-  const tagTAVSTYLE next = FindNext(style.nextKind, style.nextName).value_or(kNoNext);
+  const tagTAVSTYLE next = FindNextStyle(style.nextKind, style.nextName).value_or(kNoNext);
   tagTAVID id;
   const int32_t result =
-      Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, block.id, &id);
+      Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, definition.id, &id);
   if (result == TAV_EXISTS) return 0;
   if (result != TAV_OK) return host_.LogIfNotDefined(result, msg::kParagraphStyle);
   PostponeNextLink(false, id, style);
@@ -112,17 +112,17 @@ int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block
   return 0;
 }
 
-int32_t Levels::CreatePending() {
+int32_t Levels::CreatePendingLevels() {
   if (!std::exchange(hasNewDefinitions_, false)) return 0;
   int32_t result = WriteNormalLevel();
-  if (options_.mergesLevels && !pending_.empty()) result = First(result, MergePending());
+  if (options_.mergesLevels && !pending_.empty()) result = First(result, MergePendingLevels());
   for (const Definition& level : std::exchange(pending_, {}))
     result = First(result, Write(level.name, level));
   return First(result, LinkNextStyles());
 }
 
 bool Levels::RecreateLevel(const char* name, const char* newName) {
-  CreatePending();
+  CreatePendingLevels();
   tagTAVID oldId, id;
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
@@ -158,15 +158,15 @@ bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
          refersToLevel(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
 }
 
-int32_t Levels::ApplyKeptDefinitions() {
+int32_t Levels::ApplyDeferredDefinitions() {
   int32_t result = 0;
   for (const auto& [id, definition] : std::exchange(keptDefinitions_, {}))
-    result = First(result, MergeInto(id, definition));
+    result = First(result, MergeIntoStyle(id, definition));
   return result;
 }
 
-void Levels::SetSource(tagTAV* source) {
-  sourceNormalName_ = GetNormalName(source);
+void Levels::SetSourceInfobase(tagTAV* infobase) {
+  sourceNormalName_ = GetNormalName(infobase);
 }
 
 std::optional<tagTAVID> Levels::Find(const char* name) const {
@@ -182,13 +182,13 @@ bool Levels::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
 }
 
-Levels::Definition* Levels::FindPending(const char* name) {
+Levels::Definition* Levels::FindPendingLevel(const char* name) {
   const auto found = std::ranges::find_if(
       pending_, [&](const Definition& level) { return platform::EqualNoCase(level.name, name); });
   return found == pending_.end() ? nullptr : &*found;
 }
 
-int32_t Levels::MergeInto(const tagTAVID& id, const Definition& definition) {
+int32_t Levels::MergeIntoStyle(const tagTAVID& id, const Definition& definition) {
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
@@ -198,14 +198,14 @@ int32_t Levels::MergeInto(const tagTAVID& id, const Definition& definition) {
   flt::FltMergeParaAttr(&paraFormat, &definition.paraFormat);
   charFormat.mask = paraFormat.mask = kAllMembers;
   flt::FltCheckParaAttr(&paraFormat, true);
-  if (definition.nextKind != 0) next = FindNext(definition.nextKind, definition.nextName).value_or(next);
+  if (definition.nextKind != 0) next = FindNextStyle(definition.nextKind, definition.nextName).value_or(next);
   PostponeNextLink(true, id, definition);
   return host_.LogIfNotDefined(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
 }
 
 int32_t Levels::Write(const std::string& name, Definition level) {
   Complete(level.charFormat, level.paraFormat);
-  const tagTAVSTYLE next = FindNext(level.nextKind, level.nextName).value_or(kNoNext);
+  const tagTAVSTYLE next = FindNextStyle(level.nextKind, level.nextName).value_or(kNoNext);
   tagTAVID id;
   int32_t result;
   if (Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK) {
@@ -228,7 +228,7 @@ int32_t Levels::WriteNormalLevel() {
   return Write(GetNormalName(infobase_), level);
 }
 
-int32_t Levels::MergePending() {
+int32_t Levels::MergePendingLevels() {
   std::vector<std::string> existingNames;
   int32_t result =
       host_.LogIfNotDefined(ListNames(infobase_, Tav_CreateLevelIteratorA, &existingNames), msg::kLevel);
@@ -243,7 +243,7 @@ int32_t Levels::MergePending() {
 }
 
 // Finds the level or style that follows another one. Returns an empty result if it doesn't exist yet.
-std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& name) const {
+std::optional<tagTAVSTYLE> Levels::FindNextStyle(uint32_t kind, const std::string& name) const {
   if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
   std::optional<tagTAVID> id;
   if (kind == FLTNEXT_LEVEL) {
@@ -256,14 +256,14 @@ std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& na
 }
 
 void Levels::PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition) {
-  if (!FindNext(definition.nextKind, definition.nextName))
+  if (!FindNextStyle(definition.nextKind, definition.nextName))
     unlinked_.push_back({isLevel, id, definition.nextKind, definition.nextName});
 }
 
 int32_t Levels::LinkNextStyles() {
   int32_t result = 0;
   std::erase_if(unlinked_, [&](const Unlinked& item) {
-    const std::optional<tagTAVSTYLE> next = FindNext(item.nextKind, item.nextName);
+    const std::optional<tagTAVSTYLE> next = FindNextStyle(item.nextKind, item.nextName);
     if (!next) return false;
     const auto read = item.isLevel ? Tav_ReadLevelA : Tav_ReadParaStyleA;
     const auto write = item.isLevel ? Tav_WriteLevelA : Tav_WriteParaStyleA;

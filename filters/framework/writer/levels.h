@@ -20,7 +20,7 @@ class Levels {
     // The infobase's existing definition of the normal level (ordinary text) is replaced by the first
     // definition that is sent or, without one, by the default format of the filters.
     bool ownsNormalLevel = false;
-    bool keepsLook = false;  // see `ApplyKeptDefinitions`
+    bool keepsLook = false;  // see `ApplyDeferredDefinitions`
   };
   Levels(const Host& host, tagTAV* infobase, Options options);
 
@@ -29,11 +29,11 @@ class Levels {
   int32_t Add(const char* name);
   // Defines the format of a level. The name is null for the normal level.
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
-  int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
+  int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition);
   // Creates the levels that have been collected. This isn't possible while other users have the infobase
   // open. Before the first record is written, this is an error that ends the import, because the headings of
   // these levels would be stored as ordinary text.
-  int32_t CreatePending();
+  int32_t CreatePendingLevels();
   void SetHasRecords() { hasRecords_ = true; }
   // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the
   // level of this name had in the previous edition of the infobase, so this is better than a simple renaming.
@@ -43,17 +43,17 @@ class Levels {
   // not change the look of a whole infobase. New definitions of these levels are only collected. If the
   // source turns out to contain only definitions and no text, like a style sheet, this function is called to
   // apply them. Definitions with the mode FLTDEF_REPLACE are always applied at once.
-  int32_t ApplyKeptDefinitions();
+  int32_t ApplyDeferredDefinitions();
 
   // Sets the infobase from which the codes come. Its normal level may have a different name, which must be
   // recognized.
-  void SetSource(tagTAV* source);
+  void SetSourceInfobase(tagTAV* infobase);
 
   std::optional<tagTAVID> Find(const char* name) const;
 
  private:
   struct Definition {
-    Definition(std::string name, const tagFLTCHARPARADEF* block);
+    Definition(std::string name, const tagFLTCHARPARADEF* definition);
 
     std::string name;
     bool isDefined;
@@ -75,12 +75,12 @@ class Levels {
   bool IsNormalLevel(const char* name) const;
   // Reports whether any level or paragraph style specifies that this level follows it.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
-  Definition* FindPending(const char* name);
-  int32_t MergeInto(const tagTAVID& id, const Definition& definition);
+  Definition* FindPendingLevel(const char* name);
+  int32_t MergeIntoStyle(const tagTAVID& id, const Definition& definition);
   int32_t Write(const std::string& name, Definition level);
   int32_t WriteNormalLevel();
-  int32_t MergePending();
-  std::optional<tagTAVSTYLE> FindNext(uint32_t kind, const std::string& name) const;
+  int32_t MergePendingLevels();
+  std::optional<tagTAVSTYLE> FindNextStyle(uint32_t kind, const std::string& name) const;
   void PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition);
   int32_t LinkNextStyles();
 
@@ -97,7 +97,8 @@ class Levels {
   std::vector<Unlinked> unlinked_;
   std::vector<tagTAVID> existingLevels_;  // existing levels whose formats must not change
   std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of existing levels
-  bool hasNewDefinitions_ = true;  // whether anything was defined since the last call of `CreatePending`
+  bool hasNewDefinitions_ =
+      true;  // whether anything was defined since the last call of `CreatePendingLevels`
   bool hasRecords_ = false;
 };
 

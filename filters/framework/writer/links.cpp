@@ -112,43 +112,43 @@ int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   return host_.LogIfNotDefined(result, msg::kField);
 }
 
-int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* requestedId, LinkData* link) {
-  if (!SetOtherInfobase(block, link)) {
+int32_t Links::DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, LinkData* link) {
+  if (!SetOtherInfobase(jumpLink, link)) {
     link->type = LinkType::kJump;
-    return FindOrAddDestination(NullToEmpty(block.destination), requestedId, &link->id);
+    return FindOrAddDestination(NullToEmpty(jumpLink.destination), requestedId, &link->id);
   }
   link->type = LinkType::kInterJump;
-  link->name = Truncate(block.destination, common::kMaxLinkName);
+  link->name = Truncate(jumpLink.destination, common::kMaxLinkName);
   return 0;
 }
 
-int32_t Links::DescribeObject(const FLTOBJECTLINK& block, LinkData* link) {
-  link->fitsWindow = block.fitsWindow != 0;
-  if (!SetOtherInfobase(block, link)) {
+int32_t Links::DescribeObject(const FLTOBJECTLINK& objectLink, LinkData* link) {
+  link->fitsWindow = objectLink.fitsWindow != 0;
+  if (!SetOtherInfobase(objectLink, link)) {
     link->type = LinkType::kObject;
-    const bool isEmbedded = platform::EqualNoCase(NullToEmpty(block.className), kOleClass);
-    return FindObject(isEmbedded ? kOleClass : kHandlerObjectsClass, block.object, &link->id);
+    const bool isEmbedded = platform::EqualNoCase(NullToEmpty(objectLink.className), kOleClass);
+    return FindObject(isEmbedded ? kOleClass : kHandlerObjectsClass, objectLink.object, &link->id);
   }
   link->type = LinkType::kInterObject;
-  link->name = Truncate(block.object, common::kMaxLinkName);
-  if (!platform::EqualNoCase(NullToEmpty(block.className), kHandlerObjectsClass))
-    link->className = Truncate(block.className, common::kMaxLinkName);
+  link->name = Truncate(objectLink.object, common::kMaxLinkName);
+  if (!platform::EqualNoCase(NullToEmpty(objectLink.className), kHandlerObjectsClass))
+    link->className = Truncate(objectLink.className, common::kMaxLinkName);
   return 0;
 }
 
-int32_t Links::DescribeQuery(const FLTQUERYLINK& block, LinkData* link) {
-  link->showsOnlyHits = block.showsOnlyHits != 0;
-  const bool isOther = SetOtherInfobase(block, link);
+int32_t Links::DescribeQuery(const FLTQUERYLINK& queryLink, LinkData* link) {
+  link->showsOnlyHits = queryLink.showsOnlyHits != 0;
+  const bool isOther = SetOtherInfobase(queryLink, link);
   link->type = isOther ? LinkType::kInterQuery : LinkType::kQuery;
-  return Encode(isOther ? otherQueries_ : ownQueries_, block.query, link);
+  return Encode(isOther ? otherQueries_ : ownQueries_, queryLink.query, link);
 }
 
-int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
+int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
   link->type = LinkType::kEndNote;
-  link->width = PopupSizeOrDefault(block.width);
-  link->height = PopupSizeOrDefault(block.height);
-  link->text = block.title ? Truncate(block.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
-  return Encode(ownQueries_, block.query, link);
+  link->width = PopupSizeOrDefault(queryNote.width);
+  link->height = PopupSizeOrDefault(queryNote.height);
+  link->text = queryNote.title ? Truncate(queryNote.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
+  return Encode(ownQueries_, queryNote.query, link);
 }
 
 // Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text

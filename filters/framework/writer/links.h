@@ -37,10 +37,10 @@ class Links {
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:
-  int32_t DescribeJump(const FLTJUMPLINK& block, const tagTAVID* requestedId, common::LinkData* link);
-  int32_t DescribeObject(const FLTOBJECTLINK& block, common::LinkData* link);
-  int32_t DescribeQuery(const FLTQUERYLINK& block, common::LinkData* link);
-  int32_t DescribeEndNote(const FLTQUERYNOTE& block, common::LinkData* link);
+  int32_t DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, common::LinkData* link);
+  int32_t DescribeObject(const FLTOBJECTLINK& objectLink, common::LinkData* link);
+  int32_t DescribeQuery(const FLTQUERYLINK& queryLink, common::LinkData* link);
+  int32_t DescribeEndNote(const FLTQUERYNOTE& queryNote, common::LinkData* link);
   int32_t FindNamedPopup(const char* name, tagTAVID* id);
   int32_t FindObject(const char* className, const char* name, tagTAVID* id);
 

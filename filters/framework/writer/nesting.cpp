@@ -93,7 +93,7 @@ std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uint
 std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, uintptr_t number) {
   const auto mode = static_cast<uint32_t>(number);
   for (const InformationProperty& information : kInformationProperties)
-    if (code == information.code) return BeginInformation(information.property, mode);
+    if (code == information.code) return BeginInfobaseProperty(information.property, mode);
   switch (code) {
     case TF_HEADER:
     case TF_FOOTER: {
@@ -144,30 +144,30 @@ int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
   return 0;
 }
 
-int32_t Writer::BeginNote(const FLTNOTE* block) {
+int32_t Writer::BeginNote(const FLTNOTE* note) {
   TextContext& context = Current();
   if (context.paragraphHasNote) return TFERR_REFUSED;
   if (context.popupDepth > 0) return TFERR_NESTED_NOTE;
   context.paragraphHasNote = true;
-  return BeginPopup(Kind::kNote, block ? *block : FLTNOTE{}, std::nullopt);
+  return BeginPopup(Kind::kNote, note ? *note : FLTNOTE{}, std::nullopt);
 }
 
 // Begins a popup or note. A field surrounds its text, so that queries can distinguish it from the text of the
 // record.
-int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style) {
+int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const std::optional<tagTAVID>& style) {
   // Reject popups that are nested too deeply, because they could not be exported again. Their text becomes
   // part of the surrounding popup.
   if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
   const bool isNote = kind == Kind::kNote;
   tagTAVID field;
-  const char* const fieldName = !IsEmpty(block.field) ? block.field : isNote ? kNoteField : kPopupField;
+  const char* const fieldName = !IsEmpty(note.field) ? note.field : isNote ? kNoteField : kPopupField;
   if (const int32_t result = links_.FindOrAddPopupField(fieldName, &field)) return result;
 
   common::LinkData link{common::LinkType::kPopup};
-  link.width = PopupSizeOrDefault(block.width);
-  link.height = PopupSizeOrDefault(block.height);
-  link.text = block.title ? std::string(block.title, strnlen(block.title, kMaxNameLength))
-                          : host_.Text(isNote ? msg::kNote : msg::kPopup);
+  link.width = PopupSizeOrDefault(note.width);
+  link.height = PopupSizeOrDefault(note.height);
+  link.text = note.title ? std::string(note.title, strnlen(note.title, kMaxNameLength))
+                         : host_.Text(isNote ? msg::kNote : msg::kPopup);
   MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, pendingResult_));
   content.WriteToken(TXR_FIELD, 1, ToInteger(&field));
   Current().storeContent = [this, &content, field, link = std::move(link), style, isNote] {
@@ -199,32 +199,32 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
   return 0;
 }
 
-int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
+int32_t Writer::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
   tagTAVID id;
   if (const int32_t result =
-          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(block.title), mode, &id))
+          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(note.title), mode, &id))
     return result;
   uint8_t size[4];
-  common::StoreLittleEndian<uint32_t>(
-      size, PopupSizeOrDefault(block.height) << 16 | PopupSizeOrDefault(block.width));
+  common::StoreLittleEndian<uint32_t>(size,
+                                      PopupSizeOrDefault(note.height) << 16 | PopupSizeOrDefault(note.width));
   // If the size can't be stored, only log this. After an error, the filter would leave out the text and the
   // end of the popup, which has already been opened.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
-    host_.LogFailure(0, msg::kCannotDefineObject, block.title);
+    host_.LogFailure(0, msg::kCannotDefineObject, note.title);
   return 0;
 }
 
-int32_t Writer::BeginInformation(const char* property, uint32_t mode) {
+int32_t Writer::BeginInfobaseProperty(const char* propertyName, uint32_t mode) {
   const Properties properties(infobase_);
-  std::string existing = mode == FLTDEF_REPLACE ? "" : properties.Read(property).value_or("");
+  std::string existing = mode == FLTDEF_REPLACE ? "" : properties.Read(propertyName).value_or("");
   if (existing.ends_with('\0')) existing.pop_back();
   if (!existing.empty() && mode != FLTDEF_APPEND) return TFERR_KEPT;
 
   PlainTextSink& content =
       Push(Kind::kInformation, std::make_unique<PlainTextSink>(pendingResult_, std::move(existing)));
-  Current().storeContent = [this, &content, properties, property] {
-    const int32_t stored = properties.Write(property, content.TakeText());
+  Current().storeContent = [this, &content, properties, propertyName] {
+    const int32_t stored = properties.Write(propertyName, content.TakeText());
     return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kCannotDefine, host_.Text(msg::kProperty));
   };
   return 0;

@@ -29,17 +29,18 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 
 }  // namespace
 
-int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
+int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition) {
   const std::optional<tagTAVID> existing = LookUpObject(kHandlerObjectsClass, name);
-  if (existing && block.mode != FLTDEF_REPLACE) {
-    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*existing, name, block))
+  if (existing && definition.mode != FLTDEF_REPLACE) {
+    if (!(definition.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*existing, name, definition))
       host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
     return 0;
   }
-  const bool keepsImage = existing && (block.flags & FLTOBJECT_LINKS_ONLY);
-  const int32_t result = keepsImage ? ReloadLinks(*existing, block) : LoadByHandler(name, block);
-  macintoshPictures_ += result == 0 && IsMacintoshPicture(block);
-  if (result == 0 && platform::EqualNoCase(NullToEmpty(block.handler), kHypergraphicHandler))
+  const bool keepsImage = existing && (definition.flags & FLTOBJECT_LINKS_ONLY);
+  const int32_t result =
+      keepsImage ? ReloadLinks(*existing, definition) : DefineWithHandler(name, definition);
+  macintoshPictures_ += result == 0 && IsMacintoshPicture(definition);
+  if (result == 0 && platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler))
     if (const std::optional<tagTAVID> id = LookUpObject(kHandlerObjectsClass, name))
       hypergraphics_.push_back(*id);
   return result;
@@ -47,14 +48,14 @@ int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
 
 // Reports whether a file has the same content as an existing object. If the bytes are different, loads the
 // file as a temporary object for the comparison, because handlers may store a file in a different form.
-bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF block) {
-  if (HasFileContent(infobase_, existingId, block.file)) return true;
-  if (!flt::ReadFileStart(NullToEmpty(block.file), 0)) return false;
-  const Handler* const handler = FindHandler(host_, block.handler).handler;
+bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition) {
+  if (HasFileContent(infobase_, existingId, definition.file)) return true;
+  if (!flt::ReadFileStart(NullToEmpty(definition.file), 0)) return false;
+  const Handler* const handler = FindHandler(host_, definition.handler).handler;
   const std::string temporaryName = FindUnusedName(kHandlerObjectsClass);
   tagTAVID id;
-  block.id = nullptr;
-  if (!handler || Load(*handler, name, temporaryName.c_str(), block, &id) != 0) return false;
+  definition.id = nullptr;
+  if (!handler || Load(*handler, name, temporaryName.c_str(), definition, &id) != 0) return false;
   std::string own, other;
   const bool isSame = ReadObject(infobase_, existingId, &own) == TAV_OK &&
                       ReadObject(infobase_, id, &other) == TAV_OK && own == other &&
@@ -63,12 +64,12 @@ bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOB
   return isSame;
 }
 
-int32_t Objects::LoadByHandler(const char* name, const FLTOBJECTDEF& block) {
-  const FoundHandler found = FindHandler(host_, block.handler);
-  if (found.isMissing) return DefineWithoutHandler(name, block);
+int32_t Objects::DefineWithHandler(const char* name, const FLTOBJECTDEF& definition) {
+  const FoundHandler found = FindHandler(host_, definition.handler);
+  if (found.isMissing) return DefineWithoutHandler(name, definition);
   if (!found.handler) return TFERR_NOT_MADE;
-  return MakeOrReplace(kHandlerObjectsClass, name, [&](const char* storedName, tagTAVID* id) {
-    return Load(*found.handler, name, storedName, block, id);
+  return CreateOrReplaceObject(kHandlerObjectsClass, name, [&](const char* storedName, tagTAVID* id) {
+    return Load(*found.handler, name, storedName, definition, id);
   });
 }
 
@@ -83,17 +84,18 @@ void Objects::LogUnsupportedPictures() const {
   if (macintoshPictures_) host_.Log(msg::kMacintoshPictures, macintoshPictures_);
 }
 
-int32_t Objects::DefineOle(const char* name, const FLTOBJECTDEF& block) {
-  return StoreOle(name, block, block.version, 0);
+int32_t Objects::DefineOleObject(const char* name, const FLTOBJECTDEF& definition) {
+  return StoreOleObject(name, definition, definition.version, 0);
 }
 
-int32_t Objects::DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block) {
-  return StoreFile(className, name, block, 0, [&](const tagTAVID& id) -> int32_t {
+int32_t Objects::DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition) {
+  return StoreFileAsObject(className, name, definition, 0, [&](const tagTAVID& id) -> int32_t {
     if (!platform::EqualNoCase(className, kDataClass)) return TAV_OK;
     const Properties properties(infobase_, id);
-    const char* const file = IsEmpty(block.originalFile) ? block.file : block.originalFile;
+    const char* const file = IsEmpty(definition.originalFile) ? definition.file : definition.originalFile;
     const int32_t result = properties.WriteText(kDataNameProperty, platform::GetFileName(NullToEmpty(file)));
-    return result != TAV_OK ? result : properties.WriteText(kDataTypeProperty, NullToEmpty(block.handler));
+    return result != TAV_OK ? result
+                            : properties.WriteText(kDataTypeProperty, NullToEmpty(definition.handler));
   });
 }
 
@@ -126,13 +128,13 @@ std::string Objects::FindUnusedName(const char* className) const {
 
 // Creates an object, or replaces the content of the existing object with this name. The existing object is
 // never deleted, because pictures and links refer to its ID, which a new object would not get.
-int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
+int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, const Make& createObject) {
   tagTAVID id;
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
-  if (!existing) return make(name, &id);
+  if (!existing) return createObject(name, &id);
 
   const std::string temporaryName = FindUnusedName(className);
-  int32_t result = make(temporaryName.c_str(), &id);
+  int32_t result = createObject(temporaryName.c_str(), &id);
   if (result == 0 && CopyObject(infobase_, id, *existing) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   if (LookUpObject(className, temporaryName.c_str()) &&
@@ -142,91 +144,91 @@ int32_t Objects::MakeOrReplace(const char* className, const char* name, const Ma
 }
 
 int32_t Objects::Load(const Handler& handler, const char* name, const char* storedName,
-                      const FLTOBJECTDEF& block, tagTAVID* id) {
-  const char* const file = NullToEmpty(block.file);
-  const int32_t loaded = handler.LoadFromFile(infobase_, storedName, block.id, block.format, file);
+                      const FLTOBJECTDEF& definition, tagTAVID* id) {
+  const char* const file = NullToEmpty(definition.file);
+  const int32_t loaded = handler.LoadFromFile(infobase_, storedName, definition.id, definition.format, file);
   if (loaded == TFERR_NOT_HANDLED) {
-    host_.Log(msg::kHandlerCannotLoad, block.handler, name);
+    host_.Log(msg::kHandlerCannotLoad, definition.handler, name);
     return TFERR_NOT_MADE;
   }
-  if (loaded != 0) return LogHandlerFailure(handler, block);
+  if (loaded != 0) return LogHandlerFailure(handler, definition);
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
     // The handler has stored the path of the file as the object's original file. If this is only a temporary
     // file, replace the path by a name that shows this and keeps only the extension.
     const Properties properties(infobase_, *id);
-    if (const std::string type = GetFileExtension(block); !type.empty()) {
+    if (const std::string type = GetFileExtension(definition); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
-    } else if (IsEmpty(block.originalFile)) {
+    } else if (IsEmpty(definition.originalFile)) {
       if (properties.Size(kOriginalFileProperty)) result = properties.Destroy(kOriginalFileProperty);
-    } else if (!platform::ArePathsEquivalent(block.originalFile, file)) {
-      result = properties.WriteText(kOriginalFileProperty, block.originalFile);
+    } else if (!platform::ArePathsEquivalent(definition.originalFile, file)) {
+      result = properties.WriteText(kOriginalFileProperty, definition.originalFile);
     }
   }
   return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
 }
 
-int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
-  if (!platform::EqualNoCase(NullToEmpty(block.handler), kHypergraphicHandler)) return 0;
-  const FoundHandler found = FindHandler(host_, block.handler);
-  if (found.isMissing) host_.Log(msg::kHandlerNotFound, block.handler, block.file);
+int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition) {
+  if (!platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler)) return 0;
+  const FoundHandler found = FindHandler(host_, definition.handler);
+  if (found.isMissing) host_.Log(msg::kHandlerNotFound, definition.handler, definition.file);
   if (!found.handler) return TFERR_NOT_MADE;
-  return found.handler->LoadLinks(infobase_, id, NullToEmpty(block.file)) == 0
+  return found.handler->LoadLinks(infobase_, id, NullToEmpty(definition.file)) == 0
              ? 0
-             : LogHandlerFailure(*found.handler, block);
+             : LogHandlerFailure(*found.handler, definition);
 }
 
-int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
+int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition) {
   std::string head;
-  if (ReadFileHead(host_, block.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
+  if (ReadFileHead(host_, definition.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
   // The object could only be stored as an embedded one. This isn't possible if it must replace an object that
   // has a handler.
   if (!ole::IsOle1Header(head) || LookUpObject(kHandlerObjectsClass, name)) {
-    host_.Log(msg::kHandlerNotFound, block.handler, name);
+    host_.Log(msg::kHandlerNotFound, definition.handler, name);
     return TFERR_NOT_MADE;
   }
   hasStoredAsOle_ = true;
   const auto version =
       static_cast<uint16_t>(static_cast<uint8_t>(head[0]) << 8 | static_cast<uint8_t>(head[1]));
-  return StoreOle(name, block, version, ole::kOle1HeaderSize);
+  return StoreOleObject(name, definition, version, ole::kOle1HeaderSize);
 }
 
-int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version,
-                          size_t skippedBytes) {
+int32_t Objects::StoreOleObject(const char* name, const FLTOBJECTDEF& definition, uint16_t version,
+                                size_t skippedBytes) {
   const std::pair<const char*, std::string> values[] = {
       {kHandlerProperty, {kOleClass, sizeof kOleClass}},
       {kOleVersionProperty, {static_cast<char>(version), static_cast<char>(version >> 8)}},
-      {kOleLinkedProperty, std::string(1, (block.flags & FLTOBJECT_LINKED) != 0)},
-      {kOleIconProperty, std::string(1, (block.flags & FLTOBJECT_ICONIC) != 0)}};
-  return StoreFile(kOleClass, name, block, skippedBytes, [&](const tagTAVID& id) -> int32_t {
+      {kOleLinkedProperty, std::string(1, (definition.flags & FLTOBJECT_LINKED) != 0)},
+      {kOleIconProperty, std::string(1, (definition.flags & FLTOBJECT_ICONIC) != 0)}};
+  return StoreFileAsObject(kOleClass, name, definition, skippedBytes, [&](const tagTAVID& id) -> int32_t {
     for (const auto& [property, value] : values)
       if (const int32_t result = Properties(infobase_, id).Write(property, value)) return result;
     return TAV_OK;
   });
 }
 
-int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block,
-                           size_t skippedBytes, const Describe& describe) {
+int32_t Objects::StoreFileAsObject(const char* className, const char* name, const FLTOBJECTDEF& definition,
+                                   size_t skippedBytes, const Describe& setProperties) {
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
-  if (existing && block.mode != FLTDEF_REPLACE) {
-    if (HasFileContent(infobase_, *existing, block.file, skippedBytes)) return 0;
+  if (existing && definition.mode != FLTDEF_REPLACE) {
+    if (HasFileContent(infobase_, *existing, definition.file, skippedBytes)) return 0;
     host_.Log(msg::kNotRedefined, className, name);
     return TFERR_NOT_REDEFINED;
   }
-  return MakeOrReplace(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
+  return CreateOrReplaceObject(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
     if (const int32_t error =
-            FileToObject(host_, infobase_, block.file, skippedBytes, className, storedName, id))
+            FileToObject(host_, infobase_, definition.file, skippedBytes, className, storedName, id))
       return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
-    if (describe(*id) == TAV_OK) return 0;
+    if (setProperties(*id) == TAV_OK) return 0;
     host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
     Tav_DestroyObjectA(infobase_, className, storedName);
     return TFERR_NOT_MADE;
   });
 }
 
-int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& block) {
-  host_.Log(msg::kHandlerError, block.handler, handler.ErrorText());
+int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition) {
+  host_.Log(msg::kHandlerError, definition.handler, handler.GetErrorText());
   return TFERR_NOT_MADE;
 }
 

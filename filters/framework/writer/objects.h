@@ -19,9 +19,9 @@ class Objects {
   // refers to it. If replacing fails, the object keeps its old content. If the object isn't replaced, text
   // that uses the name from now on also gets the existing object. In this case, a warning is logged if the
   // new file is different.
-  int32_t DefineByHandler(const char* name, const FLTOBJECTDEF& block);
-  int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
-  int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block);
+  int32_t DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition);
+  int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
+  int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);
 
   // Finds the objects to which links in hypergraphics (pictures with clickable regions) refer. Must be called
   // at the end, when all these objects exist.
@@ -42,17 +42,18 @@ class Objects {
 
   std::optional<tagTAVID> LookUpObject(const char* className, const char* name) const;
   std::string FindUnusedName(const char* className) const;
-  bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF block);
-  int32_t MakeOrReplace(const char* className, const char* name, const Make& make);
-  int32_t LoadByHandler(const char* name, const FLTOBJECTDEF& block);
-  int32_t Load(const Handler& handler, const char* name, const char* storedName, const FLTOBJECTDEF& block,
-               tagTAVID* id);
-  int32_t ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block);
-  int32_t DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block);
-  int32_t StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t version, size_t skippedBytes);
-  int32_t StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block, size_t skippedBytes,
-                    const Describe& describe);
-  int32_t LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& block);
+  bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
+  int32_t CreateOrReplaceObject(const char* className, const char* name, const Make& createObject);
+  int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
+  int32_t Load(const Handler& handler, const char* name, const char* storedName,
+               const FLTOBJECTDEF& definition, tagTAVID* id);
+  int32_t ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition);
+  int32_t DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition);
+  int32_t StoreOleObject(const char* name, const FLTOBJECTDEF& definition, uint16_t version,
+                         size_t skippedBytes);
+  int32_t StoreFileAsObject(const char* className, const char* name, const FLTOBJECTDEF& definition,
+                            size_t skippedBytes, const Describe& setProperties);
+  int32_t LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition);
 
   const Host& host_;
   tagTAV* infobase_;

@@ -22,33 +22,33 @@ int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
   return host_.LogIfNotDefined(properties_.WriteText(kTitleProperty, text), msg::kTitle);
 }
 
-int32_t Definitions::SetObjectProperty(const char* property, const char* object, uint32_t mode,
+int32_t Definitions::SetObjectProperty(const char* propertyName, const char* objectName, uint32_t mode,
                                        std::string_view suffix) {
-  if (mode != FLTDEF_REPLACE && properties_.Size(property)) return 0;
+  if (mode != FLTDEF_REPLACE && properties_.Size(propertyName)) return 0;
   tagTAVID id;
-  if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, object, &id) != TAV_OK) {
-    host_.Log(msg::kObjectNotDefined, kHandlerObjectsClass, object);
+  if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, objectName, &id) != TAV_OK) {
+    host_.Log(msg::kObjectNotDefined, kHandlerObjectsClass, objectName);
     return TFERR_NOT_DEFINED;
   }
   common::ByteWriter value;
   WriteId(value, id);
   value.Append(suffix);
-  return host_.LogIfNotDefined(properties_.Write(property, View(value)), msg::kProperty);
+  return host_.LogIfNotDefined(properties_.Write(propertyName, View(value)), msg::kProperty);
 }
 
-int32_t Definitions::SetWallpaper(const char* object, flt::WallpaperSettings settings) {
+int32_t Definitions::SetWallpaper(const char* objectName, flt::WallpaperSettings settings) {
   std::string property = kWallpaperProperty;
   if (settings.pane) property.back() = settings.pane;
   common::ByteWriter value;
   value.WriteU32(settings.value);
-  return SetObjectProperty(property.c_str(), object, settings.mode, View(value));
+  return SetObjectProperty(property.c_str(), objectName, settings.mode, View(value));
 }
 
-int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
-  levels_.CreatePending();
-  const std::optional<tagTAVID> id = levels_.Find(level);
+int32_t Definitions::SetDefaultPartition(const char* levelName, uint32_t mode) {
+  levels_.CreatePendingLevels();
+  const std::optional<tagTAVID> id = levels_.Find(levelName);
   if (!id) {
-    host_.Log(msg::kNoSuchLevel, level);
+    host_.Log(msg::kNoSuchLevel, levelName);
     return TFERR_NOT_DEFINED;
   }
   tagTAVID current{};
@@ -57,13 +57,14 @@ int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
   return host_.LogIfNotDefined(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
 }
 
-int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) {
+int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& definition) {
   uint32_t size = 0;
   const bool hasValue =
-      Tav_GetPropertySizeA(infobase_, block.item, block.itemKind, name, &size) == TAV_OK && size > 0;
-  if (hasValue && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
-  return host_.LogIfNotDefined(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
-                                                  block.data ? block.length : 0),
+      Tav_GetPropertySizeA(infobase_, definition.item, definition.itemKind, name, &size) == TAV_OK &&
+      size > 0;
+  if (hasValue && definition.mode != FLTDEF_REPLACE) return TFERR_KEPT;
+  return host_.LogIfNotDefined(Tav_WritePropertyA(infobase_, definition.item, definition.itemKind, name,
+                                                  definition.data, definition.data ? definition.length : 0),
                                msg::kProperty);
 }
 

@@ -4,11 +4,11 @@
 
 namespace framework::infobase {
 
-int RecordOutput::Write(void* output, uint32_t token, uintptr_t a, uintptr_t b) {
+int RecordOutput::Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   if (token == TXR_RECORD_BREAK) {
-    static_cast<RecordOutput*>(output)->Break(ToPointer<tagTAVID>(a));
+    static_cast<RecordOutput*>(output)->Break(ToPointer<tagTAVID>(firstArgument));
   } else {
-    static_cast<RecordOutput*>(output)->WriteToken(token, a, b);
+    static_cast<RecordOutput*>(output)->WriteToken(token, firstArgument, secondArgument);
   }
   return 1;
 }
@@ -38,8 +38,8 @@ void RecordOutput::Break(const tagTAVID* requestedId) {
   if (result != TAV_OK) pendingResult_.Note(host_.FailWithManagerError(msg::kCannotCreateRecord));
 }
 
-void RecordOutput::WriteToken(uint32_t token, uintptr_t a, uintptr_t b) {
-  const int32_t result = record_ ? Tav_WriteRecordA(record_, token, a, b) : TAV_OK;
+void RecordOutput::WriteToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+  const int32_t result = record_ ? Tav_WriteRecordA(record_, token, firstArgument, secondArgument) : TAV_OK;
   if (result == TAV_OK) return;
   pendingResult_.Note(result);
   if (hasFailed_) return;

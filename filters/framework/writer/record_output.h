@@ -18,14 +18,14 @@ class RecordOutput {
   // Receives the tokens, as a TXRPROC whose context is the `RecordOutput`. Always returns that the writer
   // should continue. Failures are logged and stored in the `PendingResult`, but only a record that is lost
   // counts as an error.
-  static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
+  static int Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Stores the last record, which is still open.
   void Close();
 
  private:
   int32_t Create(const tagTAVID* requestedId);
   void Break(const tagTAVID* requestedId);
-  void WriteToken(uint32_t token, uintptr_t a, uintptr_t b);
+  void WriteToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
 
   const Host& host_;
   PendingResult& pendingResult_;

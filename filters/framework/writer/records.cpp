@@ -25,15 +25,15 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
       MarkHeading(number);
       return 0;
     case TF_GROUP:
-      return AddGroup(name, ToPointer<tagTAVID>(number));
+      return AddRecordToGroup(name, ToPointer<tagTAVID>(number));
     default:
       return std::nullopt;
   }
 }
 
-int32_t Writer::WriteRecordBreak(const char* level, const tagTAVID* id) {
+int32_t Writer::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
   TextContext& context = Current();
-  const bool isPlain = !level && heading_ == Heading::kNoLevel && (records_->IsOpen() || !IsInRecords());
+  const bool isPlain = !levelName && heading_ == Heading::kNoLevel && (records_->IsOpen() || !IsInRecords());
   if (isPlain && context.recordCode != 0 && context.recordCode != TF_RECORD_NEW) {
     if (context.recordCode == TF_PARA_PROXIMITY) EndParagraph();
     return DispatchCode(static_cast<TFCODE>(context.recordCode), nullptr, 0);
@@ -43,15 +43,15 @@ int32_t Writer::WriteRecordBreak(const char* level, const tagTAVID* id) {
   } else if (!IsInRecords()) {
     context.WriteContentToken(TXR_NEW_LINE);
   } else if (!isPlain || emptyRecordCode_ == TF_RECORD_NEW || !records_->IsEmpty()) {
-    return BeginRecord(level, id);
+    return BeginRecord(levelName, id);
   } else if (emptyRecordCode_ != 0) {
     return DispatchCode(static_cast<TFCODE>(emptyRecordCode_), nullptr, 0);
   }
   return 0;
 }
 
-int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
-  pendingResult_.Note(levels_.CreatePending());
+int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
+  pendingResult_.Note(levels_.CreatePendingLevels());
   levels_.SetHasRecords();
   // Before the first record, there may already be groups, which belong to this record. So only end a record
   // that is really open.
@@ -63,7 +63,7 @@ int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
   context.pageBreaks = 0;
   context.paragraphHasText = context.paragraphHasNote = false;
   heading_ = Heading::kNoLevel;
-  return ApplyLevel(level);
+  return ApplyLevel(levelName);
 }
 
 void Writer::EndRecord() {
@@ -91,7 +91,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   std::optional<tagTAVID> level = levels_.Find(name);
   if (!level) {
     // The level may have been defined after this record began, so that it is still pending.
-    pendingResult_.Note(levels_.CreatePending());
+    pendingResult_.Note(levels_.CreatePendingLevels());
     level = levels_.Find(name);
   }
   if (!level) {
@@ -130,9 +130,9 @@ void Writer::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }
 
-int32_t Writer::AddGroup(const char* name, const tagTAVID* requestedId) {
+int32_t Writer::AddRecordToGroup(const char* groupName, const tagTAVID* requestedId) {
   tagTAVID id;
-  const int32_t result = definitions_.DefineGroup(name, requestedId, &id);
+  const int32_t result = definitions_.DefineGroup(groupName, requestedId, &id);
   if (result == 0) groups_.push_back(id);
   return result;
 }

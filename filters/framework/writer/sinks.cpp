@@ -48,10 +48,10 @@ bool RecordSink::IsInLine() const {
   return HasPendingText() || (!isEmpty_ && !EndsLine(lastToken_));
 }
 
-void RecordSink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void RecordSink::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   if (token >= TXR_TEXT && !EndsLine(token)) isEmpty_ = false;
   lastToken_ = token;
-  if (isStopped_ || proc_(context_, token, a, b) != 0) return;
+  if (isStopped_ || proc_(context_, token, firstArgument, secondArgument) != 0) return;
   isStopped_ = true;
   pendingResult_.Note(TFERR_RECORD_STOPPED);
   host_.Log(msg::kImportStopped);
@@ -83,8 +83,8 @@ std::string MemorySink::TakeBytes() {
   return std::move(bytes_);
 }
 
-void MemorySink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
-  if (const int32_t result = txr_ ? Tav_WriteTxr(txr_, token, a, b) : TAV_OK)
+void MemorySink::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+  if (const int32_t result = txr_ ? Tav_WriteTxr(txr_, token, firstArgument, secondArgument) : TAV_OK)
     pendingResult_.Note(host_.LogFailure(result, msg::kCannotWriteText, GetTokenName(host_, token)));
 }
 
@@ -93,11 +93,11 @@ std::string PlainTextSink::TakeText() {
   return std::move(text_);
 }
 
-void PlainTextSink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void PlainTextSink::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   if (token == TXR_TEXT) {
-    text_.append(ToPointer<char>(a), b);
+    text_.append(ToPointer<char>(firstArgument), secondArgument);
   } else if (token == TXR_TAB) {
-    text_.append(a, '\t');
+    text_.append(firstArgument, '\t');
   } else if (EndsLine(token)) {
     text_ += "\r\n";
   } else {

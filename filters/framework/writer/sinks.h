@@ -31,15 +31,15 @@ class TokenSink {
   virtual ~TokenSink() = default;
 
   void WriteText(std::string_view text);
-  void WriteToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+  void WriteToken(uint32_t token, uintptr_t firstArgument = 0, uintptr_t secondArgument = 0) {
     Flush();
-    ProcessToken(token, a, b);
+    ProcessToken(token, firstArgument, secondArgument);
   }
   void Flush();
   bool HasPendingText() const { return !pendingText_.empty(); }
 
  private:
-  virtual void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) = 0;
+  virtual void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) = 0;
 
   std::string pendingText_;
 };
@@ -61,7 +61,7 @@ class RecordSink : public TokenSink {
   void ResumeAfterStop() { isStopped_ = false; }
 
  private:
-  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) override;
 
   const Host& host_;
   PendingResult& pendingResult_;
@@ -82,7 +82,7 @@ class MemorySink : public TokenSink, private tagTAVWRITE {
   std::string TakeBytes();
 
  private:
-  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) override;
 
   const Host& host_;
   PendingResult& pendingResult_;
@@ -99,7 +99,7 @@ class PlainTextSink : public TokenSink {
   std::string TakeText();
 
  private:
-  void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) override;
+  void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) override;
 
   PendingResult& pendingResult_;
   std::string text_;

@@ -17,14 +17,14 @@ void TableWriter::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
   width_ = 0;
   PrepareRow();
   if (!format) return;
-  WriteFormat(*format);
+  WriteTableFormat(*format);
   if ((format->mask & TAVTABLE_COLUMNS) && format->columnCount > 0)
     lastColumn_ = std::min(lastColumn_, format->columnCount);
 }
 
 void TableWriter::EndTable(const tagTAVTABLE* format) {
   FlagUnformattedCell();
-  if (format && !hasFormat_) WriteFormat(*format);
+  if (format && !hasFormat_) WriteTableFormat(*format);
   sink_.WriteToken(TXR_END_TABLE);
   isOpen_ = hasPendingBreak_ = false;
 }
@@ -74,7 +74,7 @@ int32_t TableWriter::BreakCell() {
   return ignoresBreaks_ ? TFERR_NOT_HANDLED : MoveToNextCell();
 }
 
-void TableWriter::WriteFormat(const tagTAVTABLE& tableFormat) {
+void TableWriter::WriteTableFormat(const tagTAVTABLE& tableFormat) {
   tagTAVTABLE format = tableFormat;
   format.columnCount = std::min<uint32_t>(format.columnCount, TAVTABLE_MAX_COLUMNS);
   sink_.WriteToken(TXR_TABLEFORMAT, ToInteger(&format));

@@ -29,7 +29,7 @@ class TableWriter {
   }
 
  private:
-  void WriteFormat(const tagTAVTABLE& format);
+  void WriteTableFormat(const tagTAVTABLE& format);
   void FlagUnformattedCell();
   void PrepareRow();
   int32_t MoveToNextCell();

@@ -82,13 +82,13 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     }
     case TF_PARA_STYLE:
-      if (const int32_t result = FindNamed(Tav_GetParaStyleIDA, msg::kParagraphStyle, data, &id))
+      if (const int32_t result = FindNamedItem(Tav_GetParaStyleIDA, msg::kParagraphStyle, data, &id))
         return result;
       context.sink->WriteToken(TXR_PARA_STYLE, ToInteger(&id));
       break;
     case TF_CHAR_STYLE:
       context.EndCharStyle();
-      if (const int32_t result = FindNamed(Tav_GetCharStyleIDA, msg::kCharacterStyle, data, &id))
+      if (const int32_t result = FindNamedItem(Tav_GetCharStyleIDA, msg::kCharacterStyle, data, &id))
         return result;
       context.sink->WriteToken(TXR_CHAR_STYLE, ToInteger(&id));
       context.hasCharStyle = true;
@@ -102,7 +102,7 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
         lastUnknownField_.clear();  // the error has already been logged for the beginning of this field
         return TAV_NOT_FOUND;
       }
-      if (const int32_t result = FindNamed(Tav_GetFieldIDA, msg::kField, data, &id)) {
+      if (const int32_t result = FindNamedItem(Tav_GetFieldIDA, msg::kField, data, &id)) {
         if (code == TF_FIELD) lastUnknownField_ = static_cast<const char*>(data);
         return result;
       }
@@ -110,7 +110,7 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     case TF_PEN:
       context.EndHighlighter();
-      if (const int32_t result = FindNamed(Tav_GetHighlighterIDA, msg::kHighlighter, data, &id))
+      if (const int32_t result = FindNamedItem(Tav_GetHighlighterIDA, msg::kHighlighter, data, &id))
         return result;
       context.sink->WriteToken(TXR_HIGHLIGHTER, 1, ToInteger(&id));
       context.highlighter = id;
@@ -175,10 +175,10 @@ void Writer::BreakPage() {
   ++context.pageBreaks;
 }
 
-int32_t Writer::FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name,
-                          tagTAVID* id) {
+int32_t Writer::FindNamedItem(decltype(&Tav_GetFieldIDA) getId, uint32_t kindTextId, const void* name,
+                              tagTAVID* id) {
   const int32_t result = getId(infobase_, static_cast<const char*>(name), id);
-  if (result != TAV_OK) host_.Log(msg::kNotDefined, host_.Text(kindText), static_cast<const char*>(name));
+  if (result != TAV_OK) host_.Log(msg::kNotDefined, host_.Text(kindTextId), static_cast<const char*>(name));
   return result;
 }
 

@@ -58,12 +58,12 @@ int32_t Writer::WriteCode(TFCODE code, const void* data, uintptr_t number) noexc
   return currentError_;
 }
 
-int32_t Writer::Finish(const char* title) noexcept {
+int32_t Writer::FinishOutput(const char* title) noexcept {
   if (currentError_ == 0 || currentError_ == TFERR_CANCELLED) {
     CatchExceptions([&] {
       if (!IsEmpty(title)) definitions_.Write(TF_TITLE, title, FLTDEF_REPLACE);
-      levels_.CreatePending();
-      if (recordCount_ == 0) levels_.ApplyKeptDefinitions();
+      levels_.CreatePendingLevels();
+      if (recordCount_ == 0) levels_.ApplyDeferredDefinitions();
       while (!IsInRecords()) Pop();
       if (Current().table.IsOpen()) Current().table.EndTable(nullptr);
       EndRecord();
@@ -88,7 +88,7 @@ int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
     host_.Log(missing == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
     return missing;
   }
-  if (Current().Excludes(info.classes)) return TFERR_REFUSED;
+  if (Current().ExcludesCodeClass(info.classes)) return TFERR_REFUSED;
   if ((info.classes & TFCLASS_IN_RECORD) && IsInRecords() && !records_->IsOpen()) {
     if (code != TF_CHAR_ATTR_FLAGS && code != TF_PARAFORMAT && code != TF_CHARFORMAT)
       host_.Log(msg::kNoRecordOpen, static_cast<uint32_t>(code));
@@ -122,7 +122,7 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
     return 0;
   }
   if (code == TF_WAYPOST_DATA && ToInteger(data) == FLTWAYPOST_INFOBASE && number != 0)
-    levels_.SetSource(reinterpret_cast<tagTAV*>(number));
+    levels_.SetSourceInfobase(reinterpret_cast<tagTAV*>(number));
   if (code != TF_STATUS_UPDATE || data) return host_.Session().sink(code, data, number);
   tagFLTPOSINFO position;
   position.kind = FLTPOS_RECORD;
@@ -140,9 +140,9 @@ std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, ui
     case TF_OK_CLASS_OBJECT:
       return 0;
     case TF_DEFINE_BRIXA_OBJECT:
-      return objects_.DefineByHandler(name, *ToPointer<FLTOBJECTDEF>(number));
+      return objects_.DefineHandlerObject(name, *ToPointer<FLTOBJECTDEF>(number));
     case TF_DEFINE_OLE_OBJECT:
-      return objects_.DefineOle(name, *ToPointer<FLTOBJECTDEF>(number));
+      return objects_.DefineOleObject(name, *ToPointer<FLTOBJECTDEF>(number));
     case TF_DEFINE_CLASS_OBJECT:
       return objects_.DefineClassObject(NullToEmpty(named->className), NullToEmpty(named->name),
                                         *ToPointer<FLTOBJECTDEF>(number));

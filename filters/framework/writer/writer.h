@@ -38,7 +38,7 @@ class Writer {
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
   // Ends everything that is still open. If `title` isn't empty, it becomes the title of the infobase. Returns
   // the first error of the run, or 0. No codes may follow.
-  int32_t Finish(const char* title) noexcept;
+  int32_t FinishOutput(const char* title) noexcept;
 
  private:
   enum class Heading { kNoLevel, kAnnounced, kAutomatic, kCustom, kEnded };
@@ -55,15 +55,15 @@ class Writer {
 
   // ---- Records (records.cpp)
   std::optional<int32_t> WriteRecordCode(TFCODE code, const void* data, uintptr_t number);
-  int32_t WriteRecordBreak(const char* level, const tagTAVID* id);
-  int32_t BeginRecord(const char* level, const tagTAVID* id);
+  int32_t WriteRecordBreak(const char* levelName, const tagTAVID* id);
+  int32_t BeginRecord(const char* levelName, const tagTAVID* id);
   void EndRecord();
   int32_t WriteNewLine();
   int32_t ApplyLevel(const char* name);
   void MarkHeading(uintptr_t mark);
   void EndHeading();
   void EndAutomaticHeading();
-  int32_t AddGroup(const char* name, const tagTAVID* requestedId);
+  int32_t AddRecordToGroup(const char* groupName, const tagTAVID* requestedId);
 
   // ---- Text and formats (text.cpp)
   std::optional<int32_t> WriteTextCode(TFCODE code, const void* data, uintptr_t number);
@@ -71,18 +71,19 @@ class Writer {
   std::optional<int32_t> WriteTableCode(TFCODE code, const void* data, uint32_t number);
   void EndParagraph();
   void BreakPage();
-  int32_t FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name, tagTAVID* id);
+  int32_t FindNamedItem(decltype(&Tav_GetFieldIDA) getId, uint32_t kindTextId, const void* name,
+                        tagTAVID* id);
 
   // ---- Links and separate texts, such as popups (nesting.cpp)
   std::optional<int32_t> WriteLinkCode(TFCODE code, const void* data, uintptr_t number);
   std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
-  int32_t BeginNote(const FLTNOTE* block);
-  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style);
+  int32_t BeginNote(const FLTNOTE* note);
+  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& note, const std::optional<tagTAVID>& style);
   int32_t BeginObjectText(TextContext::Kind kind, const char* className, const char* name, uint32_t mode,
                           tagTAVID* id);
-  int32_t BeginNamedPopup(const FLTNOTE& block, uint32_t mode);
-  int32_t BeginInformation(const char* property, uint32_t mode);
+  int32_t BeginNamedPopup(const FLTNOTE& note, uint32_t mode);
+  int32_t BeginInfobaseProperty(const char* propertyName, uint32_t mode);
   void BeginCapture(uintptr_t* handle);
   int32_t ReplayCapture(uintptr_t handle);
   template <class Text>

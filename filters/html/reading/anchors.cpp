@@ -52,17 +52,18 @@ void Anchors::AddDestination(const std::string& id, std::string_view name) {
     flow_.AddDestination(std::move(destination));
 }
 
-void Anchors::SetBase(std::string_view reference) {
-  base_ = Resolve(document_.address, reference).value_or(base_);
+void Anchors::SetBaseAddress(std::string_view reference) {
+  base_ = ResolveReference(document_.address, reference).value_or(base_);
 }
 
 bool Anchors::IsInDocument(std::string_view reference) {
   return Trim(reference).starts_with('#');
 }
 
-void Anchors::QueueLink(const Url& base, std::string_view reference, int32_t level) {
-  const std::optional<Url> address = IsInDocument(reference) ? std::nullopt : Resolve(base, reference);
-  if (address && MayInclude(*address) && !urls_.FindInOtherRuns(*address)) urls_.AddUrl(*address, level);
+void Anchors::QueueLink(const Url& base, std::string_view reference, int32_t linkDepth) {
+  const std::optional<Url> address =
+      IsInDocument(reference) ? std::nullopt : ResolveReference(base, reference);
+  if (address && MayInclude(*address) && !urls_.FindInOtherRuns(*address)) urls_.AddUrl(*address, linkDepth);
 }
 
 void Anchors::QueueLink(std::string_view reference) {
@@ -74,21 +75,21 @@ void Anchors::QueueFrame(std::string_view reference) {
 }
 
 std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {
-  const std::optional<Url> address = script.empty() ? std::nullopt : Resolve(base_, script);
+  const std::optional<Url> address = script.empty() ? std::nullopt : ResolveReference(base_, script);
   if (!address || !IsMenuData(address->GetLastSegment())) return std::nullopt;
   const bool isHere = address->scheme == document_.address.scheme && address->host == document_.address.host;
   return isHere && MayInclude(*address) ? address : std::nullopt;
 }
 
-void Anchors::QueueFromMenu(const Url& menu, std::string_view reference) {
-  QueueLink(menu, reference, document_.level + 1);
+void Anchors::QueueMenuLink(const Url& menuScript, std::string_view reference) {
+  QueueLink(menuScript, reference, document_.level + 1);
 }
 
 std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   if (IsInDocument(reference))
     return MakeJump(document_.id,
                     ExistingAnchorOrStart(document_, NormalizeAnchorName(Trim(reference).substr(1))));
-  const std::optional<Url> address = Resolve(base_, reference);
+  const std::optional<Url> address = ResolveReference(base_, reference);
   if (!address) return std::nullopt;
   const std::string name = NormalizeAnchorName(address->fragment.value_or(""));
   const tagFLTDOCUMENT* const other = urls_.FindInOtherRuns(*address);
@@ -100,14 +101,15 @@ std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   return MakeJump(target->id, name);
 }
 
-bool Anchors::IsMissing(std::string_view reference) const {
-  const std::optional<Url> address = Resolve(base_, reference);
+bool Anchors::IsTargetMissing(std::string_view reference) const {
+  const std::optional<Url> address = ResolveReference(base_, reference);
   const CUrl* const target = address ? Find(*address) : nullptr;
   return target && target->id.empty();
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {
-  std::optional<Url> address = Trim(reference).empty() ? std::nullopt : Resolve(document_.address, reference);
+  std::optional<Url> address =
+      Trim(reference).empty() ? std::nullopt : ResolveReference(document_.address, reference);
   if (address && address->IsData()) return address;
   if (!address || !MayInclude(*address)) return std::nullopt;
   if (urls_.AllowsAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;
@@ -115,7 +117,7 @@ std::optional<Url> Anchors::FindPicture(std::string_view reference) {
   return std::nullopt;
 }
 
-std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference) const {
+std::optional<Url> Anchors::ResolveReference(const Url& base, std::string_view reference) const {
   std::optional<Url> address = base.Resolve(reference);
   if (address && base.IsFile() && Url::IsRootRelative(reference))
     address = site_.Find(document_.address, *address);

@@ -24,12 +24,12 @@ class Anchors {
 
   // Call these functions before the first word of the page is written, so that the targets of all its links
   // are known in time.
-  void SetBase(std::string_view reference);
+  void SetBaseAddress(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
   // Returns the address of a script if it contains the data of a menu (see `IsMenuData`), otherwise nullopt.
   std::optional<Url> FindMenuScript(std::string_view script) const;
-  void QueueFromMenu(const Url& menu, std::string_view reference);
+  void QueueMenuLink(const Url& menuScript, std::string_view reference);
 
   // Adds the destination at the start of the document, and one for each missing anchor that earlier links
   // name. The anchors of the document must be known.
@@ -43,7 +43,7 @@ class Anchors {
   // Returns nullopt if `reference` isn't an address.
   std::optional<Link> ResolveLink(std::string_view reference);
   // Reports whether the target was queued for import, but left out later.
-  bool IsMissing(std::string_view reference) const;
+  bool IsTargetMissing(std::string_view reference) const;
   // Returns nullopt if `reference` isn't an address, or if this document may not include the picture. A page
   // on disk can include pictures from the web only if the user allows any host.
   std::optional<Url> FindPicture(std::string_view reference);
@@ -53,9 +53,9 @@ class Anchors {
   static Link MakeWebLink(const Url& address);
 
  private:
-  std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
+  std::optional<Url> ResolveReference(const Url& base, std::string_view reference) const;
   bool MayInclude(const Url& address) const;
-  void QueueLink(const Url& base, std::string_view reference, int32_t level);
+  void QueueLink(const Url& base, std::string_view reference, int32_t linkDepth);
   CUrl* Find(const Url& address) const { return MayInclude(address) ? urls_.Find(address) : nullptr; }
   void AddDestination(const std::string& id, std::string_view name);
 

@@ -72,9 +72,9 @@ void ImageMaps::CollectMaps() {
   }
 }
 
-std::optional<std::string> ImageMaps::Find(std::string_view useMap) {
+std::optional<std::string> ImageMaps::Find(std::string_view mapReference) {
   if (!maps_) CollectMaps();
-  const auto found = maps_->find(common::ToAsciiLower(useMap.substr(useMap.starts_with('#'))));
+  const auto found = maps_->find(common::ToAsciiLower(mapReference.substr(mapReference.starts_with('#'))));
   if (found == maps_->end()) return std::nullopt;
   IMAGEMAP& map = found->second;
   if (!map.lines) {

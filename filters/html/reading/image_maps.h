@@ -20,7 +20,7 @@ class ImageMaps {
 
   // Returns the area lines of the first map with the name in a USEMAP attribute. The map can be anywhere in
   // the page. Returns nullopt if there is no such map.
-  std::optional<std::string> Find(std::string_view useMap);
+  std::optional<std::string> Find(std::string_view mapReference);
 
  private:
   struct AREATAG {

@@ -31,15 +31,16 @@ std::string OriginalName(const RetrievedItem& item) {
 
 }  // namespace
 
-std::set<std::string>& Objects::GetMissing(tagTOOLSESSION* tool) {
+std::set<std::string>& Objects::GetMissingPictures(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<std::set<std::string>>("HTML missing pictures");
 }
 
-std::optional<std::string> Objects::DefineInline(const Url& address,
-                                                 const std::optional<std::string>& areas) {
+std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
+                                                        const std::optional<std::string>& areas) {
   const auto [entry, isNew] = knownPictures_.try_emplace(KeyOf(address));
   KnownPicture& known = entry->second;
-  if (std::set<std::string>& missing = GetMissing(out_.Tool()); isNew && !missing.contains(entry->first)) {
+  if (std::set<std::string>& missing = GetMissingPictures(out_.Tool());
+      isNew && !missing.contains(entry->first)) {
     known.item = retrieval_.GetPicture(address);
     if (!known.item) missing.insert(entry->first);
   }
@@ -73,8 +74,8 @@ std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {
   return DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), block, item) ? std::optional(name) : std::nullopt;
 }
 
-std::optional<std::string> Objects::DefineData(const RetrievedItem& item, const std::string& id,
-                                               const std::string& contentType) {
+std::optional<std::string> Objects::DefineDataObject(const RetrievedItem& item, const std::string& id,
+                                                     const std::string& contentType) {
   const std::string name = kNameStart + id;
   const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
   return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name)
@@ -99,30 +100,30 @@ std::optional<std::string> Objects::DefineHyperGraphic(const RetrievedItem& imag
   return isTaken ? std::optional(name) : std::nullopt;
 }
 
-bool Objects::DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const RetrievedItem& item) {
+bool Objects::DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const RetrievedItem& item) {
   const std::string original = item.IsDownloaded() ? OriginalName(item) : item.file;
   block.originalFile = original.c_str();
   if (!item.IsDownloaded()) block.file = item.file.c_str();
-  return DefineObject(question, name, block, [&](const std::string& wanted) {
+  return DefineObject(queryCode, name, block, [&](const std::string& wanted) {
     if (wanted.empty() || wanted == item.file) return item.file;
     Copy(item.file, wanted);
     return wanted;
   });
 }
 
-bool Objects::DefineObject(TFCODE question, const void* name, FLTOBJECTDEF block,
+bool Objects::DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF block,
                            const WriteData& writeData) {
-  const int32_t answer = out_.Send(question, name, &block);
+  const int32_t answer = out_.Send(queryCode, name, &block);
   if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
   const std::string file = writeData(std::string(flt::ToStringView(block.file)));
   block.file = file.c_str();
-  return out_.Send(question == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
+  return out_.Send(queryCode == TF_OK_CLASS_OBJECT ? TF_DEFINE_CLASS_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
                    &block) == 0;
 }
 
-void Objects::Copy(const std::string& from, const std::string& to) const {
-  if (const int error = flt::CopyFile(from, to, platform::kOpenReplace))
-    flt::Fail(out_.FailWithReason(TFERR_FILE, to + ": " + out_.FileErrorText(error)));
+void Objects::Copy(const std::string& sourcePath, const std::string& targetPath) const {
+  if (const int error = flt::CopyFile(sourcePath, targetPath, platform::kOpenReplace))
+    flt::Fail(out_.FailWithReason(TFERR_FILE, targetPath + ": " + out_.FileErrorText(error)));
 }
 
 }  // namespace html

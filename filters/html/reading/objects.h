@@ -20,19 +20,19 @@ class Objects {
 
   // Returns the addresses of all pictures that could not be retrieved, for all pages that go to the same
   // output.
-  static std::set<std::string>& GetMissing(tagTOOLSESSION* tool);
+  static std::set<std::string>& GetMissingPictures(tagTOOLSESSION* tool);
 
   // The `Define` functions return the name of the object. They return nullopt if the file can't be retrieved
   // or displayed, or if the writer rejects it.
 
   // Defines each combination of address and map only once per run. `areas` contains the area lines of a
   // hypergraphic.
-  std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
-  // The picture must have been defined with `DefineInline`.
+  std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
+  // The picture must have been defined with `DefineInlinePicture`.
   PictureSize GetPictureSize(const Url& address) const;
   std::optional<std::string> DefinePicture(const RetrievedItem& item);
-  std::optional<std::string> DefineData(const RetrievedItem& item, const std::string& id,
-                                        const std::string& contentType);
+  std::optional<std::string> DefineDataObject(const RetrievedItem& item, const std::string& id,
+                                              const std::string& contentType);
 
  private:
   struct KnownPicture {
@@ -45,9 +45,9 @@ class Objects {
   using WriteData = std::function<std::string(const std::string& wanted)>;
 
   std::optional<std::string> DefineHyperGraphic(const RetrievedItem& image, const std::string& areas);
-  bool DefineFile(TFCODE question, const void* name, FLTOBJECTDEF block, const RetrievedItem& item);
-  bool DefineObject(TFCODE question, const void* name, FLTOBJECTDEF block, const WriteData& writeData);
-  void Copy(const std::string& from, const std::string& to) const;
+  bool DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const RetrievedItem& item);
+  bool DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const WriteData& writeData);
+  void Copy(const std::string& sourcePath, const std::string& targetPath) const;
 
   const flt::CFromFilter& out_;
   Retrieval& retrieval_;

@@ -115,13 +115,13 @@ void Page::QueueLinks() {
     if (token->element == kTitle) isInTitle = token->IsStart();
     if (token->IsStart() && common::EqualIgnoringCase(token->name, "script")) {
       hasScripts_ = true;
-      if (run_.options.followLinks) QueueMenu(token->SearchForAttr("src").value_or(""));
+      if (run_.options.followLinks) QueueMenuLinks(token->SearchForAttr("src").value_or(""));
     }
     const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
     const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
     if (token->element == kMeta) redirectTarget_ = FindRedirectTarget(*token).value_or(redirectTarget_);
     if (!reference) continue;
-    if (token->element == kBase) anchors_.SetBase(*reference);
+    if (token->element == kBase) anchors_.SetBaseAddress(*reference);
     if (isFrame) anchors_.QueueFrame(*reference);
     if (token->element == kArea || (run_.options.followLinks && IsLinkToFollow(*token)))
       anchors_.QueueLink(*reference);
@@ -130,7 +130,7 @@ void Page::QueueLinks() {
   if (!redirectTarget_.empty() && run_.options.followLinks) anchors_.QueueLink(redirectTarget_);
 }
 
-void Page::QueueMenu(const std::string& script) {
+void Page::QueueMenuLinks(const std::string& script) {
   const std::optional<Url> address = anchors_.FindMenuScript(script);
   if (!address || document_.level >= run_.options.limits.levelsDeep ||
       !run_.menus.insert(address->GetKey()).second)
@@ -145,7 +145,7 @@ void Page::QueueMenu(const std::string& script) {
   }
   if (!item) return;
   for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
-    anchors_.QueueFromMenu(*address, link);
+    anchors_.QueueMenuLink(*address, link);
   run_.retrieval.RemoveFile(*item);
 }
 
@@ -323,16 +323,16 @@ void Page::HandleTag(const Token& tag) {
 void Page::HandleBlock(const Token& tag) {
   if (IsHeading(tag.element)) {
     const bool isTitle = tag.IsStart() && titleHeading_ > 0 && --titleHeading_ == 0;
-    flow_.AddGap(tag.IsStart() ? kHeadingGap : kParagraphGap);
-    if (!tag.IsStart()) return flow_.EndLevel();
+    flow_.AddSpaceAbove(tag.IsStart() ? kHeadingGap : kParagraphGap);
+    if (!tag.IsStart()) return flow_.EndHeading();
     BeginParagraph(tag, isTitle ? kTitleLevel : kHeadingLevels[int(tag.element) - int(kH1)]);
-    if (isTitle) AddNote();
+    if (isTitle) AddSourceNote();
     return;
   }
   switch (tag.element) {
     case kParagraph:
       if (flow_.IsAfterBullet()) return;
-      flow_.AddGap(kParagraphGap);
+      flow_.AddSpaceAbove(kParagraphGap);
       return BeginParagraph(tag, nullptr);
     case kBlock:
     case kDiv:
@@ -340,9 +340,9 @@ void Page::HandleBlock(const Token& tag) {
       return;
     case kCenter:
       if (tag.IsStart())
-        flow_.PersistentFormat().setAlign(kCentered);
+        flow_.PersistentParagraphFormat().setAlign(kCentered);
       else
-        flow_.PersistentFormat().mask &= ~TAVPARA_ALIGNMENT;
+        flow_.PersistentParagraphFormat().mask &= ~TAVPARA_ALIGNMENT;
       return flow_.BreakRecord();
     case kAddress:
     case kFixedBlock:
@@ -393,14 +393,14 @@ void Page::HandleTitle(const Token& tag) {
   const ReaderOptions& options = run_.options;
   isInTitle_ = tag.IsStart();
   if (options.addTitle) {
-    flow_.AddGap(isInTitle_ ? kHeadingGap : kParagraphGap);
-    isInTitle_ ? flow_.BreakRecord(kTitleLevel) : flow_.EndLevel();
-    isInTitle_ ? formats_.PushSize(options.titleSize) : formats_.Pop();
+    flow_.AddSpaceAbove(isInTitle_ ? kHeadingGap : kParagraphGap);
+    isInTitle_ ? flow_.BreakRecord(kTitleLevel) : flow_.EndHeading();
+    isInTitle_ ? formats_.PushFontSize(options.titleSize) : formats_.Pop();
   }
-  if (isInTitle_) AddNote();
+  if (isInTitle_) AddSourceNote();
 }
 
-void Page::AddNote() {
+void Page::AddSourceNote() {
   if (!run_.options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
   tables_.EnsureCell();
   AddUrlNote(run_.out, flow_, document_);
@@ -410,14 +410,14 @@ void Page::AddNote() {
 void Page::HandlePre(const Token& tag) {
   if (std::exchange(isRawText_, tag.IsStart()) == tag.IsStart()) return;
   formats_.SetPreformatted(isRawText_);
-  flow_.AddGap(kParagraphGap);
+  flow_.AddSpaceAbove(kParagraphGap);
   if (!isRawText_) return flow_.BreakRecord();
   if (flow_.LineHasContent()) flow_.BreakParagraph();
 }
 
 void Page::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
-  if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddGap(kParagraphGap);
+  if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddSpaceAbove(kParagraphGap);
   if (tag.IsStart()) {
     if (flow_.LineHasContent() || flow_.IsAfterBullet()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
@@ -425,20 +425,20 @@ void Page::HandleList(const Token& tag) {
       list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
   } else {
     if (!lists.empty()) lists.pop_back();
-    flow_.EndItem();
+    flow_.EndListItem();
     flow_.BreakRecord();
   }
   flow_.SetListDepth(lists.size());
 }
 
 void Page::HandleListItem(const Token& tag) {
-  flow_.EndItem();
+  flow_.EndListItem();
   if (!tag.IsStart()) return;
   tables_.EnsureCell();
-  if (lists_.back().empty() || !lists_.back().back().next) return flow_.BeginItem(kBullet);
+  if (lists_.back().empty() || !lists_.back().back().next) return flow_.BeginListItem(kBullet);
   int32_t& next = *lists_.back().back().next;
   if (tag.HasAttr("value")) next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
-  flow_.BeginItem(std::to_string(next++) + '.');
+  flow_.BeginListItem(std::to_string(next++) + '.');
 }
 
 // A description begins on a new line in the paragraph of its term, and is indented. If the end tag of the
@@ -472,7 +472,7 @@ void Page::HandleImage(const Token& tag) {
       run_.options.inlineImages ? anchors_.FindPicture(tag.SearchForAttr("src").value_or("")) : std::nullopt;
   const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
   const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
-  if (const auto object = address ? run_.objects.DefineInline(*address, areas) : std::nullopt) {
+  if (const auto object = address ? run_.objects.DefineInlinePicture(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
     tables_.EnsureCell();
     const PictureSize own = run_.objects.GetPictureSize(*address);
@@ -495,7 +495,7 @@ void Page::HandleFrame(const Token& tag) {
   const auto reference = tag.SearchForAttr("src");
   if (!reference) return;
   hasFrames_ = true;
-  if (!tag.IsStart() || !anchors_.IsMissing(*reference)) return;
+  if (!tag.IsStart() || !anchors_.IsTargetMissing(*reference)) return;
   flow_.BreakRecord();
   AddPlainLink(*reference);
   flow_.BreakRecord();

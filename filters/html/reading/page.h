@@ -56,7 +56,7 @@ class Page {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
   };
 
-  void QueueMenu(const std::string& script);
+  void QueueMenuLinks(const std::string& script);
   void AddAnchors(const Token& tag);
   void CheckSkippedDrawing(const Token& tag);
   void EndDrawing(size_t end);
@@ -69,7 +69,7 @@ class Page {
   void HandleTag(const Token& tag);
   void HandleTitle(const Token& tag);
   void AddMissingTitle();
-  void AddNote();
+  void AddSourceNote();
   void HandleBlock(const Token& tag);
   void BeginParagraph(const Token& tag, const char* level);
   void HandlePre(const Token& tag);

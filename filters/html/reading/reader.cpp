@@ -129,7 +129,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
           options_,
           status_,
           {*this, status_},
-          CUrlManager(options_.limits, GetDocuments(), GetNaming()),
+          CUrlManager(options_.limits, GetDocuments(), GetIdFunction()),
           SavedSite(*this, named),
           {*this, retrieval_},
           retrieval_};
@@ -137,7 +137,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   if (!run.urls.AddUrl(*start, 0)) return FailWithReason(TFERR_MEMORY, GetString(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
   try {
-    ConvertAll(run);
+    ConvertAllDocuments(run);
   } catch (const flt::Failure& failure) {
     if (failure.result == TFERR_CANCELLED)
       flt::CatchExceptions(Tool(), [&] { return FinishStoppedRun(run), 0; });
@@ -151,7 +151,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   return 0;
 }
 
-void HTMLFromFilter::ConvertAll(Run& run) {
+void HTMLFromFilter::ConvertAllDocuments(Run& run) {
   RetrieveAll(run);
   while (CUrl* document = run.urls.NextDocument()) {
     ConvertDocument(run, *document);
@@ -165,7 +165,7 @@ void HTMLFromFilter::ConvertAll(Run& run) {
 // pages, including local files, are left out, and links to them lead to the original pages.
 void HTMLFromFilter::FinishStoppedRun(Run& run) {
   const std::vector<CUrl*> pending = run.urls.GetPending();
-  if (!pending.empty() && run.urls.IsStart(*pending[0])) return;
+  if (!pending.empty() && run.urls.IsStartDocument(*pending[0])) return;
   status_.ResumeAfterCancel();
   run.flow.EndDocument();
   for (CUrl* document : pending) {
@@ -194,8 +194,8 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
-  Objects::GetMissing(Tool()).clear();
-  const CUrlManager::MakeIdFunction name = GetNaming();
+  Objects::GetMissingPictures(Tool()).clear();
+  const CUrlManager::MakeIdFunction name = GetIdFunction();
   for (const Url& address : GetSources())
     if (!documents.contains(address.GetKey())) documents[address.GetKey()] = {name(address)};
   return &documents;
@@ -205,7 +205,7 @@ KnownDocuments* HTMLFromFilter::GetDocuments() const {
 // IDs ensure that the links of the new copy don't lead to the old one. A build creates a new infobase and
 // specifies the name of its output. In this case, IDs depend on the address, so that links from other
 // infobases remain valid in the next edition.
-CUrlManager::MakeIdFunction HTMLFromFilter::GetNaming() const {
+CUrlManager::MakeIdFunction HTMLFromFilter::GetIdFunction() const {
   if (Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty())
     return [](const Url&) { return MakeId(); };
   std::error_code error;
@@ -252,11 +252,11 @@ void HTMLFromFilter::DefineStyles() const {
 // Retrieves all documents that a page leads to before the first word of the page is written, so that the
 // target of each link is known. If the user cancels, the page itself is still imported.
 void HTMLFromFilter::RetrieveAll(Run& run) {
-  while (CUrl* document = run.urls.NextToRetrieve()) {
+  while (CUrl* document = run.urls.TakeNextToRetrieve()) {
     try {
       status_.IsStopped() ? run.urls.DocumentSkip(*document) : Retrieve(run, *document);
     } catch (const flt::Failure& failure) {
-      if (failure.result != TFERR_CANCELLED || run.urls.IsStart(*document)) throw;
+      if (failure.result != TFERR_CANCELLED || run.urls.IsStartDocument(*document)) throw;
       status_.ResumeAfterCancel();
       run.urls.DocumentSkip(*document);
     }
@@ -266,18 +266,19 @@ void HTMLFromFilter::RetrieveAll(Run& run) {
 void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
   ReportDocument(run, document, run.urls.DocumentsToRetrieve());
   FltLogMessage(msg::kReceivingData, {document.address.Text()});
-  if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return LogAndSkip(run, document);
+  if (!options_.binaryLinks && retrieval_.IsBinary(document.address))
+    return LogAndSkipDocument(run, document);
 
-  const bool isStart = run.urls.IsStart(document);
+  const bool isStart = run.urls.IsStartDocument(document);
   const std::optional<RetrievedItem> item =
       retrieval_.GetDocument(document.address, isStart ? msg::kStartNotRetrieved : msg::kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
   if (!item) return run.urls.DocumentSkip(document);
-  if (!AcceptsItem(*item)) return retrieval_.RemoveFile(*item), LogAndSkip(run, document);
+  if (!AcceptsItem(*item)) return retrieval_.RemoveFile(*item), LogAndSkipDocument(run, document);
   if (isStart) BeginOutput();
 
   const auto [arrived, known] = run.urls.MarkRetrieved(document, item->address, item->checksum);
-  if (arrived) return retrieval_.AddIncluded(*item), void(run.items.emplace(arrived, *item));
+  if (arrived) return retrieval_.AddIncludedItem(*item), void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
   if (isStart) {
     WriteLink(run, document, Anchors::MakeJump(known), document.address.Text());
@@ -293,25 +294,25 @@ bool HTMLFromFilter::AcceptsItem(const RetrievedItem& item) const {
                              : options_.binaryLinks;
 }
 
-void HTMLFromFilter::ReportDocument(const Run& run, const CUrl& document, size_t remaining) {
+void HTMLFromFilter::ReportDocument(const Run& run, const CUrl& document, size_t remainingCount) {
   const size_t total = run.urls.DocumentsTotal();
   const std::string address = document.address.Text();
   status_.BeginDocument(
       total == 1 ? address
-                 : common::FormatPrintf(GetString(msg::kPageOf), {address, total - remaining, total}));
+                 : common::FormatPrintf(GetString(msg::kPageOf), {address, total - remainingCount, total}));
 }
 
 void HTMLFromFilter::ConvertDocument(Run& run, CUrl& document) {
   ReportDocument(run, document, run.urls.DocumentsRemaining());
   const RetrievedItem item = run.items.extract(&document).mapped();
-  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : LogAndSkip(run, document);
+  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : LogAndSkipDocument(run, document);
   retrieval_.RemoveFile(item);
   run.flow.EndDocument();
   FltLogMessage(msg::kDocumentDone, {document.address.Text()});
 }
 
-void HTMLFromFilter::LogAndSkip(Run& run, CUrl& document) {
-  const bool isStart = run.urls.IsStart(document);
+void HTMLFromFilter::LogAndSkipDocument(Run& run, CUrl& document) {
+  const bool isStart = run.urls.IsStartDocument(document);
   const bool isArchive = IsArchiveType(SwagContentTypeFromUrl(document.address));
   FltLogMessage(!isStart    ? msg::kPassedOver
                 : isArchive ? msg::kStartIsArchive
@@ -352,7 +353,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& 
   Anchors anchors(run.flow, run.urls, run.site, document);
   Page page(run, document, anchors, text, survey);
   page.QueueLinks();
-  run.startHasScripts |= run.urls.IsStart(document) && page.HasScripts();
+  run.startHasScripts |= run.urls.IsStartDocument(document) && page.HasScripts();
   RetrieveAll(run);
   anchors.AddStartDestination();
   try {
@@ -390,7 +391,7 @@ bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const Retrieved
 
 bool HTMLFromFilter::InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item,
                                     const std::string& contentType) {
-  const std::optional<std::string> object = run.objects.DefineData(item, document.id, contentType);
+  const std::optional<std::string> object = run.objects.DefineDataObject(item, document.id, contentType);
   if (!object) return false;
   if (options_.urlNote) AddUrlNote(*this, run.flow, document);
   WriteLink(run, document, {TF_DATA_LINK, *object}, document.address.Text());

@@ -23,23 +23,23 @@ class HTMLFromFilter final : public flt::CFromFilter {
   int32_t ImportSource(const std::string& name);
   std::vector<Url> GetSources() const;
   KnownDocuments* GetDocuments() const;
-  CUrlManager::MakeIdFunction GetNaming() const;
+  CUrlManager::MakeIdFunction GetIdFunction() const;
   void BeginOutput() const;
   void DefineStyles() const;
 
   void RetrieveAll(Run& run);
   void Retrieve(Run& run, CUrl& document);
   bool AcceptsItem(const RetrievedItem& item) const;
-  void ConvertAll(Run& run);
+  void ConvertAllDocuments(Run& run);
   void FinishStoppedRun(Run& run);
   void ConvertDocument(Run& run, CUrl& document);
-  void ReportDocument(const Run& run, const CUrl& document, size_t remaining);
+  void ReportDocument(const Run& run, const CUrl& document, size_t remainingCount);
   bool ConvertItem(Run& run, CUrl& document, const RetrievedItem& item);
   void ConvertPage(Run& run, CUrl& document, const RetrievedItem& item, std::string_view type);
   bool InsertImageItem(Run& run, CUrl& document, const RetrievedItem& item);
   bool InsertProgramLink(Run& run, CUrl& document, const RetrievedItem& item);
   bool InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item, const std::string& contentType);
-  void LogAndSkip(Run& run, CUrl& document);
+  void LogAndSkipDocument(Run& run, CUrl& document);
   void Skip(Run& run, CUrl& document);
 
   const ReaderOptions options_;

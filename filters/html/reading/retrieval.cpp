@@ -41,7 +41,7 @@ bool Retrieval::IsBinary(const Url& address) {
 
 std::optional<RetrievedItem> Retrieval::GetDocument(const Url& address, uint32_t failureMessageId) {
   if (!address.IsFile()) {
-    Pause(address.host);
+    WaitBeforeRequest(address.host);
     status_.ReportWaiting(std::string(messages_.GetString(msg::kRetrievingDocument)) + ' ' +
                           status_.GetDocument());
   }
@@ -51,21 +51,22 @@ std::optional<RetrievedItem> Retrieval::GetDocument(const Url& address, uint32_t
 std::optional<RetrievedItem> Retrieval::GetPicture(const Url& address) {
   if (!address.IsData())
     status_.StatusUpdate(FormatPrintf(messages_.GetString(msg::kGettingImage), {address.Text()}));
-  std::optional<RetrievedItem> item = address.IsData() ? Unpack(address) : Get(address, msg::kPictureLeftOut);
+  std::optional<RetrievedItem> item =
+      address.IsData() ? UnpackDataAddress(address) : Get(address, msg::kPictureLeftOut);
   if (!item) return item;
-  if (!GetPictureExtension(item->head).empty()) return AddIncluded(*item), item;
+  if (!GetPictureExtension(item->head).empty()) return AddIncludedItem(*item), item;
   RemoveFile(*item);
   messages_.FltLogMessage(msg::kPictureLeftOut, {item->address.Text() + " (" +
                                                  messages_.GetString(msg::kUnreadablePictureFormat) + ')'});
   return std::nullopt;
 }
 
-void Retrieval::AddIncluded(const RetrievedItem& item) const {
+void Retrieval::AddIncludedItem(const RetrievedItem& item) const {
   if (!item.IsDownloaded())
-    flt::GetRunFiles(messages_.Tool()).referencedFiles.AddIncluded(startFile_, item.file);
+    flt::GetRunFiles(messages_.Tool()).referencedFiles.AddIncludedFile(startFile_, item.file);
 }
 
-std::optional<RetrievedItem> Retrieval::Unpack(const Url& address) {
+std::optional<RetrievedItem> Retrieval::UnpackDataAddress(const Url& address) {
   RetrievedItem item{
       {.scheme = address.scheme, .path = address.path.substr(0, address.path.find_first_of(";,"))},
       MakeFileName()};
@@ -108,7 +109,7 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
     item.file = item.address.GetLocalPath();
   }
   if (!item.IsDownloaded() &&
-      !flt::GetRunFiles(messages_.Tool()).referencedFiles.MayInclude(startFile_, item.file))
+      !flt::GetRunFiles(messages_.Tool()).referencedFiles.MayIncludeFile(startFile_, item.file))
     return std::nullopt;
   // Reading a pipe or a device might never end.
   if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.GetString(msg::kNoSuchFile));
@@ -158,7 +159,7 @@ Response Retrieval::GetUrlInfo(const Url& address) {
       address, [&](Grabber::Stage stage, const Url& asked) { ReportProgress(stage, asked, 0); });
 }
 
-void Retrieval::Pause(const std::string& host) {
+void Retrieval::WaitBeforeRequest(const std::string& host) {
   constexpr uint64_t kSecond = 1000;
   if (options_.requestInterval <= 0 || std::exchange(previousHost_, host) != host) return;
   const uint64_t end = platform::GetMonotonicMilliseconds() + options_.requestInterval * kSecond;
@@ -169,7 +170,7 @@ void Retrieval::Pause(const std::string& host) {
   }
 }
 
-void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_t received) {
+void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_t receivedBytes) {
   using enum Grabber::Stage;
   const auto text = [&](uint32_t number) { return std::string(messages_.GetString(number)); };
   switch (stage) {
@@ -180,7 +181,7 @@ void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_
     case kRequestSent:
       return status_.ReportWaiting(text(msg::kWaitingForResponse));
     case kReceiving:
-      return status_.ReportWaiting(FormatPrintf(text(msg::kReceivedBytes), {received}));
+      return status_.ReportWaiting(FormatPrintf(text(msg::kReceivedBytes), {receivedBytes}));
     case kClosed:
       return status_.ReportWaiting(text(msg::kConnectionClosed));
     case kRedirected:
@@ -202,12 +203,12 @@ void Retrieval::LogInternetStatusMessage(int32_t status) const {
   messages_.FltLogMessage(name.empty() ? msg::kRequestStatus : msg::kNamedRequestStatus, {status, name});
 }
 
-std::string Retrieval::GetFailureText(const Response& answer) const {
-  if (answer.failure == Response::kOther) return answer.detail;
-  if (answer.failure != Response::kStatus)
-    return messages_.GetString(msg::kServerNotKnown + answer.failure - Response::kNoSuchHost);
-  const std::string name = GetStatusText(answer.status);
-  return std::to_string(answer.status) + (name.empty() ? "" : ' ' + name);
+std::string Retrieval::GetFailureText(const Response& response) const {
+  if (response.failure == Response::kOther) return response.detail;
+  if (response.failure != Response::kStatus)
+    return messages_.GetString(msg::kServerNotKnown + response.failure - Response::kNoSuchHost);
+  const std::string name = GetStatusText(response.status);
+  return std::to_string(response.status) + (name.empty() ? "" : ' ' + name);
 }
 
 std::string Retrieval::MakeFileName() {

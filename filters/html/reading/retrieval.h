@@ -40,7 +40,7 @@ class Retrieval {
   std::optional<RetrievedItem> GetPicture(const Url& address);
   // Records that the item was added to the infobase. At the end of the run, the log lists local files from
   // other folders.
-  void AddIncluded(const RetrievedItem& item) const;
+  void AddIncludedItem(const RetrievedItem& item) const;
 
   // Returns an unused file name in the temporary folder, which `RemoveFiles` deletes.
   std::string MakeFileName();
@@ -49,13 +49,13 @@ class Retrieval {
 
  private:
   std::optional<RetrievedItem> Get(const Url& address, uint32_t failureMessageId);
-  std::optional<RetrievedItem> Unpack(const Url& address);
+  std::optional<RetrievedItem> UnpackDataAddress(const Url& address);
   Response GrabRemoteFile(RetrievedItem* item);
   Response GetUrlInfo(const Url& address);
-  void Pause(const std::string& host);
-  void ReportProgress(Grabber::Stage stage, const Url& address, uint64_t received);
+  void WaitBeforeRequest(const std::string& host);
+  void ReportProgress(Grabber::Stage stage, const Url& address, uint64_t receivedBytes);
   void LogInternetStatusMessage(int32_t status) const;
-  std::string GetFailureText(const Response& answer) const;
+  std::string GetFailureText(const Response& response) const;
   std::string GetStatusText(int32_t status) const;
 
   const flt::Messages& messages_;

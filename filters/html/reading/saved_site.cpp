@@ -46,7 +46,7 @@ SavedSite::SavedSite(const flt::Messages& messages, const std::vector<Url>& page
   }
 }
 
-bool SavedSite::IsInside(const Url& address) const {
+bool SavedSite::IsInSavedFolders(const Url& address) const {
   return std::ranges::any_of(folders_,
                              [&](const std::string& folder) { return address.path.starts_with(folder); });
 }
@@ -58,7 +58,7 @@ void SavedSite::AddReferences(const Url& page, const std::set<std::string>& refe
     const std::optional<Url> named = page.Resolve(reference);
     if (!named || !known_.insert(roots.back() + '?' + named->path).second) continue;
     for (const std::string& root : roots)
-      if (const Url address = PrependRoot(root, *named); IsInside(address) && IsFile(address))
+      if (const Url address = PrependRoot(root, *named); IsInSavedFolders(address) && IsFile(address))
         ++foundFileCounts_[root];
   }
 }
@@ -71,7 +71,7 @@ std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress) {
   };
   const std::string& root = *std::ranges::max_element(roots, {}, count);
   Url address = PrependRoot(root, namedAddress);
-  if (count(root) > 0 && IsInside(address)) return address;
+  if (count(root) > 0 && IsInSavedFolders(address)) return address;
   if (missing_.insert(namedAddress.path).second)
     messages_.FltLogMessage(msg::kNotInFolder, {namedAddress.path});
   return std::nullopt;

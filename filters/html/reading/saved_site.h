@@ -28,7 +28,7 @@ class SavedSite {
   std::optional<Url> Find(const Url& page, const Url& namedAddress);
 
  private:
-  bool IsInside(const Url& address) const;
+  bool IsInSavedFolders(const Url& address) const;
 
   const flt::Messages& messages_;
   std::vector<std::string> folders_;

@@ -60,7 +60,7 @@ bool Token::HasAttr(std::string_view wanted) const {
   return FindAttribute(*this, wanted) != nullptr;
 }
 
-std::string_view Tokenizer::Consume(size_t count) {
+std::string_view Tokenizer::ConsumeCharacters(size_t count) {
   const std::string_view taken = rest_.substr(0, count);
   rest_.remove_prefix(taken.size());
   return taken;
@@ -68,12 +68,12 @@ std::string_view Tokenizer::Consume(size_t count) {
 
 template <typename Predicate>
 std::string_view Tokenizer::ConsumeWhile(Predicate predicate) {
-  return Consume(std::ranges::find_if_not(rest_, predicate) - rest_.begin());
+  return ConsumeCharacters(std::ranges::find_if_not(rest_, predicate) - rest_.begin());
 }
 
-void Tokenizer::SkipPast(std::string_view end) {
-  Consume(rest_.find(end));
-  Consume(end.size());
+void Tokenizer::SkipPast(std::string_view terminator) {
+  ConsumeCharacters(rest_.find(terminator));
+  ConsumeCharacters(terminator.size());
 }
 
 const Token* Tokenizer::Next() {
@@ -83,9 +83,9 @@ const Token* Tokenizer::Next() {
     token_.text = {};
     return &token_;
   }
-  if (ReadText(std::exchange(plainText_, {})) || ReadRule()) return &token_;
+  if (ReadText(std::exchange(plainText_, {})) || ReadStyleRule()) return &token_;
   while (!rest_.empty()) {
-    if (BeginsMarkup(rest_) ? ReadMarkup() : ReadText(Consume(FindMarkup(rest_)))) return &token_;
+    if (BeginsMarkup(rest_) ? ReadMarkup() : ReadText(ConsumeCharacters(FindMarkup(rest_)))) return &token_;
   }
   return nullptr;
 }
@@ -109,7 +109,7 @@ bool Tokenizer::ReadMarkup() {
 bool Tokenizer::ReadTag() {
   const size_t start = GetPosition();
   const bool isEnd = rest_[1] == '/';
-  Consume(1 + isEnd);
+  ConsumeCharacters(1 + isEnd);
   token_.name = ConsumeWhile([](char c) { return !EndsName(c); });
   bool hasSlash = false;
   while (true) {
@@ -118,7 +118,7 @@ bool Tokenizer::ReadTag() {
     if (rest_[0] == '>') break;
     ReadAttribute();
   }
-  Consume(1);
+  ConsumeCharacters(1);
 
   const ElementInfo info = FindElement(token_.name);
   token_.kind = isEnd ? Token::kEndTag : Token::kStartTag;
@@ -126,7 +126,7 @@ bool Tokenizer::ReadTag() {
   token_.content = info.content;
   token_.text = page_.substr(start, GetPosition() - start);
   isSelfClosing_ = !isEnd && hasSlash && info.content != Content::kNone;
-  if (!isEnd && !hasSlash) BeginContent(info.content);
+  if (!isEnd && !hasSlash) BeginElementContent(info.content);
   return true;
 }
 
@@ -135,31 +135,31 @@ void Tokenizer::ReadAttribute() {
   attribute.name = ConsumeWhile([](char c) { return !EndsName(c) && c != '='; });
   ConsumeWhile(IsWhiteSpace);
   if (!rest_.starts_with('=')) return;
-  Consume(1);
+  ConsumeCharacters(1);
   ConsumeWhile(IsWhiteSpace);
   if (rest_.starts_with('"') || rest_.starts_with('\'')) {
-    const char quote = Consume(1)[0];
-    attribute.value = Consume(rest_.find(quote));
-    Consume(1);
+    const char quote = ConsumeCharacters(1)[0];
+    attribute.value = ConsumeCharacters(rest_.find(quote));
+    ConsumeCharacters(1);
   } else {
     attribute.value = ConsumeWhile([](char c) { return !IsWhiteSpace(c) && c != '>'; });
   }
 }
 
-void Tokenizer::BeginContent(Content content) {
+void Tokenizer::BeginElementContent(Content content) {
   if (token_.element == Element::kPre) {
-    Consume(rest_.starts_with('\r'));
-    Consume(rest_.starts_with('\n'));
+    ConsumeCharacters(rest_.starts_with('\r'));
+    ConsumeCharacters(rest_.starts_with('\n'));
   }
   if (content == Content::kTags || content == Content::kNone) return;
-  const std::string_view text = Consume(FindEndTag(rest_, token_.name));
+  const std::string_view text = ConsumeCharacters(FindEndTag(rest_, token_.name));
   if (content == Content::kText) plainText_ = text;
   if (content == Content::kRules) rules_ = text;
 }
 
 // Rules that begin with "@" are skipped with everything in their braces, because they are usually for
 // printing or small screens.
-bool Tokenizer::ReadRule() {
+bool Tokenizer::ReadStyleRule() {
   buffer_.clear();
   for (size_t depth = 0; !rules_.empty();) {
     const size_t comment = MeasureStyleComment(rules_);
@@ -179,7 +179,7 @@ bool Tokenizer::ReadRule() {
   return false;
 }
 
-bool VisibleTokens::HasEnd(const Token& startTag) {
+bool VisibleTokens::HasEndTag(const Token& startTag) {
   if (!unclosedTags_) {
     unclosedTags_.emplace();
     Tokenizer tokens(page_);
@@ -200,7 +200,7 @@ const Token* VisibleTokens::Next() {
     if (token->element == Element::kSuppressed) {
       const bool isScript = common::EqualIgnoringCase(token->name, "script");
       if (token->IsStart())
-        suppressedDepth_ += isScript || HasEnd(*token);
+        suppressedDepth_ += isScript || HasEndTag(*token);
       else if (suppressedDepth_ > 0)
         --suppressedDepth_;
     }

@@ -50,10 +50,10 @@ class Tokenizer {
   bool ReadMarkup();
   bool ReadTag();
   void ReadAttribute();
-  void BeginContent(Content content);
-  bool ReadRule();
-  void SkipPast(std::string_view end);
-  std::string_view Consume(size_t count);
+  void BeginElementContent(Content content);
+  bool ReadStyleRule();
+  void SkipPast(std::string_view terminator);
+  std::string_view ConsumeCharacters(size_t count);
   template <typename Predicate>
   std::string_view ConsumeWhile(Predicate predicate);
 
@@ -76,7 +76,7 @@ class VisibleTokens {
   size_t GetPosition() const { return tokens_.GetPosition(); }
 
  private:
-  bool HasEnd(const Token& startTag);
+  bool HasEndTag(const Token& startTag);
 
   const std::string_view page_;
   Tokenizer tokens_;

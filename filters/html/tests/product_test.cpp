@@ -260,7 +260,7 @@ TEST_F(Product, GeneralPageShortensAndErasesHistory) {
   };
   flt::FakePage general(&tool_, describe);
   general[1018].number = 2;
-  general.Accept();
+  general.ClickOk();
   EXPECT_THAT(flt::ReadUrlHistory(filter), ElementsAre("c", "b"));
   general.Click(1027);
   EXPECT_THAT(flt::ReadUrlHistory(filter), IsEmpty());
@@ -272,16 +272,16 @@ TEST_F(Product, OptionPages) {
   general.Type(1012, "(Default)");
   general[1018].number = 80;
   general.answer = false;
-  EXPECT_EQ(general.Accept(), "refused");
+  EXPECT_EQ(general.ClickOk(), "refused");
   general.answer = true;
-  EXPECT_THAT(general.Accept(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")),
-                                               Not(HasSubstr("Default"))));
+  EXPECT_THAT(general.ClickOk(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")),
+                                                Not(HasSubstr("Default"))));
 
   flt::FakePage automation(&tool_, DescribePages, "{Options:RequestInterval=3}", 1);
-  EXPECT_THAT(automation.Accept(), Not(HasSubstr("Email")));
+  EXPECT_THAT(automation.ClickOk(), Not(HasSubstr("Email")));
   EXPECT_THAT(automation.asked, IsEmpty());
   automation.Type(10163, "/kept/");
-  EXPECT_THAT(automation.Accept(),
+  EXPECT_THAT(automation.ClickOk(),
               testing::AllOf(HasSubstr("RequestInterval=15"), HasSubstr("BinaryDir=/kept;")));
   EXPECT_THAT(automation.asked, ElementsAre(HasSubstr("request interval")));
 
@@ -292,18 +292,18 @@ TEST_F(Product, OptionPages) {
   };
   flt::FakePage remote(&tool_, describeRemote, "", 1);
   remote.Type(10163, "/kept/");
-  remote.Accept();
+  remote.ClickOk();
   EXPECT_THAT(remote.asked, ElementsAre(HasSubstr("E-mail")));
 
   flt::FakePage formats(&tool_, DescribePages, "", 2);
   formats.chosenFont = {.face = "Mono"};
   formats.Click(1046);
-  EXPECT_EQ(formats.Accept(), "{Options: FixedFont=Mono; DocRecord=0; } ");
+  EXPECT_EQ(formats.ClickOk(), "{Options: FixedFont=Mono; DocRecord=0; } ");
 
   flt::FakePage proxies(&tool_, DescribePages, "", 3);
   proxies.Type(10149, "8080x");
   proxies.Type(10151, "none");
-  EXPECT_EQ(proxies.Accept(), "{Options: HTTPProxyPort=8080; } ");
+  EXPECT_EQ(proxies.ClickOk(), "{Options: HTTPProxyPort=8080; } ");
 }
 
 }  // namespace

@@ -30,11 +30,11 @@ void CharacterFormats::HandleTag(const Token& tag) {
     case kSmall:
       if (!tag.IsStart()) return Pop();
       if (fonts_.empty()) return;
-      return PushSize(
-          ClampMeasure(GetStackedSize() + (tag.element == kBig ? kTwipsPerPoint : -kTwipsPerPoint)));
+      return PushFontSize(
+          ClampMeasure(GetStackedFontSize() + (tag.element == kBig ? kTwipsPerPoint : -kTwipsPerPoint)));
     case kBody:
       if (tag.IsStart()) return BeginBody(tag);
-      if (styles_.FindTag("body")) Pop();
+      if (styles_.FindTagFormat("body")) Pop();
       return;
     case kSpan:
     case kDiv:
@@ -48,7 +48,7 @@ void CharacterFormats::HandleTag(const Token& tag) {
     isInHeading_ = tag.IsStart();
   } else if (const flt::CFltChar attributes = GetAttributes(tag.element); attributes.mask) {
     current_.mask &= ~attributes.mask;
-    flt::CFltChar below = GetStacked();
+    flt::CFltChar below = GetStackedFormat();
     below.mask &= attributes.mask;
     Add(tag.IsStart() ? attributes : below);
   }
@@ -62,7 +62,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kStrikeOut) format.setStrikeout(1);
   if (element == kSub || element == kSup) {
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
-    const flt::CFltChar around = GetStacked();
+    const flt::CFltChar around = GetStackedFormat();
     // The font size of a heading is defined by the style of its level, so it isn't known here.
     if (!isInHeading_)
       format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kDefaultSize) * 3 / 4);
@@ -79,7 +79,7 @@ void CharacterFormats::BeginFont(const Token& tag) {
   if (const auto faces = tag.SearchForAttr("face")) SetFontFace(*faces, &entry.format);
   if (const auto value = tag.SearchForAttr("size")) {
     const bool isRelative = Trim(*value).starts_with('+') || Trim(*value).starts_with('-');
-    const int32_t size = ToFontSize(*value, isRelative, GetStackedSize());
+    const int32_t size = ToFontSize(*value, isRelative, GetStackedFontSize());
     isRelative ? void(entry.relativeSize = size) : entry.format.setPoints(size);
   }
   Push(entry);
@@ -97,7 +97,7 @@ void CharacterFormats::BeginBody(const Token& tag) {
     if (!isBlackOnWhite) colors.setFgColorRaw(background ? *text : EnsureContrast(*text));
     if (background && !isBlackOnWhite) colors.setBgColorRaw(*background);
   }
-  if (const flt::CFltChar* found = styles_.FindTag("body")) {
+  if (const flt::CFltChar* found = styles_.FindTagFormat("body")) {
     flt::CFltChar style = *found;
     const bool isBlackOnWhite = (!(style.mask & TAVCHAR_TEXTCOLOR) || style.textColor == kBlack) &&
                                 (!(style.mask & TAVCHAR_BACKCOLOR) || style.backColor == kWhite);
@@ -110,15 +110,15 @@ void CharacterFormats::BeginBody(const Token& tag) {
 }
 
 const flt::CFltChar* CharacterFormats::FindHeadingStyle(const Token& tag) const {
-  if (!tag.HasAttr("class")) return styles_.FindTag(tag.name);
+  if (!tag.HasAttr("class")) return styles_.FindTagFormat(tag.name);
   const auto name = tag.SearchForAttr("class");
-  return name ? styles_.FindClass(tag.name, *name) : nullptr;
+  return name ? styles_.FindClassFormat(tag.name, *name) : nullptr;
 }
 
 void CharacterFormats::HandleSpan(const Token& tag) {
   if (tag.IsStart()) {
     const auto name = tag.SearchForAttr("class");
-    spans_.push_back(name && ApplyStyle(styles_.FindClass("", *name)));
+    spans_.push_back(name && ApplyStyle(styles_.FindClassFormat("", *name)));
   } else if (!spans_.empty()) {
     if (spans_.back()) Pop();
     spans_.pop_back();
@@ -132,7 +132,7 @@ bool CharacterFormats::ApplyStyle(const flt::CFltChar* style) {
   return true;
 }
 
-void CharacterFormats::PushSize(int32_t size) {
+void CharacterFormats::PushFontSize(int32_t size) {
   FONT_INFO entry;
   entry.format.setPoints(size);
   Push(entry);
@@ -148,16 +148,16 @@ void CharacterFormats::Push(const FONT_INFO& entry) {
 
 void CharacterFormats::Pop() {
   if (!fonts_.empty()) fonts_.pop_back();
-  Set(GetStacked());
+  Set(GetStackedFormat());
 }
 
-flt::CFltChar CharacterFormats::GetStacked() const {
+flt::CFltChar CharacterFormats::GetStackedFormat() const {
   FONT_INFO top = fonts_.empty() ? FONT_INFO() : fonts_.back();
   if (top.relativeSize) top.format.setPoints(*top.relativeSize);
   return top.format;
 }
 
-int32_t CharacterFormats::GetStackedSize() const {
+int32_t CharacterFormats::GetStackedFontSize() const {
   return !fonts_.empty() && fonts_.back().format.mask & TAVCHAR_SIZE ? fonts_.back().format.fontSize
                                                                      : kDefaultSize;
 }

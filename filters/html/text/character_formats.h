@@ -19,7 +19,7 @@ class CharacterFormats {
   void HandleTag(const Token& tag);
   void AddStyle(std::string_view rule) { styles_.AddStyle(rule); }
 
-  void PushSize(int32_t size);
+  void PushFontSize(int32_t size);
   void Pop();
   // Preformatted text always uses the fixed font.
   void SetPreformatted(bool isPreformatted);
@@ -45,8 +45,8 @@ class CharacterFormats {
   bool ApplyStyle(const flt::CFltChar* style);
   void Push(const FONT_INFO& entry);
   void Add(const flt::CFltChar& attributes);
-  flt::CFltChar GetStacked() const;
-  int32_t GetStackedSize() const;  // ignores relative sizes
+  flt::CFltChar GetStackedFormat() const;
+  int32_t GetStackedFontSize() const;  // ignores relative sizes
 
   TextFlow& flow_;
   const std::string& fixedFont_;

@@ -92,13 +92,13 @@ const StyleSheet::Style* StyleSheet::Find(const std::string& selector) const {
   return found != styles_.end() ? &found->second : nullptr;
 }
 
-const flt::CFltChar* StyleSheet::FindTag(std::string_view tag) const {
+const flt::CFltChar* StyleSheet::FindTagFormat(std::string_view tag) const {
   const Style* style = Find(std::string(tag));
   return style ? &style->format : nullptr;
 }
 
-const flt::CFltChar* StyleSheet::FindClass(std::string_view tag, std::string_view name) const {
-  const std::string selector = '.' + std::string(name);
+const flt::CFltChar* StyleSheet::FindClassFormat(std::string_view tag, std::string_view className) const {
+  const std::string selector = '.' + std::string(className);
   const Style *any = Find(selector), *own = Find(std::string(tag) + selector);
   const Style* first = any && (!own || any->order < own->order) ? any : own;
   return first ? &first->format : nullptr;

@@ -20,9 +20,9 @@ class StyleSheet {
   void AddStyle(std::string_view rule);
 
   // These functions return the format of the first matching rule, or null if there is none.
-  const flt::CFltChar* FindTag(std::string_view tag) const;
+  const flt::CFltChar* FindTagFormat(std::string_view tag) const;
   // Rules for the class without a tag match, too. `tag` can be empty.
-  const flt::CFltChar* FindClass(std::string_view tag, std::string_view name) const;
+  const flt::CFltChar* FindClassFormat(std::string_view tag, std::string_view className) const;
 
  private:
   struct Style {

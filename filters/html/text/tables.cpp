@@ -75,7 +75,7 @@ tagTAVBORDER ReadRuleLine(const Token& tag) {
 
 void Tables::BeginTable(const Token& tag) {
   tagTABLE table;
-  const flt::CFltPara& paragraph = flow_.PersistentFormat();
+  const flt::CFltPara& paragraph = flow_.PersistentParagraphFormat();
   if (paragraph.mask & TAVPARA_ALIGNMENT) SetAlignment(ToTableAlignment(paragraph.alignment), &table.format);
   if (const auto alignment = ReadKeyword(tag.SearchForAttr("align"), {{"left", kTableLeft},
                                                                       {"bleedleft", kTableLeft},
@@ -110,7 +110,7 @@ void Tables::EndTable() {
   if (!openTables_.empty()) return;
   flow_.SetInTable(false);
   formats_.Set(outerCharFormat_);
-  flow_.PersistentFormat() = outerParaFormat_;
+  flow_.PersistentParagraphFormat() = outerParaFormat_;
 }
 
 // Records the width that the column needs. Cells that span several columns are ignored, because it is unclear
@@ -160,11 +160,11 @@ void Tables::BeginCell(const Token& tag) {
   flt::CFltChar characters;
   if (common::EqualIgnoringCase(tag.name, "th")) characters.setBold(1);
   formats_.Set(characters);
-  flow_.PersistentFormat() = {};
+  flow_.PersistentParagraphFormat() = {};
   const auto align = tag.SearchForAttr("align");
   if (const auto justification =
           ReadKeyword(align, {{"justify", kJustified}}) ? kJustified : ReadJustification(align))
-    flow_.PersistentFormat().setAlign(*justification);
+    flow_.PersistentParagraphFormat().setAlign(*justification);
 }
 
 // Writes everything that must precede a cell: the beginning of the table and of the row, and empty cells

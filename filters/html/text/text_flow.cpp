@@ -20,14 +20,14 @@ void TextFlow::Text(std::string_view text) {
   const bool isBlank = text.find_first_not_of('\xA0') == text.npos;
   if (text.empty() || (level_ && isBlank)) return;
   BeginContent();
-  Widen(text.size() * kCharacterWidth);
+  WidenLine(text.size() * kCharacterWidth);
   out_.SendText(text);
 }
 
 void TextFlow::AddTab() {
   pendingSpace_.reset();
   BeginContent();
-  Widen(kListIndent);
+  WidenLine(kListIndent);
   out_.Send(TF_TAB);
 }
 
@@ -42,7 +42,7 @@ void TextFlow::EndLine() {
 void TextFlow::Picture(const std::string& name, PictureSize ownSize, PictureSize requestedSize) {
   BeginContent();
   const int32_t width = requestedSize.width ? requestedSize.width : ownSize.width;
-  Widen(width ? width : kUnknownPictureWidth);
+  WidenLine(width ? width : kUnknownPictureWidth);
   auto placement = flt::NewRecord<tagTAVXPICTURE>();
   placement.width = requestedSize.width;
   placement.height = requestedSize.height;
@@ -54,16 +54,16 @@ void TextFlow::EndLineIfTextFollows() {
   BreakLine();
 }
 
-void TextFlow::BeginItem(std::string mark) {
+void TextFlow::BeginListItem(std::string bullet) {
   BreakParagraph();
   InterruptLink();
   if (listDepth_ > 0) paragraphFormat_.setFirstIndent(kBulletIndent);
-  bullet_ = std::move(mark);
+  bullet_ = std::move(bullet);
   bulletFormat_ = format_;
   paragraph_ = Paragraph::kBullet;
 }
 
-void TextFlow::EndItem() {
+void TextFlow::EndListItem() {
   if (paragraph_ == Paragraph::kBullet) ResetParagraph();
 }
 
@@ -73,7 +73,7 @@ void TextFlow::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
 
-void TextFlow::Widen(size_t twips) {
+void TextFlow::WidenLine(size_t twips) {
   width_ = std::max(width_, lineWidth_ += twips);
 }
 
@@ -91,13 +91,13 @@ void TextFlow::BeginNote(const FLTNOTE& note) {
 void TextFlow::BeginContent() {
   BeginParagraph();
   if (pendingSpace_) {
-    SendFormat(*pendingSpace_);
-    Widen(kCharacterWidth);
+    SendCharacterFormat(*pendingSpace_);
+    WidenLine(kCharacterWidth);
     out_.SendText(" ");
     pendingSpace_.reset();
   }
   SendDestinations();
-  SendFormat(format_);
+  SendCharacterFormat(format_);
   if (link_ && !isLinkSent_) SendLink();
   lineHasContent_ = true;
 }
@@ -123,7 +123,7 @@ void TextFlow::BeginParagraph() {
   format.Merge(paragraphFormat_);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
   if (before != Paragraph::kBullet) return;
-  SendFormat(bulletFormat_);
+  SendCharacterFormat(bulletFormat_);
   out_.SendText(bullet_);
   out_.Send(TF_TAB);
 }
@@ -172,13 +172,13 @@ void TextFlow::BreakRecord(const char* level) {
   status_.StatusUpdate();
 }
 
-void TextFlow::EndLevel() {
+void TextFlow::EndHeading() {
   level_ = nullptr;
   BreakRecord();
 }
 
 void TextFlow::EndDocument() {
-  EndItem();
+  EndListItem();
   EndLink();
   level_ = nullptr;
   // Destinations after the last content belong to the same record. If the document has no content, they get a
@@ -195,7 +195,7 @@ void TextFlow::SetListDepth(size_t depth) {
   listDepth_ = static_cast<int32_t>(std::min(depth, kDeepestList));
 }
 
-void TextFlow::SendFormat(const flt::CFltChar& format) {
+void TextFlow::SendCharacterFormat(const flt::CFltChar& format) {
   if (format == sentFormat_) return;
   sentFormat_ = format;
   out_.Send(TF_CHARFORMAT, &format);

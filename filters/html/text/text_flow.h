@@ -40,8 +40,8 @@ class TextFlow {
   void Picture(const std::string& name, PictureSize ownSize = {}, PictureSize requestedSize = {});
   // Begins a paragraph with the bullet or number of a list item. If the item ends without content, nothing is
   // written.
-  void BeginItem(std::string mark);
-  void EndItem();
+  void BeginListItem(std::string bullet);
+  void EndListItem();
   // Begins a note. The caller sends the content of the note and TF_END_NOTE directly to the writer.
   void BeginNote(const FLTNOTE& note);
 
@@ -59,7 +59,7 @@ class TextFlow {
   // - between the beginning of a level and its content
   void BreakRecord(const char* level = nullptr);
   // Ends a heading. If the heading is empty, its level isn't applied to the next record.
-  void EndLevel();
+  void EndHeading();
   void BreakParagraph();
   // Ends the line. Unlike `EndLine`, it doesn't leave an empty line if another break follows.
   void BreakLine();
@@ -73,14 +73,14 @@ class TextFlow {
   void EndLink();
   void SetCharFormat(const flt::CFltChar& format) { format_ = format; }
   // This format and the list depth apply until they are changed.
-  flt::CFltPara& PersistentFormat() { return persistentFormat_; }
+  flt::CFltPara& PersistentParagraphFormat() { return persistentFormat_; }
   void SetListDepth(size_t depth);
   // This format and the style apply until the next break.
   flt::CFltPara& ParagraphFormat() { return paragraphFormat_; }
   void SetParagraphStyle(const char* name) { style_ = name; }
   // Sets the space above the next paragraph, unless it is the first one in a cell. If the function is called
   // several times, the largest value counts.
-  void AddGap(int32_t twips) { gap_ = std::max(gap_, twips); }
+  void AddSpaceAbove(int32_t twips) { gap_ = std::max(gap_, twips); }
 
   // ---- Tables
 
@@ -98,13 +98,13 @@ class TextFlow {
 
   void BeginRecord();
   void BeginContent();
-  void Widen(size_t twips);
+  void WidenLine(size_t twips);
   void BeginParagraph();
   void WritePendingBullet();
   void EndPendingParagraph();
   void ResetParagraph();
   void LeaveCell();
-  void SendFormat(const flt::CFltChar& format);
+  void SendCharacterFormat(const flt::CFltChar& format);
   void SendDestinations();
   void SendLink();
   void InterruptLink();

@@ -59,10 +59,10 @@ CUrl* CUrlManager::Find(const Url& address) const {
   return nullptr;
 }
 
-CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
+CUrl* CUrlManager::AddUrl(const Url& address, int32_t linkDepth) {
   if (!address.CanBeRetrieved()) return nullptr;
   if (CUrl* known = Find(address)) return known;
-  if (!IsAllowed(address, level)) return nullptr;
+  if (!IsAddressAllowed(address, linkDepth)) return nullptr;
   const std::string key = address.GetKey();
   if (countedDocuments_ >= limits_.maxDocs) return leftOut_.insert(key), nullptr;
   leftOut_.erase(key);
@@ -71,10 +71,10 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   // If the user lists the same source twice, the second copy needs a new ID, because the first copy already
   // contains the destinations with the original ID.
   std::string id = !source ? makeId_(address) : source->isRead ? MakeId() : source->name;
-  CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), level});
+  CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), linkDepth});
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
-  AddKeys(document, {key, address.GetFileKey()});
+  AddDocumentKeys(document, {key, address.GetFileKey()});
   toRetrieve_.push_back(&document);
   ++countedDocuments_;
   return &document;
@@ -90,14 +90,14 @@ const tagFLTDOCUMENT* CUrlManager::FindInOtherRuns(const Url& address) const {
   return nullptr;
 }
 
-void CUrlManager::AddKeys(CUrl& document, std::initializer_list<std::string> keys) {
+void CUrlManager::AddDocumentKeys(CUrl& document, std::initializer_list<std::string> keys) {
   for (const std::string& key : keys)
     if (known_.emplace(key, &document).second) document.keys.push_back(key);
 }
 
-bool CUrlManager::IsAllowed(const Url& address, int32_t level) const {
+bool CUrlManager::IsAddressAllowed(const Url& address, int32_t linkDepth) const {
   if (starts_.empty()) return true;
-  if (level > limits_.levelsDeep) return false;
+  if (linkDepth > limits_.levelsDeep) return false;
   if (!limits_.anyHost && !std::ranges::count(starts_, address.host, &Url::host)) return false;
   return std::ranges::none_of(starts_, [&](const Url& start) {
     return address.scheme == start.scheme && address.host == start.host &&
@@ -106,7 +106,7 @@ bool CUrlManager::IsAllowed(const Url& address, int32_t level) const {
   });
 }
 
-CUrl* CUrlManager::NextToRetrieve() {
+CUrl* CUrlManager::TakeNextToRetrieve() {
   if (toRetrieve_.empty()) return nullptr;
   CUrl* next = toRetrieve_.front();
   toRetrieve_.pop_front();
@@ -168,11 +168,11 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
   }
   if (const auto same = contents_.find(bytes); same != contents_.end())
     return MergeDocuments(document, *same->second);
-  if (!IsStart(document) && !IsAllowed(address, document.level)) return {};
+  if (!IsStartDocument(document) && !IsAddressAllowed(address, document.level)) return {};
 
   if (contentChecksum) contents_.emplace(bytes, &document);
-  AddKeys(document, {address.GetKey(), address.GetFileKey()});
-  if (IsStart(document)) starts_.push_back(address);
+  AddDocumentKeys(document, {address.GetKey(), address.GetFileKey()});
+  if (IsStartDocument(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
   limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
@@ -181,14 +181,14 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
 }
 
 // Makes all addresses of `document` refer to `other`.
-CUrlManager::RetrievalResult CUrlManager::MergeDocuments(CUrl& document, CUrl& other) {
-  for (const std::string& key : document.keys) known_[key] = &other;
-  std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(other.keys));
-  other.level = std::min(other.level, document.level);
+CUrlManager::RetrievalResult CUrlManager::MergeDocuments(CUrl& document, CUrl& duplicate) {
+  for (const std::string& key : document.keys) known_[key] = &duplicate;
+  std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(duplicate.keys));
+  duplicate.level = std::min(duplicate.level, document.level);
   document.isPending = false;
   --countedDocuments_;
-  if (!other.isPending) DocumentDone(other);
-  return {nullptr, other.id};
+  if (!duplicate.isPending) DocumentDone(duplicate);
+  return {nullptr, duplicate.id};
 }
 
 }  // namespace html

@@ -69,15 +69,15 @@ class CUrlManager {
   // Returns the document with this address. A new document is added to the queue, unless the limits exclude
   // it; then the function returns null. The first document is the start page. It gets the ID that other
   // sources use for links to it.
-  CUrl* AddUrl(const Url& address, int32_t level);
+  CUrl* AddUrl(const Url& address, int32_t linkDepth);
   // Returns a document that only another run has imported or begins with. Otherwise, returns null.
   const tagFLTDOCUMENT* FindInOtherRuns(const Url& address) const;
   bool AllowsAnyHost() const { return limits_.anyHost; }
-  bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
+  bool IsStartDocument(const CUrl& document) const { return &document == &documents_.front(); }
 
   // Returns the next document to retrieve, or null if none is left. The caller must then call `MarkRetrieved`
   // or `DocumentSkip`.
-  CUrl* NextToRetrieve();
+  CUrl* TakeNextToRetrieve();
   size_t DocumentsToRetrieve() const { return toRetrieve_.size(); }
 
   struct RetrievalResult {
@@ -109,9 +109,9 @@ class CUrlManager {
   std::vector<CUrl*> GetPending();
 
  private:
-  bool IsAllowed(const Url& address, int32_t level) const;
-  void AddKeys(CUrl& document, std::initializer_list<std::string> keys);
-  RetrievalResult MergeDocuments(CUrl& document, CUrl& other);
+  bool IsAddressAllowed(const Url& address, int32_t linkDepth) const;
+  void AddDocumentKeys(CUrl& document, std::initializer_list<std::string> keys);
+  RetrievalResult MergeDocuments(CUrl& document, CUrl& duplicate);
 
   const QueueLimits limits_;
   KnownDocuments* const otherDocuments_;

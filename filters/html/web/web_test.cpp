@@ -95,7 +95,7 @@ TEST(UrlManager, HandlesOrderSkippedDocumentsAndRedirects) {
     urls.AddUrl(At("http://h/s"), 0);
     std::string order;
     const auto next = [&] {
-      while (CUrl* asked = urls.NextToRetrieve()) urls.MarkRetrieved(*asked, asked->address);
+      while (CUrl* asked = urls.TakeNextToRetrieve()) urls.MarkRetrieved(*asked, asked->address);
       return urls.NextDocument();
     };
     while (CUrl* document = next()) {

@@ -4,7 +4,7 @@
 
 namespace flt {
 
-void FakePage::Prepare(tagTOOLSESSION* tool, std::string_view options) {
+void FakePage::PrepareOptions(tagTOOLSESSION* tool, std::string_view options) {
   std::vector<OptionBlock> blocks = ParseOptionString(options);
   if (const OptionBlock* given = FindOptionBlock(blocks, kOptionsBlock)) block_ = *given;
   reader_ = MakeBlockOptionReader(block_);
@@ -43,7 +43,7 @@ void FakePage::Select(int control, int row) {
   open_->OnCommand(control);
 }
 
-std::string FakePage::Accept() {
+std::string FakePage::ClickOk() {
   if (!open_->OnLeave()) return "refused";
   open_->Apply();
   return FormatOptionString({block_});

@@ -24,7 +24,7 @@ class FakePage final : public PageControls {
 
   template <typename Describe>
   FakePage(tagTOOLSESSION* tool, Describe describe, std::string_view options = {}, size_t index = 0) {
-    Prepare(tool, options);
+    PrepareOptions(tool, options);
     Open(describe(data_).at(index));
   }
 
@@ -35,7 +35,7 @@ class FakePage final : public PageControls {
   void Select(int control, int row);
   // Simulates a click on OK. Returns the option string, or "refused" if the page can't be closed because of
   // an invalid value.
-  std::string Accept();
+  std::string ClickOk();
 
   std::vector<std::string> asked;
   bool answer = true;
@@ -43,7 +43,7 @@ class FakePage final : public PageControls {
   std::optional<PageFont> chosenFont;
 
  private:
-  void Prepare(tagTOOLSESSION* tool, std::string_view options);
+  void PrepareOptions(tagTOOLSESSION* tool, std::string_view options);
   void Open(OptionPage page);
 
   std::string GetText(int control) override { return controls_[control].text; }

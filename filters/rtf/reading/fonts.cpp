@@ -51,8 +51,8 @@ bool IsInSymbolArea(char32_t code) {
 
 }  // namespace
 
-void Fonts::ReadTable(Tokenizer& tokens) {
-  const size_t depth = tokens.Depth();
+void Fonts::ReadFontTable(Tokenizer& tokens) {
+  const size_t depth = tokens.GetGroupDepth();
   std::optional<int32_t> number;
   Font font;
   const auto finish = [&] {
@@ -64,9 +64,9 @@ void Fonts::ReadTable(Tokenizer& tokens) {
     number.reset();
     font = {};
   };
-  while (const Token* token = tokens.NextInside(depth)) {
+  while (const Token* token = tokens.NextTokenInGroup(depth)) {
     const bool isWord = token->kind == Token::Kind::kWord;
-    if (tokens.Depth() > depth + 1 ||
+    if (tokens.GetGroupDepth() > depth + 1 ||
         (isWord && token->opensGroup && (token->isOptional || token->word == Word::kSkipped))) {
       tokens.SkipRestOfGroup();
       tokens.Next();
@@ -75,7 +75,7 @@ void Fonts::ReadTable(Tokenizer& tokens) {
     } else if (isWord) {
       ApplyToFont(*token, font);
     } else if (token->IsText()) {
-      font.face += platform::Transliterate(Decode(*token, &font));
+      font.face += platform::Transliterate(DecodeText(*token, &font));
       if (const size_t end = font.face.find(';'); end != std::string::npos) font.face.resize(end), finish();
     } else if (token->kind == Token::Kind::kClose) {
       finish();
@@ -106,8 +106,8 @@ bool Fonts::Apply(const Token& word) {
   }
 }
 
-const Font* Fonts::Find(int32_t number) const {
-  const auto found = fonts_.find(number);
+const Font* Fonts::Find(int32_t fontNumber) const {
+  const auto found = fonts_.find(fontNumber);
   return found == fonts_.end() ? first_ : &found->second;
 }
 
@@ -123,7 +123,7 @@ const Font& Fonts::DefaultFont() const {
   return font ? *font : usual;
 }
 
-const Font* Fonts::OrDefault(const Font* font) const {
+const Font* Fonts::GetFontOrDefault(const Font* font) const {
   const auto found = font ? fonts_.end() : fonts_.find(defaultFont_);
   return found == fonts_.end() ? font : &found->second;
 }
@@ -133,7 +133,7 @@ uint32_t Fonts::GetCodePage(const Font* font) const {
   return font && font->codePage ? font->codePage : codePage_;
 }
 
-std::u32string Fonts::Decode(const Token& text, const Font* font) {
+std::u32string Fonts::DecodeText(const Token& text, const Font* font) {
   std::u32string codes;
   auto unit = static_cast<char32_t>(text.number);
   const bool isUnicode = text.kind == Token::Kind::kUnicode;
@@ -144,7 +144,7 @@ std::u32string Fonts::Decode(const Token& text, const Font* font) {
     codes += platform::kReplacementCharacter;
   }
   if (!isUnicode) {
-    codes += DecodeBytes(text.text, GetCodePage(OrDefault(font)));
+    codes += DecodeBytes(text.text, GetCodePage(GetFontOrDefault(font)));
   } else if (unit >= kHighSurrogates && unit < kLowSurrogates) {
     highSurrogate_ = unit;
   } else {
@@ -167,7 +167,7 @@ std::u32string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) con
 }
 
 std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
-  font = OrDefault(font);
+  font = GetFontOrDefault(font);
   if (std::exchange(lastFont_, font) != font) substituteSet_ = 0;
   const uint8_t ownSet = font && font->characterSet > kSymbolCharacters ? font->characterSet : 0;
   const uint32_t ownPage = ownSet ? flt::FltForeignCodePage(ownSet) : platform::kWindowsLatin;
@@ -184,7 +184,7 @@ std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
   const bool needsOrdinaryFont = isSymbolFont && text.kind == Token::Kind::kUnicode &&
                                  text.number > UINT8_MAX && !IsInSymbolArea(text.number);
   std::vector<CharacterRun> letters;
-  for (const char32_t code : Decode(text, font)) {
+  for (const char32_t code : DecodeText(text, font)) {
     CharacterRun next = ConvertCharacter(code, ownSet, flt::FltForeignCharacterSet(codePage));
     if (next.bytes.empty()) continue;
     if (needsOrdinaryFont && !next.characterSet) next.characterSet = kAnsiCharacters;
@@ -209,7 +209,7 @@ CharacterRun Fonts::ConvertCharacter(char32_t character, uint8_t fontSet, uint8_
   substituteSet_ = flt::FltNextCharacterSet(character, foreign, substituteSet_);
   const uint8_t latinSet = fontSet ? +kAnsiCharacters : 0;
   return {substituteSet_ ? substituteSet_ : latinSet,
-          foreign ? std::string{foreign->byte} : ToLatin({&character, 1})};
+          foreign ? std::string{foreign->byte} : ConvertToLatin({&character, 1})};
 }
 
 std::string ToName(std::string_view text) {

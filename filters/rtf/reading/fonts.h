@@ -32,30 +32,32 @@ struct CharacterRun {
 class Fonts {
  public:
   // Reads everything up to the closing brace of the font table.
-  void ReadTable(Tokenizer& tokens);
+  void ReadFontTable(Tokenizer& tokens);
   // Applies a word that sets the document's code page or default font. Returns false for any other word.
   bool Apply(const Token& word);
 
-  // Returns the first font of the table if `number` is unknown, or null if the table is empty.
-  const Font* Find(int32_t number) const;
+  // Returns the first font of the table if `fontNumber` is unknown, or null if the table is empty.
+  const Font* Find(int32_t fontNumber) const;
   const Font* FindFace(std::string_view face) const;
   // Returns the font of text that doesn't specify one. There is always such a font.
   const Font& DefaultFont() const;
 
   // Returns the characters of a text token. If `font` is null, the default font is used.
-  std::u32string Decode(const Token& text, const Font* font);
+  std::u32string DecodeText(const Token& text, const Font* font);
   // Converts a text token to the encoding of records. Characters that Windows-1252 lacks are written in a
   // font with another character set, and so are the blanks between words of such characters.
   std::vector<CharacterRun> Store(const Token& text, const Font* font);
   // Forgets the character set of the previous word, so that it isn't used for the next one.
   void EndWord() { substituteSet_ = 0; }
   // Converts text to Windows-1252.
-  std::string ToLatin(std::u32string_view text) { return platform::Transliterate(text, &replacedCount_); }
+  std::string ConvertToLatin(std::u32string_view text) {
+    return platform::Transliterate(text, &replacedCount_);
+  }
   // Returns how many characters have been replaced with question marks.
-  size_t ReplacedCount() const { return replacedCount_; }
+  size_t GetReplacedCount() const { return replacedCount_; }
 
  private:
-  const Font* OrDefault(const Font* font) const;
+  const Font* GetFontOrDefault(const Font* font) const;
   // Returns the code page of text tokens in this font.
   uint32_t GetCodePage(const Font* font) const;
   // `fontSet` is the character set of the font, or 0 for Windows-1252. `codePageSet` is used only if there is

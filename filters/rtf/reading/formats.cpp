@@ -39,7 +39,7 @@ Format DifferenceOf(Format base, Format wanted, uint32_t members) {
 
 }  // namespace
 
-tagTAVSHADE Shading::Resolve() const {
+tagTAVSHADE Shading::GetMixedShade() const {
   const auto part = static_cast<uint32_t>(std::clamp(foregroundShare, 0, kWholeShare));
   if (part == 0 && back & TAVCOLOR_SPECIAL) return {};
   uint32_t color = 0;
@@ -50,7 +50,7 @@ tagTAVSHADE Shading::Resolve() const {
   return {kSolid, color};
 }
 
-flt::CFltChar CharacterState::Resolve() const {
+flt::CFltChar CharacterState::GetFormat() const {
   if (script == Script::kNone) return format;
   flt::CFltChar small = format;
   const int32_t shift = (script == Script::kSuper ? -1 : 1) * format.fontSize / 2;
@@ -59,7 +59,7 @@ flt::CFltChar CharacterState::Resolve() const {
   return small;
 }
 
-flt::CFltPara ParagraphState::Resolve(int32_t tabWidth) const {
+flt::CFltPara ParagraphState::GetFormat(int32_t defaultTabWidth) const {
   flt::CFltPara whole = normal ? *normal : format;
   if (normal) whole.Merge(format);
   if (isBoxed) {
@@ -67,8 +67,8 @@ flt::CFltPara ParagraphState::Resolve(int32_t tabWidth) const {
     whole.setBorderRight(format.topBorder);
     whole.setBorderBottom(format.topBorder);
   }
-  if (const tagTAVSHADE shade = shading.Resolve(); shade.pattern) whole.setShading(shade);
-  if (tabWidth > 0 && tabWidth != kDefaultTabWidth) AddDefaultTabs(tabWidth, whole);
+  if (const tagTAVSHADE shade = shading.GetMixedShade(); shade.pattern) whole.setShading(shade);
+  if (defaultTabWidth > 0 && defaultTabWidth != kDefaultTabWidth) AddDefaultTabs(defaultTabWidth, whole);
   return whole;
 }
 

@@ -22,7 +22,7 @@ struct Style {
 
 struct Shading {
   // Returns solid shading in the mixture of the two colors, or no shading if this is the default background.
-  tagTAVSHADE Resolve() const;
+  tagTAVSHADE GetMixedShade() const;
 
   int32_t foregroundShare = 0;  // share of the foreground color, in hundredths of a percent
   uint32_t fore = kAutomaticText, back = kAutomaticBack;
@@ -32,7 +32,7 @@ struct CharacterState {
   enum class Script : uint8_t { kNone, kSuper, kSub };
 
   CharacterState() { format.setDefault(); }
-  flt::CFltChar Resolve() const;
+  flt::CFltChar GetFormat() const;
 
   flt::CFltChar format;
   Script script = Script::kNone;
@@ -45,7 +45,7 @@ struct ParagraphState {
   ParagraphState() { format.setDefault(); }
   // Returns the complete format of the paragraph. If the document's default tabs don't have the standard
   // width, they are added as tab stops.
-  flt::CFltPara Resolve(int32_t tabWidth) const;
+  flt::CFltPara GetFormat(int32_t defaultTabWidth) const;
 
   // The format of the normal style, on which `format` is based until another style is selected.
   const tagTAVPARA* normal = nullptr;

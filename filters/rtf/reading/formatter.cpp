@@ -28,7 +28,7 @@ int32_t ToShort(int64_t number) {
 void Formatter::ReadColorTable(Tokenizer& tokens) {
   colors_.clear();
   uint32_t color = TAVCOLOR_SPECIAL;
-  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
+  for (const size_t depth = tokens.GetGroupDepth(); const Token* token = tokens.NextTokenInGroup(depth);) {
     if (token->IsWord(kRed) || token->IsWord(kGreen) || token->IsWord(kBlue)) {
       const uint32_t shift = 8 * IndexFrom(kRed, *token);
       color = (color & ~(TAVCOLOR_SPECIAL | 0xFF << shift)) | (token->number & 0xFF) << shift;
@@ -42,14 +42,15 @@ void Formatter::ReadColorTable(Tokenizer& tokens) {
 
 int32_t Formatter::GetCheckedNumber(const Token& word, int32_t min) const {
   if (word.number >= min && word.number <= INT16_MAX) return word.number;
-  const tagFLTPOSINFO position = tokens_.Position();
+  const tagFLTPOSINFO position = tokens_.GetPosition();
   messages_.FltLogMessage(msg::kCommandOutOfRange, &position);
   return 0;
 }
 
-uint32_t Formatter::GetColor(int32_t number, uint32_t automatic) const {
-  const bool isGiven = number >= 0 && number < std::ssize(colors_) && colors_[number] != TAVCOLOR_SPECIAL;
-  return isGiven ? colors_[number] : automatic;
+uint32_t Formatter::GetColor(int32_t colorNumber, uint32_t automaticColor) const {
+  const bool isGiven =
+      colorNumber >= 0 && colorNumber < std::ssize(colors_) && colors_[colorNumber] != TAVCOLOR_SPECIAL;
+  return isGiven ? colors_[colorNumber] : automaticColor;
 }
 
 bool Formatter::Apply(const Token& word, CharacterState& characters) {
@@ -66,7 +67,9 @@ bool Formatter::Apply(const Token& word, CharacterState& characters) {
       return true;
     case kSuper:
     case kSub:
-      characters.script = !word.IsOn() ? Script::kNone : word.word == kSuper ? Script::kSuper : Script::kSub;
+      characters.script = !word.IsSwitchedOn()  ? Script::kNone
+                          : word.word == kSuper ? Script::kSuper
+                                                : Script::kSub;
       return true;
     case kOnBaseline:
       characters.script = Script::kNone;
@@ -88,11 +91,11 @@ bool Formatter::Apply(const Token& word, CharacterState& characters) {
       if (const Font* font = characters.font) format.setFont(font->face, font->family, font->characterSet);
       return true;
     default:
-      return ApplySwitch(word, characters);
+      return ApplyOnOffWord(word, characters);
   }
 }
 
-bool Formatter::ApplySwitch(const Token& word, CharacterState& characters) {
+bool Formatter::ApplyOnOffWord(const Token& word, CharacterState& characters) {
   constexpr std::pair<Word, void (flt::CFltChar::*)(uint8_t)> kSetters[] = {
       {kBold, &flt::CFltChar::setBold},           {kItalic, &flt::CFltChar::setItalic},
       {kUnderline, &flt::CFltChar::setUnderline}, {kHidden, &flt::CFltChar::setHidden},
@@ -100,26 +103,26 @@ bool Formatter::ApplySwitch(const Token& word, CharacterState& characters) {
       {kOutline, &flt::CFltChar::setOutline},     {kShadow, &flt::CFltChar::setShadow}};
   if (const auto* found = std::ranges::find(kSetters, word.word, [](const auto& row) { return row.first; });
       found != std::end(kSetters)) {
-    (characters.format.*found->second)(word.IsOn());
+    (characters.format.*found->second)(word.IsSwitchedOn());
   } else if (word.word == kNoUnderline) {
     characters.format.setUnderline(0);
   } else if (word.word == kCapitals) {
-    characters.isInCapitals = word.IsOn();
+    characters.isInCapitals = word.IsSwitchedOn();
   } else if (word.word == kDeleted) {
-    characters.isDeleted = word.IsOn();
+    characters.isDeleted = word.IsSwitchedOn();
   } else {
     return false;
   }
   return true;
 }
 
-void Formatter::SetHighlight(int32_t number, flt::CFltChar& format) const {
+void Formatter::SetHighlight(int32_t colorNumber, flt::CFltChar& format) const {
   constexpr uint32_t kPalette[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF,
                                    0x00FFFF, 0xFFFFFF, 0x800000, 0x808000, 0x008000, 0x800080,
                                    0x000080, 0x008080, 0x808080, 0xC0C0C0};
-  const bool isOfPalette = colors_.empty() && number > 0 && number <= std::ssize(kPalette);
-  format.setBgColorRaw(isOfPalette ? kPalette[number - 1] : GetColor(number, kAutomaticBack));
-  if (number == 0) format.mask &= ~TAVCHAR_BACKCOLOR;
+  const bool isOfPalette = colors_.empty() && colorNumber > 0 && colorNumber <= std::ssize(kPalette);
+  format.setBgColorRaw(isOfPalette ? kPalette[colorNumber - 1] : GetColor(colorNumber, kAutomaticBack));
+  if (colorNumber == 0) format.mask &= ~TAVCHAR_BACKCOLOR;
 }
 
 bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
@@ -131,13 +134,13 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
       paragraph.format.setAlign(IndexFrom(kLeft, word));
       return true;
     case kKeep:
-      paragraph.format.setKeepTogether(word.IsOn());
+      paragraph.format.setKeepTogether(word.IsSwitchedOn());
       return true;
     case kKeepWithNext:
-      paragraph.format.setKeepWithNext(word.IsOn());
+      paragraph.format.setKeepWithNext(word.IsSwitchedOn());
       return true;
     case kJoinsItsStyle:
-      paragraph.omitsSpaceWithinStyle = word.IsOn();
+      paragraph.omitsSpaceWithinStyle = word.IsSwitchedOn();
       return true;
     case kDropCap:
       paragraph.isDropCap = word.number > 0;
@@ -146,7 +149,7 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
       paragraph.outlineNumber = word.number;
       return true;
     case kInTable:
-      paragraph.isInTable = word.IsOn();
+      paragraph.isInTable = word.IsSwitchedOn();
       return true;
     case kTableDepth:
       paragraph.isInNestedTable = word.number > 1;
@@ -181,7 +184,7 @@ bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
   for (const auto& [name, set] : kSetters)
     if (name == word.word) return (format.*set)(GetCheckedNumber(word, INT16_MIN)), true;
   if (word.word == kLineIsMultiple) {
-    const int32_t height = word.IsOn() ? 0 : lineHeight_;
+    const int32_t height = word.IsSwitchedOn() ? 0 : lineHeight_;
     if (height) format.setLineSpacing(1);
     if (height || format.lineHeight) format.setLineHeight(height);
     return true;
@@ -215,8 +218,8 @@ bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
 }
 
 template <typename Record>
-void Formatter::BeginBorder(Record& record, uint32_t bit, tagTAVBORDER& border) {
-  record.mask |= bit;
+void Formatter::BeginBorder(Record& format, uint32_t maskBit, tagTAVBORDER& border) {
+  format.mask |= maskBit;
   border = {};
   border_ = &border;
   borderLines_ = borderShadow_ = 1;
@@ -295,9 +298,9 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
   } else if (word.word == kRowHeight) {
     row.height = ToShort(word.number);
   } else if (word.word == kRowIsHeader) {
-    row.isHeader = word.IsOn();
+    row.isHeader = word.IsSwitchedOn();
   } else if (word.word == kRowKeep) {
-    row.staysTogether = word.IsOn();
+    row.staysTogether = word.IsSwitchedOn();
   } else if (word.word >= kRowLeftBorder && word.word <= kColumnBorder) {
     const auto& [bit, side] = kSides[IndexFrom(kRowLeftBorder, word)];
     BeginBorder(table, bit, table.*side);

@@ -27,19 +27,19 @@ class Formatter {
   // Returns the number that follows the word. If it isn't between `min` and 32767, returns 0 and logs a
   // message.
   int32_t GetCheckedNumber(const Token& word, int32_t min) const;
-  int32_t TabWidth() const { return tabWidth_; }
+  int32_t GetDefaultTabWidth() const { return tabWidth_; }
 
  private:
-  uint32_t GetColor(int32_t number, uint32_t automatic) const;
-  bool ApplySwitch(const Token& word, CharacterState& characters);
-  void SetHighlight(int32_t number, flt::CFltChar& format) const;
+  uint32_t GetColor(int32_t colorNumber, uint32_t automaticColor) const;
+  bool ApplyOnOffWord(const Token& word, CharacterState& characters);
+  void SetHighlight(int32_t colorNumber, flt::CFltChar& format) const;
   bool ApplyMeasure(const Token& word, flt::CFltPara& format);
   bool ApplyTab(const Token& word, flt::CFltPara& format);
   bool ApplyBorderSide(const Token& word, ParagraphState& paragraph);
   bool ApplyBorder(const Token& word);
   bool ApplyCellWord(const Token& word, CellDefinition& cell);
   template <typename Record>
-  void BeginBorder(Record& record, uint32_t bit, tagTAVBORDER& border);
+  void BeginBorder(Record& format, uint32_t maskBit, tagTAVBORDER& border);
 
   const flt::Messages& messages_;
   const Tokenizer& tokens_;

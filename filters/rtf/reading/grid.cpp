@@ -76,7 +76,7 @@ tagTAVTABLE TableFormat(const Table& table, const Edges& edges) {
 tagTAVCELL CellFormat(const RowDefinition& row, const CellDefinition& cell) {
   tagTAVCELL format = cell.format;
   format.height = row.height;
-  format.shade = cell.shading.Resolve();
+  format.shade = cell.shading.GetMixedShade();
   format.flag1 = row.staysTogether;
   if (format.height) format.mask |= TAVCELL_HEIGHT;
   if (format.shade.pattern) format.mask |= TAVCELL_SHADE;

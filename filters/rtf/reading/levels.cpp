@@ -28,29 +28,30 @@ void Levels::DefinePlaceholders(const std::set<int32_t>& outlineNumbers) {
   }
 }
 
-void Levels::NameLevel(int32_t outlineNumber, const std::string& style) {
+void Levels::NameLevel(int32_t outlineNumber, const std::string& styleName) {
   const auto found = levels_.find(outlineNumber);
-  if (found == levels_.end() || found->second.isNamed || style.empty() || IsNormalStyle(style)) return;
+  if (found == levels_.end() || found->second.isNamed || styleName.empty() || IsNormalStyle(styleName))
+    return;
   Level& level = found->second;
   level.isNamed = true;
-  if (IsLevel(style)) {
-    level.name = style;
+  if (IsLevel(styleName)) {
+    level.name = styleName;
   } else if (!level.placeholder.empty() &&
-             out_.Send(TF_RENAME_LEVEL, level.name.c_str(), style.c_str()) == 0) {
-    level = {"", style, true};
-    names_.insert(platform::ToLower(style));
+             out_.Send(TF_RENAME_LEVEL, level.name.c_str(), styleName.c_str()) == 0) {
+    level = {"", styleName, true};
+    names_.insert(platform::ToLower(styleName));
   }
 }
 
-void Levels::Apply(int32_t outlineNumber, const std::string& style) {
-  NameLevel(outlineNumber, style);
+void Levels::Apply(int32_t outlineNumber, const std::string& styleName) {
+  NameLevel(outlineNumber, styleName);
   Level& level = levels_.at(outlineNumber);
-  const std::string& name = IsLevel(style) && !IsNormalStyle(style) ? style : level.name;
+  const std::string& name = IsLevel(styleName) && !IsNormalStyle(styleName) ? styleName : level.name;
   if (out_.Send(TF_APPLY_LEVEL, name.c_str()) == 0 && name == level.placeholder)
     level = {"", level.name, true};
 }
 
-void Levels::RemoveUnused() {
+void Levels::RemoveUnusedLevels() {
   for (const auto& [number, level] : levels_)
     if (!level.placeholder.empty()) out_.Send(TF_REMOVE_LEVEL, level.placeholder.c_str());
 }

@@ -21,14 +21,14 @@ class Levels {
   // Defines a placeholder for each outline number. Call the other functions only after the first record has
   // begun, because an infobase creates its levels at that point.
   void DefinePlaceholders(const std::set<int32_t>& outlineNumbers);
-  const std::string& NormalName() const { return normalName_; }
+  const std::string& GetNormalLevelName() const { return normalName_; }
   bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
 
   // Names the level after the first style that has this outline number.
-  void NameLevel(int32_t outlineNumber, const std::string& style);
+  void NameLevel(int32_t outlineNumber, const std::string& styleName);
   // Assigns the level of this outline number to the current record. The number must have a level.
-  void Apply(int32_t outlineNumber, const std::string& style);
-  void RemoveUnused();
+  void Apply(int32_t outlineNumber, const std::string& styleName);
+  void RemoveUnusedLevels();
 
  private:
   struct Level {

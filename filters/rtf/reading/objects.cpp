@@ -20,11 +20,11 @@ Placement::~Placement() {
   if (!temporaryFile.empty()) platform::DeleteFile(temporaryFile);
 }
 
-void EmbeddedObject::SetData(std::string ole1) {
-  const std::optional<ole::Ole1Object> object = ole::ReadOle1(ole1);
+void EmbeddedObject::SetObjectData(std::string ole1Data) {
+  const std::optional<ole::Ole1Object> object = ole::ReadOle1Object(ole1Data);
   if (!object || HasData()) return;
   if (object->kind == ole::Ole1Object::Kind::kLinked) {
-    link = std::move(ole1);
+    link = std::move(ole1Data);
     hasPicture = object->picture.has_value();
     return;
   }
@@ -55,7 +55,7 @@ std::optional<Item> Objects::DefinePicture(const Picture& picture) {
                      .height = static_cast<uint32_t>(picture.height)};
   const int32_t answer = out_.Send(TF_OK_BRIXA_OBJECT, item.text.c_str(), &block);
   if (answer == TFERR_TAKEN_WITHOUT_DATA ||
-      (answer == 0 && SendFile(TF_DEFINE_BRIXA_OBJECT, picture.bytes, block, item)))
+      (answer == 0 && SendObjectFile(TF_DEFINE_BRIXA_OBJECT, picture.bytes, block, item)))
     return item;
   return std::nullopt;
 }
@@ -65,7 +65,7 @@ void Objects::QueryReceiver(EmbeddedObject& object) {
   object.result = out_.Send(TF_OK_OLE_OBJECT, kNameStart, &object.block);
 }
 
-std::optional<Item> Objects::DefineEmbedded(EmbeddedObject& object) {
+std::optional<Item> Objects::DefineEmbeddedObject(EmbeddedObject& object) {
   Item item{.code = TF_OLE_OBJECT, .text = kNameStart, .placement = std::make_unique<Placement>()};
   FLTOBJECTDEF& block = object.block;
   block.width = item.placement->frame.width = object.width;
@@ -79,11 +79,12 @@ std::optional<Item> Objects::DefineEmbedded(EmbeddedObject& object) {
       object.storage ? ole::WriteCompoundFile(*object.storage) : object.link;
   if (!bytes) return std::nullopt;
   item.text = flt::MakeNameFromContent(kNameStart, *bytes);
-  return SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item) ? std::optional(std::move(item)) : std::nullopt;
+  return SendObjectFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item) ? std::optional(std::move(item))
+                                                                   : std::nullopt;
 }
 
 // Returns false if the receiver rejects the definition.
-bool Objects::SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
+bool Objects::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
   if (flt::ToStringView(block.file).empty())
     block.file = (item.placement->temporaryFile = MakeFilePath()).c_str();
   flt::OutputFile file(out_);

@@ -13,7 +13,7 @@ namespace rtf::reading {
 // The data of an embedded object, which is collected while its group is read.
 struct EmbeddedObject {
   // Ignores damaged data.
-  void SetData(std::string ole1);
+  void SetObjectData(std::string ole1Data);
   bool HasData() const { return storage || !link.empty(); }
   // Reports whether the object could store a picture, but has none yet.
   bool NeedsPicture() const { return storage && !hasPicture; }
@@ -25,7 +25,7 @@ struct EmbeddedObject {
   bool isEmbedded = false;
   int32_t width = 0, height = 0;
 
-  std::optional<ole::Tree> storage;
+  std::optional<ole::StorageTree> storage;
   std::string link;  // the data of a linked object in the format of OLE 1; such objects have no storage
   bool hasPicture = false;
 };
@@ -40,10 +40,10 @@ class Objects {
   // Asks the receiver whether it accepts embedded objects. This happens before their data is read, because it
   // may be large.
   void QueryReceiver(EmbeddedObject& object);
-  std::optional<Item> DefineEmbedded(EmbeddedObject& object);
+  std::optional<Item> DefineEmbeddedObject(EmbeddedObject& object);
 
  private:
-  bool SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item);
+  bool SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item);
   std::string MakeFilePath();
 
   const flt::CFromFilter& out_;

@@ -56,26 +56,26 @@ int32_t Parser::Parse(const std::string& path) {
   levels_.DefinePlaceholders(survey_.outlineNumbers);
   out_.Send(TF_RECORD_NEW);
   if (options_.readsOnlyStyles) {
-    ReadStylesOnly();
+    ReadStyleSheetOnly();
   } else {
     EnterGroup();
     ReadRestOfGroup();
   }
-  body_.Finish();
-  levels_.RemoveUnused();
-  return Finish(path);
+  body_.FinishStory();
+  levels_.RemoveUnusedLevels();
+  return FinishImport(path);
 }
 
-int32_t Parser::Finish(const std::string& path) {
-  if (const size_t count = fonts_.ReplacedCount()) out_.FltLogMessage(msg::kNoEquivalents, {count});
+int32_t Parser::FinishImport(const std::string& sourcePath) {
+  if (const size_t count = fonts_.GetReplacedCount()) out_.FltLogMessage(msg::kNoEquivalents, {count});
   if (tokens_.Next()) return 0;
   const bool isReadable = !tokens_.HasStopped();
-  Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {path});
+  Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {sourcePath});
   return isReadable ? 0 : TFERR_FORMAT;
 }
 
-void Parser::ReadStylesOnly() {
-  while (const Token* token = tokens_.NextInside(1))
+void Parser::ReadStyleSheetOnly() {
+  while (const Token* token = tokens_.NextTokenInGroup(1))
     if (token->IsWord(kFontTable) || token->IsWord(kColorTable) || token->IsWord(kStyleSheet)) {
       ReadDestination(*token);
     } else if (token->kind == Token::Kind::kWord) {
@@ -90,7 +90,7 @@ Parser::Group& Parser::EnterGroup() {
 
 void Parser::ReadRestOfGroup() {
   const size_t outside = groups_.size() - 1;
-  for (const size_t depth = tokens_.Depth(); const Token* token = tokens_.NextInside(depth);)
+  for (const size_t depth = tokens_.GetGroupDepth(); const Token* token = tokens_.NextTokenInGroup(depth);)
     ProcessToken(*token);
   formatter_.ResetBorder();
   groups_.resize(outside);
@@ -108,18 +108,18 @@ std::string Parser::CollectText() {
 }
 
 std::string Parser::CollectLatinText() {
-  return fonts_.ToLatin(platform::Decode(CollectText(), platform::kUtf8));
+  return fonts_.ConvertToLatin(platform::Decode(CollectText(), platform::kUtf8));
 }
 
-void Parser::AddCollected(std::string_view text) {
+void Parser::AddCollectedText(std::string_view text) {
   for (const char32_t code : platform::Decode(text, platform::kUtf8))
     ProcessText({.kind = Token::Kind::kUnicode, .number = static_cast<int32_t>(code)});
 }
 
 void Parser::ProcessToken(const Token& token) {
   if (++tokenCount_ % kTokensPerStatus == 0) {
-    const tagFLTPOSINFO position = tokens_.Position();
-    out_.SendStatus(tokens_.Percent(), &position);
+    const tagFLTPOSINFO position = tokens_.GetPosition();
+    out_.SendStatus(tokens_.GetPercent(), &position);
   }
   if (token.kind == Token::Kind::kWord) {
     ProcessWord(token);
@@ -141,25 +141,25 @@ void Parser::ProcessText(const Token& text) {
   const Font* const font = CurrentGroup().characters.font;
   if (!CurrentGroup().collectedText) {
     for (const CharacterRun& letters : fonts_.Store(text, font)) AddCharacterRun(letters);
-  } else if (ShowsText()) {
-    for (const char32_t code : fonts_.Decode(text, font))
+  } else if (IsTextVisible()) {
+    for (const char32_t code : fonts_.DecodeText(text, font))
       platform::AppendUtf8(code, CurrentGroup().collectedText);
   }
 }
 
 // Adds characters in a font that has their character set. Uses the current font if possible.
-void Parser::AddCharacterRun(const CharacterRun& letters) {
+void Parser::AddCharacterRun(const CharacterRun& run) {
   CharacterState& characters = CurrentGroup().characters;
-  const uint8_t set = letters.characterSet;
+  const uint8_t set = run.characterSet;
   // Only the font "Symbol" has these characters. Other symbol fonts have different ones.
   const bool isSymbol = set == flt::kSymbolCharacterSet;
   if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
-    return AddText(letters.bytes);
+    return AddText(run.bytes);
   const CharacterState before = characters;
   const bool hasLetters = characters.font && characters.font->characterSet != kSymbolCharacters;
   const Font& font = hasLetters ? *characters.font : fonts_.DefaultFont();
   characters.format.setFont(isSymbol ? "Symbol" : font.face, isSymbol ? 1 : font.family, set);
-  AddText(letters.bytes);
+  AddText(run.bytes);
   characters = before;
 }
 
@@ -167,14 +167,14 @@ void Parser::ProcessWord(const Token& word) {
   Group& group = CurrentGroup();
   // If a destination isn't in a group of its own, it is ignored. Otherwise, it would include the rest of the
   // document.
-  const bool isInGroup = tokens_.Depth() > 1;
+  const bool isInGroup = tokens_.GetGroupDepth() > 1;
   if (word.word == kPlainParagraph && !group.isListText) hasParagraphFormat_ = true;
   if (IsDestination(word.word)) {
     if (isInGroup) ReadDestination(word);
   } else if (word.isOptional && word.word != kCharStyle) {
     if (isInGroup) SkipOptionalGroup(word);
   } else if (word.word == kUnknown) {
-    LogUnknown(word);
+    LogUnknownWord(word);
   } else if (word.word == kCharStyle) {
     group.characters.style = FindStyle(formatter_.GetCheckedNumber(word, 0), StyleKind::kCharacter);
     if (group.field && group.collectedText == &group.field->instruction)
@@ -222,7 +222,7 @@ bool Parser::ProcessBreak(Word word) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
     fonts_.EndWord();
-    ShowsContent() ? CurrentGroup().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
+    IsContentVisible() ? CurrentGroup().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
   } else if (word >= kPageNumber && word <= kTime) {
@@ -249,7 +249,7 @@ void Parser::ProcessTableBreak(Word word) {
   hasParagraphFormat_ = false;
   Story& story = *CurrentGroup().story;
   if (word == kNestedCell || word == kNestedRow || CurrentGroup().isInCell) {
-    story.SetHasNestedTable();
+    story.MarkNestedTable();
     word == kNestedCell || word == kCell ? AddText({kTabByte}) : story.EndParagraph(CurrentParagraph());
   } else {
     word == kCell ? story.EndCell(CurrentGroup().paragraph) : story.EndRow();
@@ -258,7 +258,7 @@ void Parser::ProcessTableBreak(Word word) {
 
 void Parser::ReadDestination(const Token& word) {
   if (word.word == kFontTable) {
-    fonts_.ReadTable(tokens_);
+    fonts_.ReadFontTable(tokens_);
   } else if (word.word == kColorTable) {
     formatter_.ReadColorTable(tokens_);
   } else if (word.word == kStyleSheet) {
@@ -272,23 +272,23 @@ void Parser::ReadDestination(const Token& word) {
 // filter that writes RTF may be able to use it.
 void Parser::SkipOptionalGroup(const Token& word) {
   const bool isPassedOn = word.word == kUnknown && word.opensGroup && receiver_.acceptsFragments &&
-                          CurrentGroup().story == &body_ && ShowsContent();
+                          CurrentGroup().story == &body_ && IsContentVisible();
   const uint64_t start = word.offset;
-  const size_t depth = tokens_.Depth();
-  if (!tokens_.SkipRestOfGroup() || !isPassedOn || !tokens_.IsAtEndOf(depth)) return;
-  std::string fragment = "{\\*" + tokens_.BytesSince(start) + "}";
+  const size_t depth = tokens_.GetGroupDepth();
+  if (!tokens_.SkipRestOfGroup() || !isPassedOn || !tokens_.IsAtEndOfGroup(depth)) return;
+  std::string fragment = "{\\*" + tokens_.GetBytesSince(start) + "}";
   if (fragment.find('\0') == std::string::npos)
     Add({.code = TFX_UNHANDLED_DATA, .text = std::move(fragment)});
 }
 
-bool Parser::ShowsText() {
+bool Parser::IsTextVisible() {
   const Group& group = CurrentGroup();
   return !group.isMuted && !group.characters.isDeleted &&
          !(group.isIndexEntry && group.characters.format.hidden);
 }
 
 TextAttributes Parser::CurrentAttributes() {
-  return {CurrentGroup().characters.Resolve(), CurrentGroup().characters.style, CurrentGroup().link};
+  return {CurrentGroup().characters.GetFormat(), CurrentGroup().characters.style, CurrentGroup().link};
 }
 
 ParagraphState Parser::CurrentParagraph() {
@@ -299,7 +299,7 @@ ParagraphState Parser::CurrentParagraph() {
 
 void Parser::AddText(std::string text) {
   const Group& group = CurrentGroup();
-  if (text.empty() || !ShowsText()) return;
+  if (text.empty() || !IsTextVisible()) return;
   if (group.collectedText) {
     *group.collectedText += platform::ToUtf8(text);
     return;
@@ -316,7 +316,7 @@ void Parser::AddText(std::string text) {
 }
 
 void Parser::Add(Item item) {
-  if (!ShowsContent()) return;
+  if (!IsContentVisible()) return;
   item.attributes = CurrentAttributes();
   AddToStory(std::move(item));
 }
@@ -326,11 +326,11 @@ void Parser::AddToStory(Item&& item) {
 }
 
 void Parser::Log(uint32_t messageId, flt::Inserts inserts) const {
-  const tagFLTPOSINFO position = tokens_.Position();
+  const tagFLTPOSINFO position = tokens_.GetPosition();
   out_.FltLogMessage(messageId, &position, inserts);
 }
 
-void Parser::LogUnknown(const Token& word) {
+void Parser::LogUnknownWord(const Token& word) {
   if (!CurrentGroup().isMuted && logged_.insert(word.text).second) Log(msg::kUnknownCommand, {word.text});
 }
 

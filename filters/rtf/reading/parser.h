@@ -78,29 +78,29 @@ class Parser {
   void ReadRestOfGroup();
   std::string CollectText();
   std::string CollectLatinText();
-  void AddCollected(std::string_view text);
+  void AddCollectedText(std::string_view text);
   void ProcessToken(const Token& token);
   void ProcessText(const Token& text);
-  void AddCharacterRun(const CharacterRun& letters);
+  void AddCharacterRun(const CharacterRun& run);
   void ProcessWord(const Token& word);
   bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
   bool ProcessBreak(Word word);
   void ProcessTableBreak(Word word);
   void ReadDestination(const Token& word);
   void SkipOptionalGroup(const Token& word);
-  void ReadStylesOnly();
-  bool ShowsContent() {
+  void ReadStyleSheetOnly();
+  bool IsContentVisible() {
     return !CurrentGroup().isMuted && !CurrentGroup().collectedText && !CurrentGroup().characters.isDeleted;
   }
-  bool ShowsText();
+  bool IsTextVisible();
   TextAttributes CurrentAttributes();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
   void Add(Item item);  // Uses the current text attributes. Does nothing if content is hidden here.
   void AddToStory(Item&& item);
-  int32_t Finish(const std::string& path);
+  int32_t FinishImport(const std::string& sourcePath);
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
-  void LogUnknown(const Token& word);
+  void LogUnknownWord(const Token& word);
 
   // read_styles.cpp
   void ReadStyleSheet();
@@ -114,10 +114,10 @@ class Parser {
   Blocks ReadStory();
   void ReadHeader(const Token& word);
   void ReadNote(std::string linkText, const TextAttributes& attributes);
-  void ReadInformation(TFCODE code);
+  void ReadDocumentProperty(TFCODE code);
   void ReadBookmark();
   void ReadListText();
-  void ReadUnicodeHalf();
+  void ReadUnicodeAlternative();
   void ReadField();
   void ReadFieldResult();
   void ReadForm();
@@ -134,7 +134,7 @@ class Parser {
   Group& EnterShape();
   Group& EnterShapeContent();
   void ReadEquation();
-  void ReadTextBox(bool isLettering);
+  void ReadTextBox(bool isWordArt);
   void ReadObject();
   void ApplyToObject(const Token& word);
   bool ReadObjectData();

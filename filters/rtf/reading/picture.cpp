@@ -105,8 +105,8 @@ bool MakeFile(const Header& header, Picture& picture) {
 
 std::string ReadBinaryData(Tokenizer& tokens) {
   DataReader data;
-  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);)
-    if (tokens.Depth() == depth) data.Add(*token);
+  for (const size_t depth = tokens.GetGroupDepth(); const Token* token = tokens.NextTokenInGroup(depth);)
+    if (tokens.GetGroupDepth() == depth) data.Add(*token);
   return data.Take();
 }
 
@@ -116,10 +116,10 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
   DataReader data;
   // The borders and shading of a picture are described with the same words as those of a paragraph.
   ParagraphState frame;
-  for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
+  for (const size_t depth = tokens.GetGroupDepth(); const Token* token = tokens.NextTokenInGroup(depth);) {
     if (token->kind == Token::Kind::kOpen) {
       // Nested groups are ignored, unless they begin with binary data. This data belongs to the picture.
-      while (const Token* inner = tokens.NextInside(depth + 1))
+      while (const Token* inner = tokens.NextTokenInGroup(depth + 1))
         if (inner->kind == Token::Kind::kBinary && inner->opensGroup) data.Add(*inner);
     } else if (token->kind == Token::Kind::kWord) {
       if (token->word >= kPng && token->word <= kMacPicture) picture.format = token->word;
@@ -134,7 +134,7 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
 
   picture.width = OwnLength(picture.format, header.mappingMode, header.width.given);
   picture.height = OwnLength(picture.format, header.mappingMode, header.height.given);
-  const flt::CFltPara format = frame.Resolve(kDefaultTabWidth);
+  const flt::CFltPara format = frame.GetFormat(kDefaultTabWidth);
   picture.frame = {sizeof(tagTAVXPICTURE),
                    ShownLength(picture.format, header.width, picture.width),
                    ShownLength(picture.format, header.height, picture.height),

@@ -12,7 +12,7 @@ namespace rtf::reading {
 bool Parser::ReadObjectDestination(const Token& word) {
   switch (word.word) {
     case Word::kPicture:
-      if (!ShowsContent()) return false;
+      if (!IsContentVisible()) return false;
       return ReadPlacedPicture(), true;
     case Word::kPreferredPicture:
       return ReadPreferredPicture(), true;
@@ -47,7 +47,7 @@ bool Parser::ReadObjectDestination(const Token& word) {
       EnterShapeContent();
       return ReadRestOfGroup(), true;
     case Word::kObject:
-      if (!ShowsContent()) return false;
+      if (!IsContentVisible()) return false;
       return ReadObject(), true;
     case Word::kObjectData:
       return ReadObjectData();
@@ -63,7 +63,7 @@ void Parser::ReadPreferredPicture() {
   EnterGroup().isPreferredPicture = true;
   ReadRestOfGroup();
   std::optional<Picture> waiting = std::exchange(macPicture_, std::nullopt);
-  if (waiting && objectCount_ == before && !tokens_.IsNext("}{\\nonshppict")) PlacePicture(*waiting);
+  if (waiting && objectCount_ == before && !tokens_.AreBytesNext("}{\\nonshppict")) PlacePicture(*waiting);
   skipsFallback_ = objectCount_ != before;
 }
 
@@ -98,7 +98,7 @@ Parser::Group& Parser::EnterShape() {
 // Imports only the picture of an equation, because the other parts can be used only by an equation editor.
 void Parser::ReadEquation() {
   const size_t before = objectCount_;
-  const bool isShown = ShowsContent();
+  const bool isShown = IsContentVisible();
   EnterShape();
   ReadRestOfGroup();
   if (isShown && objectCount_ == before) Log(msg::kEquationLeftOut);
@@ -111,14 +111,14 @@ Parser::Group& Parser::EnterShapeContent() {
 }
 
 // Reads a text box. Its text becomes separate paragraphs at the position where the box is anchored.
-void Parser::ReadTextBox(bool isLettering) {
+void Parser::ReadTextBox(bool isWordArt) {
   ++objectCount_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
-  Story* const story = ShowsContent() ? inner.story : nullptr;
+  Story* const story = IsContentVisible() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;
-  inner.isLettering = isLettering;
+  inner.isLettering = isWordArt;
   if (story) story->EndUnmarkedParagraph();
   ReadRestOfGroup();
   if (story) story->EndUnmarkedParagraph();
@@ -149,7 +149,7 @@ void Parser::ApplyToObject(const Token& word) {
 bool Parser::ReadObjectData() {
   Object* const object = CurrentGroup().object;
   if (!object || object->result != 0) return false;
-  object->SetData(ReadBinaryData(tokens_));
+  object->SetObjectData(ReadBinaryData(tokens_));
   return true;
 }
 
@@ -168,7 +168,7 @@ void Parser::ReadObjectResult() {
 void Parser::FindPictureInResult(Object& object) {
   const Tokenizer::State start = tokens_.GetState();
   while (object.NeedsPicture()) {
-    const Token* const token = tokens_.NextInside(start.depth);
+    const Token* const token = tokens_.NextTokenInGroup(start.depth);
     if (!token || token->IsWord(Word::kObject)) break;
     if (!token->IsWord(Word::kPicture)) continue;
     const std::optional<Picture> picture = ReadPicture(tokens_, formatter_);
@@ -179,7 +179,7 @@ void Parser::FindPictureInResult(Object& object) {
 
 bool Parser::PlaceObject(Object& object) {
   object.isDone = true;
-  std::optional<Item> item = objects_.DefineEmbedded(object);
+  std::optional<Item> item = objects_.DefineEmbeddedObject(object);
   if (!item) return false;
   ++objectCount_;
   Add(std::move(*item));

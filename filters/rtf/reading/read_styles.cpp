@@ -14,27 +14,27 @@ struct Parser::StyleEntry {
 };
 
 void Parser::ReadStyleSheet() {
-  const size_t depth = tokens_.Depth();
+  const size_t depth = tokens_.GetGroupDepth();
   StyleEntry entry;
   const auto restart = [&] {
     formatter_.ResetBorder();
     entry = {};
   };
-  while (const Token* token = tokens_.NextInside(depth)) {
+  while (const Token* token = tokens_.NextTokenInGroup(depth)) {
     const bool isForeign = token->kind == Token::Kind::kWord && !token->IsWord(Word::kCharStyle) &&
                            (token->IsWord(Word::kOtherStyle) ||
                             (token->opensGroup && (token->isOptional || token->IsWord(Word::kUnknown) ||
                                                    IsDestination(token->word))));
-    if (tokens_.Depth() > depth + 1 || (isForeign && tokens_.Depth() > depth)) {
-      if (tokens_.Depth() == depth + 1) restart();
+    if (tokens_.GetGroupDepth() > depth + 1 || (isForeign && tokens_.GetGroupDepth() > depth)) {
+      if (tokens_.GetGroupDepth() == depth + 1) restart();
       tokens_.SkipRestOfGroup();
       tokens_.Next();
     } else if (token->kind == Token::Kind::kWord) {
       ProcessStyleWord(*token, entry);
     } else if (token->IsText()) {
       // If a style has a group of its own, its name can contain semicolons before the last one.
-      for (const char32_t code : fonts_.Decode(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
-      if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos)
+      for (const char32_t code : fonts_.DecodeText(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
+      if (tokens_.GetGroupDepth() == depth && entry.name.find(';') != std::string::npos)
         DefineStyle(entry), restart();
     } else if (token->kind == Token::Kind::kClose) {
       DefineStyle(entry);
@@ -56,7 +56,7 @@ void Parser::ProcessStyleWord(const Token& word, StyleEntry& entry) {
   } else if (word.word == Word::kAdditive) {
     entry.isAdditive = true;
   } else if (word.word == Word::kUnknown) {
-    LogUnknown(word);
+    LogUnknownWord(word);
   } else {
     ApplyFormat(word, entry.characters, entry.paragraph);
   }
@@ -70,7 +70,7 @@ void Parser::DefineStyle(const StyleEntry& entry) {
   if (!styleNames_.emplace(name, entry.kind).second)
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
-  style = {name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())};
+  style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};
   style.characters.dropForeignCharacterSet();
   if (entry.kind == StyleKind::kParagraph) {
     if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
@@ -95,7 +95,7 @@ void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
   normalParagraph_ = style.paragraph;
   normalParagraph_.tabCount = 0;
   definition.paraFormat = plainParagraph_.normal = &normalParagraph_;
-  out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.NormalName().c_str(), &definition);
+  out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.GetNormalLevelName().c_str(), &definition);
 }
 
 // If there is no style with this number, returns the style with the next lower number. If that style is of

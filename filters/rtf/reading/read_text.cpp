@@ -60,7 +60,7 @@ bool Parser::ReadTextDestination(const Token& word) {
                                                 {kAbstract, TF_ABSTRACT},
                                                 {kRemark, TF_REMARK}};
   for (const auto& [name, code] : kItems)
-    if (name == word.word) return ReadInformation(code), true;
+    if (name == word.word) return ReadDocumentProperty(code), true;
 
   switch (word.word) {
     case kInformation:
@@ -72,12 +72,12 @@ bool Parser::ReadTextDestination(const Token& word) {
     case kOtherFooter:
       return ReadHeader(word), true;
     case kFootnote:
-      if (!ShowsContent()) return false;
+      if (!IsContentVisible()) return false;
       return ReadNote(std::to_string(++footnoteCount_),
                       std::exchange(noteMark_, {}).value_or(CurrentAttributes())),
              true;
     case kAnnotation:
-      if (!ShowsContent()) return false;
+      if (!IsContentVisible()) return false;
       return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentAttributes()), true;
     case kInitials:
       initials_ = ToName(platform::ToUtf8(CollectLatinText())).substr(0, kLongestInitials);
@@ -93,7 +93,7 @@ bool Parser::ReadTextDestination(const Token& word) {
       EnterGroup().isInCell = true;
       return ReadRestOfGroup(), true;
     case kTwoEncodings:
-      return ReadUnicodeHalf(), true;
+      return ReadUnicodeAlternative(), true;
     case kUnicodeHalf:
       return true;
     case kField:
@@ -124,7 +124,7 @@ Blocks Parser::ReadStory() {
   inner.field = nullptr;
   inner.object = nullptr;
   ReadRestOfGroup();
-  story->Finish();
+  story->FinishStory();
   return blocks;
 }
 
@@ -135,7 +135,7 @@ void Parser::ReadHeader(const Token& word) {
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
   const bool isReplaced =
       (word.word == kOtherHeader && section.hasHeader) || (word.word == kOtherFooter && section.hasFooter);
-  if (isReplaced || CurrentGroup().story != &body_ || !ShowsContent()) {
+  if (isReplaced || CurrentGroup().story != &body_ || !IsContentVisible()) {
     tokens_.SkipRestOfGroup();
     return;
   }
@@ -154,7 +154,7 @@ void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
   AddToStory(std::move(item));
 }
 
-void Parser::ReadInformation(TFCODE code) {
+void Parser::ReadDocumentProperty(TFCODE code) {
   const std::string text = CollectLatinText(), name = ToName(platform::ToUtf8(text));
   if (name.find_first_not_of("? ") == std::string::npos)
     return;  // None of its characters exist in Windows-1252.
@@ -182,8 +182,8 @@ void Parser::ReadListText() {
 
 // Skips the first of two groups with the same text, which is encoded in the code page of the document. The
 // second group contains Unicode, and is read like any other text.
-void Parser::ReadUnicodeHalf() {
-  const Token* token = tokens_.NextInside(tokens_.Depth());
+void Parser::ReadUnicodeAlternative() {
+  const Token* token = tokens_.NextTokenInGroup(tokens_.GetGroupDepth());
   if (!token || token->kind != Token::Kind::kOpen) return;
   tokens_.SkipRestOfGroup();
   tokens_.Next();
@@ -208,7 +208,7 @@ void Parser::ReadFieldResult() {
 void Parser::ReadForm() {
   Form& form = CurrentGroup().field->form.emplace();
   form.characters = CurrentGroup().characters;
-  for (const size_t depth = tokens_.Depth(); const Token* token = tokens_.NextInside(depth);) {
+  for (const size_t depth = tokens_.GetGroupDepth(); const Token* token = tokens_.NextTokenInGroup(depth);) {
     if (token->IsWord(kFormResult)) form.result = token->number;
     if (token->IsWord(kFormDefault)) form.defaultResult = token->number;
     if (token->IsWord(kFormChoice)) form.choices.push_back(CollectText());
@@ -229,7 +229,7 @@ bool Parser::BeginField(Field& field) {
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
   // In templates, such buttons mark text that the user must fill in.
-  if (keyword == "MACROBUTTON") return AddCollected(instruction.remainingText), false;
+  if (keyword == "MACROBUTTON") return AddCollectedText(instruction.remainingText), false;
 
   Link link{TF_JUMP_LINK};
   if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);
@@ -239,7 +239,7 @@ bool Parser::BeginField(Field& field) {
   if (const Style* style = field.linkStyle ? field.linkStyle : CurrentGroup().characters.style)
     link.style = style->name;
   CurrentGroup().link = std::make_shared<const Link>(std::move(link));
-  if (keyword == "GOTOBUTTON") AddCollected(instruction.remainingText);
+  if (keyword == "GOTOBUTTON") AddCollectedText(instruction.remainingText);
   return true;
 }
 
@@ -251,7 +251,7 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
       keyword == "FORMDROPDOWN" && result >= 0 && std::cmp_less(result, form.choices.size());
   if (!isChoice && keyword != "FORMCHECKBOX") return false;
   CurrentGroup().characters = form.characters;
-  AddCollected(isChoice ? form.choices[static_cast<size_t>(result)] : result ? "[x]" : "[ ]");
+  AddCollectedText(isChoice ? form.choices[static_cast<size_t>(result)] : result ? "[x]" : "[ ]");
   return true;
 }
 
@@ -259,8 +259,8 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
 // from the data of a form.
 void Parser::LogFieldWithoutResult(std::string_view instruction) {
   const Tokenizer::State start = tokens_.GetState();
-  bool hasResult = !ShowsContent();
-  while (const Token* token = hasResult ? nullptr : tokens_.NextInside(start.depth))
+  bool hasResult = !IsContentVisible();
+  while (const Token* token = hasResult ? nullptr : tokens_.NextTokenInGroup(start.depth))
     hasResult = token->HasWords() || token->IsWord(kPicture);
   tokens_.GoBack(start);
   std::string text = ToLatin(instruction);
@@ -285,7 +285,7 @@ bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
   if (const uint32_t points = ReadCode(instruction.FindSwitch('s').value_or(""));
       points && points <= INT16_MAX)
     characters.format.setPoints(static_cast<int32_t>(points) * kTwipsPerPoint);
-  AddText(isByte ? std::string{static_cast<char>(code)} : fonts_.ToLatin({&code, 1}));
+  AddText(isByte ? std::string{static_cast<char>(code)} : fonts_.ConvertToLatin({&code, 1}));
   return true;
 }
 

@@ -43,12 +43,12 @@ void Sender::SendBlocks(const Blocks& blocks) {
   for (const Block& block : blocks) {
     const bool isSeparated =
         &block == &blocks.front() || (followsTable_ && std::holds_alternative<Paragraph>(block));
-    if (!isSeparated && IsShown(block)) out_.Send(TF_END_PARA);
+    if (!isSeparated && IsBlockVisible(block)) out_.Send(TF_END_PARA);
     SendBlock(block);
   }
 }
 
-bool Sender::IsShown(const Block& block) {
+bool Sender::IsBlockVisible(const Block& block) {
   const Paragraph* paragraph = std::get_if<Paragraph>(&block);
   return !paragraph || paragraph->hasContent || paragraph->hasMark;
 }
@@ -77,7 +77,7 @@ void Sender::SendTable(const Table& table) {
   if (table.hadNestedTable) {
     uint32_t record = 0;
     out_.Send(TF_GET_RECORD_COUNT, &record);
-    const tagFLTPOSINFO position = receiver_.tokens.Position();
+    const tagFLTPOSINFO position = receiver_.tokens.GetPosition();
     out_.FltLogMessage(msg::kNestedTableMerged, &position, {record});
   }
   if (isTaken) out_.Send(TF_END_TABLE, &grid.format);
@@ -101,7 +101,7 @@ void Sender::SendParagraphFormat(const Paragraph& paragraph) {
 
   flt::CFltPara base, wanted;
   if (style) (style->isRejected ? wanted : base) = style->paragraph;
-  wanted.Merge(state.Resolve(receiver_.formatter.TabWidth()));
+  wanted.Merge(state.GetFormat(receiver_.formatter.GetDefaultTabWidth()));
   wanted.joinBorders(state.sharesBoxAbove, state.sharesBoxBelow, state.borderBetween);
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
@@ -182,7 +182,7 @@ void RecordSender::SendRecordBlock(const Block& block) {
   if (std::holds_alternative<Table>(block)) {
     if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
     last_ = Last::kTable;
-  } else if (IsShown(block)) {
+  } else if (IsBlockVisible(block)) {
     last_ = BeginParagraph(std::get<Paragraph>(block));
   }
   SendBlock(block);

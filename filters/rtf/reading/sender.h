@@ -31,7 +31,7 @@ class Sender {
  protected:
   // Returns false if the block contains only destinations and fragments after the last paragraph mark. Such a
   // block isn't a paragraph of its own.
-  static bool IsShown(const Block& block);
+  static bool IsBlockVisible(const Block& block);
   void SendBlock(const Block& block);
 
   Receiver& receiver_;

@@ -7,7 +7,7 @@ namespace rtf::reading {
 namespace {
 
 void AdjustAdjacentParagraphs(Paragraph& above, Paragraph& below) {
-  if (flt::FltShareBorderBox(above.state.Resolve(0), below.state.Resolve(0)))
+  if (flt::FltShareBorderBox(above.state.GetFormat(0), below.state.GetFormat(0)))
     above.state.sharesBoxBelow = below.state.sharesBoxAbove = true;
   if (above.state.style != below.state.style) return;
   if (above.state.omitsSpaceWithinStyle) above.state.format.removeSpacing(false, true);
@@ -21,11 +21,11 @@ void Append(Paragraph&& paragraph, std::vector<Paragraph>& cell) {
 
 }  // namespace
 
-void Story::Add(Item item, const ParagraphState& state) {
+void Story::Add(Item item, const ParagraphState& format) {
   std::vector<Item>& items = paragraph_.items;
   if (item.IsContent()) {
     paragraph_.hasContent = true;
-    paragraph_.state = state;
+    paragraph_.state = format;
   }
   if (item.code == TF_TEXT && !items.empty() && items.back().code == TF_TEXT &&
       items.back().attributes == item.attributes) {
@@ -44,14 +44,14 @@ void Story::RemoveBlankContent() {
   paragraph_.hasContent = false;
 }
 
-void Story::EndParagraph(const ParagraphState& state) {
-  paragraph_.state = state;
+void Story::EndParagraph(const ParagraphState& format) {
+  paragraph_.state = format;
   paragraph_.hasMark = true;
   StoreParagraph();
 }
 
-void Story::EndCell(const ParagraphState& state) {
-  paragraph_.state = state;
+void Story::EndCell(const ParagraphState& format) {
+  paragraph_.state = format;
   paragraph_.hasMark = true;
   Append(std::exchange(paragraph_, {}), cell_);
   row_.push_back(std::exchange(cell_, {}));
@@ -74,7 +74,7 @@ void Story::EndRow() {
     for (Paragraph& paragraph : cell) SendParagraph(std::move(paragraph));
 }
 
-void Story::Finish() {
+void Story::FinishStory() {
   EndUnmarkedParagraph();
   EndTable();
   SendLastParagraph();

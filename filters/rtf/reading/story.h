@@ -14,23 +14,23 @@ class Story {
   // `take` receives each paragraph or table as soon as it is complete.
   explicit Story(std::function<void(Block&&)> take) : onBlock_(std::move(take)) {}
 
-  // `state` is the format of the paragraph, unless a paragraph mark with a different format follows.
-  void Add(Item item, const ParagraphState& state);
+  // `format` is the format of the paragraph, unless a paragraph mark with a different format follows.
+  void Add(Item item, const ParagraphState& format);
   bool HasContent() const { return paragraph_.hasContent; }
   // Removes the content of the current paragraph if it consists only of white space.
   void RemoveBlankContent();
 
-  // `state` is the format at the mark that ends the paragraph or cell.
-  void EndParagraph(const ParagraphState& state);
-  void EndCell(const ParagraphState& state);
+  // `format` is the format at the mark that ends the paragraph or cell.
+  void EndParagraph(const ParagraphState& format);
+  void EndCell(const ParagraphState& format);
   // Ends the current paragraph if it has content, even though there is no paragraph mark.
   void EndUnmarkedParagraph();
   void EndRow();
-  void Finish();
+  void FinishStory();
 
   // Returns the definition for all rows that end from now on.
   RowDefinition& CurrentRowDefinition() { return definition_; }
-  void SetHasNestedTable() { table_.hadNestedTable = true; }
+  void MarkNestedTable() { table_.hadNestedTable = true; }
 
  private:
   void StoreParagraph();

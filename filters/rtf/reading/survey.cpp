@@ -9,9 +9,9 @@ namespace {
 void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   DocumentSurvey::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
-  while (const Token* token = tokens.NextInside(1)) {
-    if (tokens.Depth() < depthOfStyles)
-      depthOfStyles = token->IsWord(Word::kStyleSheet) ? tokens.Depth() : SIZE_MAX;
+  while (const Token* token = tokens.NextTokenInGroup(1)) {
+    if (tokens.GetGroupDepth() < depthOfStyles)
+      depthOfStyles = token->IsWord(Word::kStyleSheet) ? tokens.GetGroupDepth() : SIZE_MAX;
     if (token->kind == Token::Kind::kBytes && depthOfStyles != SIZE_MAX)
       if (const int32_t heading = flt::GetHeadingLevel(token->text))
         survey.outlineNumbers.insert(heading - 1);

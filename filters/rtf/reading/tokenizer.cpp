@@ -36,17 +36,17 @@ const Token* Tokenizer::Next() {
   return Read(SIZE_MAX);
 }
 
-const Token* Tokenizer::NextInside(size_t depth) {
-  return Read(depth);
+const Token* Tokenizer::NextTokenInGroup(size_t groupDepth) {
+  return Read(groupDepth);
 }
 
 bool Tokenizer::SkipRestOfGroup() {
   bool isAllText = true;
-  for (const size_t depth = Depth(); Read(depth);) isAllText &= token_.kind != Token::Kind::kBinary;
+  for (const size_t depth = GetGroupDepth(); Read(depth);) isAllText &= token_.kind != Token::Kind::kBinary;
   return isAllText;
 }
 
-bool Tokenizer::IsNext(std::string_view bytes) {
+bool Tokenizer::AreBytesNext(std::string_view bytes) {
   size_t ahead = 0;
   return std::ranges::all_of(bytes, [&](char byte) {
     while (Peek(ahead) == '\r' || Peek(ahead) == '\n') ++ahead;
@@ -68,57 +68,57 @@ void Tokenizer::GoBack(const State& state) {
   hasStopped_ = false;
 }
 
-std::string Tokenizer::BytesSince(uint64_t offset) {
-  std::string bytes(Offset() - offset, '\0');
+std::string Tokenizer::GetBytesSince(uint64_t offset) {
+  std::string bytes(GetOffset() - offset, '\0');
   ReadAt(offset, bytes.data(), bytes.size());
   return bytes;
 }
 
-tagFLTPOSINFO Tokenizer::Position() const {
+tagFLTPOSINFO Tokenizer::GetPosition() const {
   return {.kind = FLTPOS_LINE,
           .line = line_,
-          .column = static_cast<uint32_t>(Offset() - lineStart_),
+          .column = static_cast<uint32_t>(GetOffset() - lineStart_),
           .percent = UINT32_MAX};
 }
 
-uint32_t Tokenizer::Percent() const {
-  return size_ ? static_cast<uint32_t>(Offset() * 100 / size_) : 0;
+uint32_t Tokenizer::GetPercent() const {
+  return size_ ? static_cast<uint32_t>(GetOffset() * 100 / size_) : 0;
 }
 
-bool Tokenizer::Fill(size_t ahead) {
+bool Tokenizer::FillBuffer(size_t byteCount) {
   buffer_.erase(0, at_);
   bufferOffset_ += std::exchange(at_, 0);
   const size_t kept = buffer_.size();
   const size_t count = std::min<uint64_t>(kBufferSize, size_ - bufferOffset_ - kept);
   buffer_.resize(kept + count);
   ReadAt(bufferOffset_ + kept, buffer_.data() + kept, count);
-  return ahead < buffer_.size();
+  return byteCount < buffer_.size();
 }
 
 void Tokenizer::ReadAt(uint64_t offset, char* bytes, size_t count) {
   if (count && file_.ReadAt(offset, bytes, count) != count) flt::Fail(TFERR_FILE);
 }
 
-const Token* Tokenizer::Read(size_t depth) {
+const Token* Tokenizer::Read(size_t groupDepth) {
   token_.opensGroup = token_.kind == Token::Kind::kOpen;
   token_.isOptional = false;
   while (!hasStopped_) {
     SkipLineBreaks();
-    token_.offset = Offset();
+    token_.offset = GetOffset();
     const int byte = Peek();
-    if (byte == '}' && Depth() == 1 && token_.offset < textEnd_) {
+    if (byte == '}' && GetGroupDepth() == 1 && token_.offset < textEnd_) {
       ++at_;
       fallbacksLeft_ = 0;
       continue;
     }
-    if (byte == kEnd || (byte == '}' && Depth() == depth)) break;
+    if (byte == kEnd || (byte == '}' && GetGroupDepth() == groupDepth)) break;
     if (byte == '{' || byte == '}') {
       ++at_;
       fallbacksLeft_ = 0;
       token_.kind = byte == '{' ? Token::Kind::kOpen : Token::Kind::kClose;
       if (byte == '{') fallbackCounts_.push_back(fallbackCounts_.back());
-      if (byte == '}' && Depth() > 0) fallbackCounts_.pop_back();
-      if (Depth() <= kMaxDepth) return &token_;
+      if (byte == '}' && GetGroupDepth() > 0) fallbackCounts_.pop_back();
+      if (GetGroupDepth() <= kMaxDepth) return &token_;
       StopReading();
     } else if (byte == '\\' && Peek(1) == '*') {
       at_ += 2;
@@ -137,7 +137,7 @@ void Tokenizer::SkipLineBreaks() {
   for (int byte; IsLineBreak(byte = Peek());) {
     at_ += byte == '\r' && Peek(1) == '\n' ? 2 : 1;
     ++line_;
-    lineStart_ = Offset();
+    lineStart_ = GetOffset();
   }
 }
 

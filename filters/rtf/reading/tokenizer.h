@@ -20,7 +20,7 @@ struct Token {
   bool IsWord(Word expected) const { return kind == Kind::kWord && word == expected; }
   bool IsText() const { return kind == Kind::kBytes || kind == Kind::kUnicode; }
   bool HasWords() const;  // Reports whether the token contains text other than blanks.
-  bool IsOn() const { return !hasNumber || number != 0; }
+  bool IsSwitchedOn() const { return !hasNumber || number != 0; }
 
   Kind kind = Kind::kBytes;
   Word word = Word::kUnknown;
@@ -54,16 +54,18 @@ class Tokenizer {
   // Returns null at the end of the file, and after `StopReading`. The token is valid until the next call.
   const Token* Next();
   // Like `Next`, but also returns null before the closing brace of the group at this depth.
-  const Token* NextInside(size_t depth);
+  const Token* NextTokenInGroup(size_t groupDepth);
   // Skips everything up to the closing brace of the innermost group. Returns false if this included binary
   // data.
   bool SkipRestOfGroup();
-  size_t Depth() const { return fallbackCounts_.size() - 1; }
+  size_t GetGroupDepth() const { return fallbackCounts_.size() - 1; }
   // Reports whether the closing brace of the group at this depth comes next.
-  bool IsAtEndOf(size_t depth) { return !hasStopped_ && Depth() == depth && Peek() == '}'; }
+  bool IsAtEndOfGroup(size_t groupDepth) {
+    return !hasStopped_ && GetGroupDepth() == groupDepth && Peek() == '}';
+  }
 
   // Reports whether these bytes come next. Ignores line breaks.
-  bool IsNext(std::string_view bytes);
+  bool AreBytesNext(std::string_view bytes);
 
   // Sets where the text of the document ends. A closing brace before this position that would end the
   // document is superfluous and is ignored.
@@ -73,25 +75,26 @@ class Tokenizer {
   void StopReading() { hasStopped_ = true; }
   bool HasStopped() const { return hasStopped_; }
 
-  State GetState() const { return {Offset(), lineStart_, line_, Depth(), fallbackCounts_.back()}; }
+  State GetState() const { return {GetOffset(), lineStart_, line_, GetGroupDepth(), fallbackCounts_.back()}; }
   // Returns to an earlier position. The group at this position must still be open, unless it is the outermost
   // group.
   void GoBack(const State& state);
   // Returns the bytes of the file from `offset` up to the current position.
-  std::string BytesSince(uint64_t offset);
-  tagFLTPOSINFO Position() const;
-  uint32_t Percent() const;
+  std::string GetBytesSince(uint64_t offset);
+  tagFLTPOSINFO GetPosition() const;
+  uint32_t GetPercent() const;
 
  private:
   static constexpr int kEnd = -1;
 
-  uint64_t Offset() const { return bufferOffset_ + at_; }
+  uint64_t GetOffset() const { return bufferOffset_ + at_; }
   int Peek(size_t ahead = 0) {
-    return at_ + ahead < buffer_.size() || Fill(ahead) ? static_cast<uint8_t>(buffer_[at_ + ahead]) : kEnd;
+    return at_ + ahead < buffer_.size() || FillBuffer(ahead) ? static_cast<uint8_t>(buffer_[at_ + ahead])
+                                                             : kEnd;
   }
-  bool Fill(size_t ahead);
+  bool FillBuffer(size_t byteCount);
   void ReadAt(uint64_t offset, char* bytes, size_t count);
-  const Token* Read(size_t depth);
+  const Token* Read(size_t groupDepth);
   void SkipLineBreaks();
   bool IsAtWord();
   bool ReadWord();

@@ -30,10 +30,11 @@ Section& NoteMark(Section& out) {
 
 }  // namespace
 
-Composer::Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles)
+RtfDocumentWriter::RtfDocumentWriter(const flt::CFilter& filter, flt::OutputFile& output,
+                                     bool spellsOutCellStyles)
     : filter_(filter),
       output_(output),
-      document_{Scratch(output), spellsOutCellStyles, {}, {}},
+      document_{TemporaryFiles(output), spellsOutCellStyles, {}, {}},
       information_(document_.scratch),
       headers_(document_.scratch),
       body_(document_.scratch),
@@ -43,18 +44,19 @@ Composer::Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spe
   stories_.emplace_back(Kind::kBody, document_, body_);
 }
 
-int32_t Composer::Write(const flt::Code& code) {
+int32_t RtfDocumentWriter::Write(const flt::Code& code) {
   if (isInInformation_) return WriteInformation(code);
-  for (const auto write : {&Composer::WriteContent, &Composer::WriteFormat, &Composer::WriteLink,
-                           &Composer::WriteNested, &Composer::WriteObject})
+  for (const auto write :
+       {&RtfDocumentWriter::WriteContent, &RtfDocumentWriter::WriteFormat, &RtfDocumentWriter::WriteLink,
+        &RtfDocumentWriter::WriteNestedText, &RtfDocumentWriter::WriteObject})
     if (const int32_t answer = (this->*write)(code); answer != TFERR_NOT_HANDLED) return answer;
   return filter_.TavFltWriteCode(code);
 }
 
-void Composer::Finish() {
-  EndInformation();
+void RtfDocumentWriter::FinishDocument() {
+  EndDocumentProperty();
   while (stories_.size() > 1) EndStory(stories_.back().kind);
-  Current().Finish();
+  Current().FinishStory();
   body_.Close();
   information_.Close().EndLine();
   information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
@@ -63,12 +65,12 @@ void Composer::Finish() {
   Section head(document_.scratch), styles(document_.scratch);
   document_.styles.Write(styles, document_.formats);
   head.Open().Word("rtf", 1).Word("ansi").Word("ansicpg", 1252);
-  head.Word("deff", document_.formats.GetDefaultFont(document_.styles.Normal().characters));
-  document_.formats.WriteTables(head);
+  head.Word("deff", document_.formats.GetDefaultFont(document_.styles.GetNormalStyle().characters));
+  document_.formats.WriteFontAndColorTables(head);
   for (Section* section : {&head, &styles, &information_, &headers_, &body_}) section->CopyToFile(output_);
 }
 
-int32_t Composer::WriteContent(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteContent(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT:
       if (isInInformation_) {
@@ -107,7 +109,7 @@ int32_t Composer::WriteContent(const flt::Code& code) {
       return 0;
     case TFX_UNHANDLED_DATA:
       if (code.Name() != kFragmentFormat) return TFERR_NOT_HANDLED;
-      Current().GetCodeOutput().Raw(code.SecondName());
+      Current().GetCodeOutput().AddFragment(code.SecondName());
       return 0;
     case TF_BEGIN_TABLE:
     case TF_END_TABLE:
@@ -122,13 +124,13 @@ int32_t Composer::WriteContent(const flt::Code& code) {
   }
 }
 
-int32_t Composer::WriteFormat(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteFormat(const flt::Code& code) {
   if (code.code == TF_CHARFORMAT) {
-    Current().SetCharacters(*code.DataAs<tagTAVCHARA>());
+    Current().SetCharacterFormat(*code.DataAs<tagTAVCHARA>());
     return 0;
   }
   if (code.code == TF_PARAFORMAT) {
-    Current().SetParagraph(*code.DataAs<tagTAVPARA>());
+    Current().SetParagraphFormat(*code.DataAs<tagTAVPARA>());
     return 0;
   }
   for (const auto& [kind, define, apply, end] : kStyleCodes) {
@@ -146,7 +148,7 @@ int32_t Composer::WriteFormat(const flt::Code& code) {
   return TFERR_NOT_HANDLED;
 }
 
-int32_t Composer::WriteLink(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteLink(const flt::Code& code) {
   if (code.code == TF_JUMP_LINK) {
     const FLTJUMPLINK& link = *code.DataAs<FLTJUMPLINK>();
     // RTF has no links to another infobase.
@@ -163,12 +165,12 @@ int32_t Composer::WriteLink(const flt::Code& code) {
   return 0;
 }
 
-void Composer::BeginLink(std::string instruction, const char* style) {
+void RtfDocumentWriter::BeginLink(std::string instruction, const char* style) {
   Current().SetLink(std::move(instruction),
                     document_.styles.Find(StyleKind::kLink, flt::ToStringView(style)));
 }
 
-int32_t Composer::WriteObject(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteObject(const flt::Code& code) {
   const bool isEmbedded =
       code.code == TF_OK_OLE_OBJECT || code.code == TF_DEFINE_OLE_OBJECT || code.code == TF_OLE_OBJECT;
   Objects& objects = isEmbedded ? embedded_ : pictures_;
@@ -189,21 +191,21 @@ int32_t Composer::WriteObject(const flt::Code& code) {
   }
 }
 
-int32_t Composer::WriteNested(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteNestedText(const flt::Code& code) {
   switch (code.code) {
     case TF_TITLE:
       information_.Open().Word("title").Text(code.Name()).Close();
       return 0;
     case TF_ABSTRACT:
-      return BeginInformation("comment");
+      return BeginDocumentProperty("comment");
     case TF_AUTHOR:
-      return BeginInformation("author");
+      return BeginDocumentProperty("author");
     case TF_REMARK:
-      return BeginInformation("doccomm");
+      return BeginDocumentProperty("doccomm");
     case TF_SUBJECT:
-      return BeginInformation("subject");
+      return BeginDocumentProperty("subject");
     case TF_END_RESOURCE:
-      return EndInformation();
+      return EndDocumentProperty();
     case TF_HEADER:
       return BeginHeader("header");
     case TF_FOOTER:
@@ -227,7 +229,7 @@ int32_t Composer::WriteNested(const flt::Code& code) {
 }
 
 // Writes an item such as the author, which can contain only text.
-int32_t Composer::WriteInformation(const flt::Code& code) {
+int32_t RtfDocumentWriter::WriteInformation(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT:
     case TF_END_LINE:
@@ -239,32 +241,32 @@ int32_t Composer::WriteInformation(const flt::Code& code) {
     case TF_RECORD_NEW:
       return WriteContent({TF_END_LINE});
     case TF_END_RESOURCE:
-      return EndInformation();
+      return EndDocumentProperty();
     default:
       return flt::GetCodeInfo(code.code).classes & TFEXCLUDE_INFORMATION ? TFERR_REFUSED
                                                                          : filter_.TavFltWriteCode(code);
   }
 }
 
-int32_t Composer::BeginInformation(std::string_view word) {
-  information_.Open().Word(word);
+int32_t RtfDocumentWriter::BeginDocumentProperty(std::string_view propertyWord) {
+  information_.Open().Word(propertyWord);
   isInInformation_ = true;
   return 0;
 }
 
-int32_t Composer::EndInformation() {
+int32_t RtfDocumentWriter::EndDocumentProperty() {
   if (!std::exchange(isInInformation_, false)) return TFERR_REFUSED;
   information_.Close();
   return 0;
 }
 
-int32_t Composer::BeginHeader(std::string_view word) {
+int32_t RtfDocumentWriter::BeginHeader(std::string_view headerWord) {
   if (stories_.size() > 1) return TFERR_REFUSED;
-  stories_.emplace_back(Kind::kHeader, document_, headers_.EndLine().Open().Word(word));
+  stories_.emplace_back(Kind::kHeader, document_, headers_.EndLine().Open().Word(headerWord));
   return 0;
 }
 
-int32_t Composer::BeginNote() {
+int32_t RtfDocumentWriter::BeginNote() {
   if (stories_.back().kind == Kind::kHeader) return TFERR_REFUSED;
   Section& out = NoteMark(Current().GetNoteMarkOutput());
   if (stories_.back().kind == Kind::kNote) {
@@ -276,9 +278,9 @@ int32_t Composer::BeginNote() {
   return 0;
 }
 
-int32_t Composer::EndStory(Kind kind) {
+int32_t RtfDocumentWriter::EndStory(Kind kind) {
   if (stories_.back().kind != kind) return TFERR_REFUSED;
-  Current().Finish();
+  Current().FinishStory();
   stories_.back().out.Close();
   stories_.pop_back();
   return 0;
@@ -286,15 +288,15 @@ int32_t Composer::EndStory(Kind kind) {
 
 // Writes page numbers, dates and the like. The program that opens the document determines their values.
 // LibreOffice supports the date and the time only as fields.
-void Composer::Generate(uintptr_t kind) {
+void RtfDocumentWriter::Generate(uintptr_t valueKind) {
   struct Generated {
     std::string_view instruction, word;
   };
   constexpr Generated kGenerated[] = {{"", "chpgn"},   {"DATE", "chdate"},   {"TIME", "chtime"},
                                       {"TITLE", ""},   {"FILENAME \\p", ""}, {"AUTHOR", ""},
                                       {"SAVEDATE", ""}};
-  if (kind - 1 >= std::size(kGenerated)) return;
-  const auto& [instruction, word] = kGenerated[kind - 1];
+  if (valueKind - 1 >= std::size(kGenerated)) return;
+  const auto& [instruction, word] = kGenerated[valueKind - 1];
   Section& out = Current().Run();
   if (instruction.empty()) return out.Word(word), void();
   out.Open().Word("field").Word("fldedit").Open().Word("fldinst").Text(instruction).Close();

@@ -9,13 +9,13 @@
 
 namespace rtf {
 
-class Composer {
+class RtfDocumentWriter {
  public:
-  Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles);
+  RtfDocumentWriter(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles);
 
   int32_t Write(const flt::Code& code);
   // Ends everything that is still open, and writes the output file.
-  void Finish();
+  void FinishDocument();
 
  private:
   enum class Kind { kBody, kHeader, kNote };
@@ -32,18 +32,18 @@ class Composer {
   int32_t WriteFormat(const flt::Code& code);
   int32_t WriteLink(const flt::Code& code);
   int32_t WriteObject(const flt::Code& code);
-  int32_t WriteNested(const flt::Code& code);
+  int32_t WriteNestedText(const flt::Code& code);
   int32_t WriteInformation(const flt::Code& code);
 
   Story& Current() { return stories_.back().story; }
   Section& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
   void BeginLink(std::string instruction, const char* style);
-  int32_t BeginInformation(std::string_view word);
-  int32_t EndInformation();
-  int32_t BeginHeader(std::string_view word);
+  int32_t BeginDocumentProperty(std::string_view propertyWord);
+  int32_t EndDocumentProperty();
+  int32_t BeginHeader(std::string_view headerWord);
   int32_t BeginNote();
   int32_t EndStory(Kind kind);
-  void Generate(uintptr_t kind);
+  void Generate(uintptr_t valueKind);
 
   const flt::CFilter& filter_;
   flt::OutputFile& output_;

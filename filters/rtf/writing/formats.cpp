@@ -151,8 +151,8 @@ void FormatWriter::WriteShading(Section& out, std::string_view word, const tagTA
   if (shading.pattern == kSolid) out.Word(word, FindOrAddColor(shading.color));
 }
 
-size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normal) {
-  if (normal.mask & TAVCHAR_FONT) return Font(normal);
+size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normalFormat) {
+  if (normalFormat.mask & TAVCHAR_FONT) return Font(normalFormat);
   if (fonts_.empty()) return 0;
   // Adds a standard font. Otherwise, all text without a font would use the first font in the table, which may
   // be a symbol font.
@@ -161,7 +161,7 @@ size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normal) {
   return Font(standard);
 }
 
-void FormatWriter::WriteTables(Section& out) const {
+void FormatWriter::WriteFontAndColorTables(Section& out) const {
   out.EndLine().Open().Word("fonttbl");
   for (size_t i = 0; i < fonts_.size(); ++i) WriteFont(out, i, fonts_[i]);
   out.Close().EndLine().Open().Word("colortbl").EndEntry();

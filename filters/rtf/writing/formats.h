@@ -22,10 +22,11 @@ class FormatWriter {
   void Border(Section& out, std::string_view side, const tagTAVBORDER& border);
   void WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading);
 
-  // Returns the font of text that doesn't specify one. This is the font of `normal`, or else a standard font.
-  size_t GetDefaultFont(const tagTAVCHARA& normal);
+  // Returns the font of text that doesn't specify one. This is the font of `normalFormat`, or else a standard
+  // font.
+  size_t GetDefaultFont(const tagTAVCHARA& normalFormat);
   // Writes the tables of all fonts and colors that have been used.
-  void WriteTables(Section& out) const;
+  void WriteFontAndColorTables(Section& out) const;
 
  private:
   size_t Font(const tagTAVCHARA& format);

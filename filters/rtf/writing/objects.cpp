@@ -37,7 +37,7 @@ void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   block->flags |= FLTOBJECT_WANTS_SIZE;
   if (kind_ == Kind::kPicture) block->format = FormatFor(*block);
   if (!flt::ToStringView(block->file).empty()) return;  // a sender that has a file doesn't write another one
-  if (object.path.empty()) object.path = document_.scratch.MakePath();
+  if (object.path.empty()) object.path = document_.scratch.MakeTemporaryPath();
   block->file = object.path.c_str();
 }
 
@@ -48,10 +48,10 @@ void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   if (!object.path.empty()) platform::DeleteFile(object.path);
   if (!bytes) return;
   if (kind_ == Kind::kPicture) {
-    object.picture = StorePicture(*bytes, block.width, block.height);
+    object.picture = StorePictureBytes(*bytes, block.width, block.height);
   } else {
     object.isLinked = block.flags & FLTOBJECT_LINKED;
-    StoreEmbedded(std::move(*bytes), block.version, object);
+    StoreEmbeddedObject(std::move(*bytes), block.version, object);
   }
 }
 
@@ -77,7 +77,8 @@ int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placem
 
 // Detects the format from the data. Import filters pass pictures on in their original format, even if a
 // different one was requested.
-std::optional<Objects::Picture> Objects::StorePicture(std::string_view bytes, int64_t width, int64_t height) {
+std::optional<Objects::Picture> Objects::StorePictureBytes(std::string_view bytes, int64_t width,
+                                                           int64_t height) {
   if (bytes.starts_with("\x89PNG\r\n\x1A\n"))
     return Picture{Format::kPng, store_.Write(bytes), width, height};
   if (bytes.starts_with("\xFF\xD8\xFF")) return Picture{Format::kJpeg, store_.Write(bytes), width, height};
@@ -88,14 +89,14 @@ std::optional<Objects::Picture> Objects::StorePicture(std::string_view bytes, in
                  width ? width : own.width, height ? height : own.height};
 }
 
-void Objects::StoreEmbedded(std::string bytes, uint16_t version, Object& object) {
+void Objects::StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object) {
   std::optional<ole::Presentation> shown;
   if (version == kOle1Version) {
     if (bytes.empty()) return;
     object.stream = store_.Write(bytes);
-    if (std::optional<ole::Ole1Object> read = ole::ReadOle1(bytes)) shown = std::move(read->picture);
+    if (std::optional<ole::Ole1Object> read = ole::ReadOle1Object(bytes)) shown = std::move(read->picture);
   } else {
-    const std::optional<ole::Tree> tree = ole::ReadCompoundFile(std::move(bytes));
+    const std::optional<ole::StorageTree> tree = ole::ReadCompoundFile(std::move(bytes));
     const std::optional<std::string> stream = tree ? ole::StorageToOle1(*tree) : std::nullopt;
     if (!stream) return;
     object.stream = store_.Write(*stream);
@@ -105,7 +106,7 @@ void Objects::StoreEmbedded(std::string bytes, uint16_t version, Object& object)
   const int64_t width = ole::HimetricToTwips(shown->width), height = ole::HimetricToTwips(shown->height);
   object.picture = shown->kind == ole::Presentation::Kind::kBitmap
                        ? Picture{Format::kBitmap, store_.Write(shown->bytes), width, height}
-                       : StorePicture(shown->bytes, width, height);
+                       : StorePictureBytes(shown->bytes, width, height);
 }
 
 void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement) {

@@ -39,8 +39,8 @@ class Objects {
     std::optional<Range> stream;  // in the format of OLE 1
   };
 
-  std::optional<Picture> StorePicture(std::string_view bytes, int64_t width, int64_t height);
-  void StoreEmbedded(std::string bytes, uint16_t version, Object& object);
+  std::optional<Picture> StorePictureBytes(std::string_view bytes, int64_t width, int64_t height);
+  void StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object);
   void WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement);
   void WriteBytes(Section& out, Range bytes);
 

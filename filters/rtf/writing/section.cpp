@@ -42,7 +42,7 @@ Section& Section::Word(std::string_view name, int64_t number) {
 
 Section& Section::Symbol(char symbol) {
   const char piece[] = {'\\', symbol};
-  return AddPiece({piece, sizeof piece});
+  return AddToLine({piece, sizeof piece});
 }
 
 Section& Section::Text(std::string_view text) {
@@ -63,7 +63,7 @@ Section& Section::Name(std::string_view name) {
 }
 
 Section& Section::EndEntry() {
-  return AddPiece(";");
+  return AddToLine(";");
 }
 
 Section& Section::Hex(std::string_view bytes) {
@@ -76,7 +76,7 @@ Section& Section::Hex(std::string_view bytes) {
   return *this;
 }
 
-Section& Section::Raw(std::string_view fragment) {
+Section& Section::AddFragment(std::string_view fragment) {
   EndLine().line_ = fragment;
   return EndLine();
 }
@@ -107,7 +107,7 @@ Section& Section::MoveFrom(Section& other) {
   return *this;
 }
 
-Section& Section::AddPiece(std::string_view piece) {
+Section& Section::AddToLine(std::string_view piece) {
   BreakLineBefore(piece.size());
   line_ += piece;
   endsInWord_ = false;
@@ -123,20 +123,20 @@ void Section::EndWord() {
   endsInWord_ = false;
 }
 
-void Section::AddPlainText(std::string_view run) {
-  while (!run.empty()) {
+void Section::AddPlainText(std::string_view text) {
+  while (!text.empty()) {
     EndWord();
     BreakLineBefore(1);
-    const size_t length = std::min(run.size(), kLongestLine - line_.size());
-    line_ += run.substr(0, length);
-    run.remove_prefix(length);
+    const size_t length = std::min(text.size(), kLongestLine - line_.size());
+    line_ += text.substr(0, length);
+    text.remove_prefix(length);
   }
 }
 
 void Section::AddEscaped(char byte) {
   const uint8_t value = byte;
   const char piece[] = {'\\', '\'', kDigits[value >> 4], kDigits[value & 15]};
-  IsSyntax(byte) ? Symbol(byte) : AddPiece({piece, sizeof piece});
+  IsSyntax(byte) ? Symbol(byte) : AddToLine({piece, sizeof piece});
 }
 
 }  // namespace rtf

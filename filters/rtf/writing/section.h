@@ -8,27 +8,27 @@ namespace rtf {
 
 class Section {
  public:
-  explicit Section(Scratch& scratch) : stream_(scratch) {}
+  explicit Section(TemporaryFiles& scratch) : stream_(scratch) {}
 
   // `name` doesn't include the backslash.
   Section& Word(std::string_view name);
   Section& Word(std::string_view name, int64_t number);
   Section& Symbol(char symbol);
-  Section& Open() { return AddPiece("{"); }
-  Section& Close() { return AddPiece("}"); }
+  Section& Open() { return AddToLine("{"); }
+  Section& Close() { return AddToLine("}"); }
   // Begins a group that programs ignore if they don't know the word.
-  Section& OpenOptionalGroup(std::string_view name) { return AddPiece("{\\*").Word(name); }
+  Section& OpenOptionalGroup(std::string_view name) { return AddToLine("{\\*").Word(name); }
 
   Section& Text(std::string_view text);
   // Programs without support for Unicode display the question mark instead.
-  Section& Unicode(char32_t character) { return Word("u", character).AddPiece("?"); }
+  Section& Unicode(char32_t character) { return Word("u", character).AddToLine("?"); }
   // Writes the name of a font or style. Semicolons are escaped, because they would end the entry in the
   // table.
   Section& Name(std::string_view name);
   Section& EndEntry();
   Section& Hex(std::string_view bytes);
   // Writes an existing fragment of RTF on lines of its own.
-  Section& Raw(std::string_view fragment);
+  Section& AddFragment(std::string_view fragment);
   // Does nothing if the line is empty.
   Section& EndLine();
 
@@ -41,10 +41,10 @@ class Section {
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 
  private:
-  Section& AddPiece(std::string_view piece);
+  Section& AddToLine(std::string_view piece);
   void BreakLineBefore(size_t length);
   void EndWord();
-  void AddPlainText(std::string_view run);
+  void AddPlainText(std::string_view text);
   void AddEscaped(char byte);
 
   CBufferedTempStream stream_;

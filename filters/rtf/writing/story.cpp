@@ -26,7 +26,7 @@ flt::CFltChar PlainCellCharacters() {
 
 Section& Story::Run() {
   isMarkExpected_ = false;
-  if (pendingMark_) WritePendingMark();
+  if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
   if (table_) table_->GetCellOutput();  // Text begins a new cell if none is open.
   if (!isInRun_) OpenGroup();
@@ -75,7 +75,7 @@ void Story::EndNoteLink() {
   pendingMark_.reset();
 }
 
-void Story::WritePendingMark() {
+void Story::WritePendingNoteMark() {
   const PendingMark mark = *std::exchange(pendingMark_, std::nullopt);
   CloseGroup();
   const State state = std::exchange(state_, mark.state);
@@ -89,7 +89,7 @@ void Story::SetStyle(StyleKind kind, const Style* style) {
   Current(kind) = style;
 }
 
-void Story::SetCharacters(const tagTAVCHARA& format) {
+void Story::SetCharacterFormat(const tagTAVCHARA& format) {
   CloseGroup();
   state_.characters = format;
 }
@@ -115,14 +115,14 @@ bool Story::EndInnerNote() {
   return true;
 }
 
-void Story::Finish() {
+void Story::FinishStory() {
   while (EndInnerNote()) continue;
   if (table_) EndTable(nullptr);
   followsTable_ || hasContent_ ? WriteParagraph() : out_.MoveFrom(content_);
 }
 
 const Style& Story::GetLevel() {
-  return Current(StyleKind::kLevel) ? *Current(StyleKind::kLevel) : document_.styles.Normal();
+  return Current(StyleKind::kLevel) ? *Current(StyleKind::kLevel) : document_.styles.GetNormalStyle();
 }
 
 // Returns the current character style. RTF allows only one, so a field without formats is ignored in favor of
@@ -135,7 +135,7 @@ const Style* Story::GetCharacterStyle() {
   return Current(StyleKind::kLink);
 }
 
-flt::CFltChar Story::GetParagraphCharacters() {
+flt::CFltChar Story::GetParagraphCharacterFormat() {
   flt::CFltChar format = ExpandsStyles() ? PlainCellCharacters() : flt::CFltChar();
   format.Merge(GetLevel().characters);
   if (const Style* style = Current(StyleKind::kParagraph)) format.Merge(style->characters);
@@ -152,7 +152,7 @@ bool Story::IsSuperscript() {
 
 // Writes the paragraph without its end mark. The caller must write this mark to the returned section.
 Section& Story::WriteParagraph() {
-  if (pendingMark_) WritePendingMark();
+  if (pendingMark_) WritePendingNoteMark();
   CloseLink();
   const Style* const own = Current(StyleKind::kParagraph);
   const Style& style = own ? *own : GetLevel();
@@ -167,7 +167,7 @@ Section& Story::WriteParagraph() {
   flt::CFltPara paragraph = style.paragraph;
   paragraph.Merge(state_.paragraph);
   document_.formats.WriteParagraphFormat(out, paragraph);
-  flt::CFltChar characters = GetParagraphCharacters();
+  flt::CFltChar characters = GetParagraphCharacterFormat();
   characters.mask &= ~kOnlyInRuns;
   document_.formats.WriteCharacterFormat(out, characters);
   followsTable_ = false;
@@ -177,7 +177,7 @@ Section& Story::WriteParagraph() {
 
 void Story::OpenGroup() {
   if (!state_.link.empty() && !isLinkOpen_) OpenLink();
-  flt::CFltChar format = GetParagraphCharacters();
+  flt::CFltChar format = GetParagraphCharacterFormat();
   uint32_t beyondHead = state_.characters.mask;
   if (format.offset != 0) beyondHead |= format.mask & TAVCHAR_OFFSET;
   if (!(format.backColor & TAVCOLOR_SPECIAL)) beyondHead |= format.mask & TAVCHAR_BACKCOLOR;
@@ -192,7 +192,7 @@ void Story::OpenGroup() {
   // Unicode in the font of the surrounding text.
   isInSymbols_ = format.mask & TAVCHAR_FONT && platform::EqualNoCase(format.fontName, "Symbol");
   if (isInSymbols_) {
-    flt::CFltChar text = GetParagraphCharacters();
+    flt::CFltChar text = GetParagraphCharacterFormat();
     if (!(text.mask & TAVCHAR_FONT) || platform::EqualNoCase(text.fontName, "Symbol"))
       text.setFont("Times New Roman", 1, 1);
     format.setFont(text.fontName, text.fontFamily, text.charSet);

@@ -12,7 +12,7 @@ namespace rtf {
 
 // Data that the body, headers and notes of a document share.
 struct Document {
-  Scratch scratch;
+  TemporaryFiles scratch;
   bool expandsCellStyles;  // In table cells, write the formats of the styles instead of references to them.
   FormatWriter formats;
   StyleSheet styles;
@@ -40,11 +40,11 @@ class Story {
   void BeginRecord(const Style* level);
   // If `style` is null, the style of this kind ends. For levels, the normal level applies in this case.
   void SetStyle(StyleKind kind, const Style* style);
-  void SetCharacters(const tagTAVCHARA& format);
+  void SetCharacterFormat(const tagTAVCHARA& format);
   // Sets the instruction of the field that surrounds the following text. An empty instruction ends the field.
   // If the field continues in the next paragraph, it is written there again.
   void SetLink(std::string instruction, const Style* style);
-  void SetParagraph(const tagTAVPARA& format) { state_.paragraph = format; }
+  void SetParagraphFormat(const tagTAVPARA& format) { state_.paragraph = format; }
   // Processes a code that begins, divides or ends a table. Returns TFERR_REFUSED if the code requires a
   // table, but there is none.
   int32_t ProcessTableCode(const flt::Code& code);
@@ -56,7 +56,7 @@ class Story {
   bool EndInnerNote();
 
   // Ends everything that is still open.
-  void Finish();
+  void FinishStory();
 
  private:
   // The state that is saved while an inner note is written.
@@ -79,9 +79,9 @@ class Story {
   const Style& GetLevel();
   const Style* GetCharacterStyle();
   bool ExpandsStyles() const { return table_ && document_.expandsCellStyles; }
-  flt::CFltChar GetParagraphCharacters();
+  flt::CFltChar GetParagraphCharacterFormat();
   bool IsSuperscript();
-  void WritePendingMark();
+  void WritePendingNoteMark();
 
   Section& WriteParagraph();
   void OpenGroup();

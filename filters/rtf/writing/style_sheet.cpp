@@ -34,7 +34,7 @@ void StyleSheet::DefineStyle(StyleKind kind, std::string_view name, const tagFLT
 }
 
 const Style* StyleSheet::Find(StyleKind kind, std::string_view name) const {
-  if (IsNormalLevel(kind, name)) return &Normal();
+  if (IsNormalLevel(kind, name)) return &GetNormalStyle();
   const auto found = byName_.find({kind, std::string(name)});
   return found == byName_.end() ? nullptr : found->second;
 }

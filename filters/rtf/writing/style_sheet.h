@@ -35,7 +35,7 @@ class StyleSheet {
   void DefineStyle(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
   // Returns null if there is no such style.
   const Style* Find(StyleKind kind, std::string_view name) const;
-  const Style& Normal() const { return styles_.front(); }
+  const Style& GetNormalStyle() const { return styles_.front(); }
 
   void Write(Section& out, FormatWriter& formats) const;
 

@@ -158,7 +158,7 @@ struct RowDefinitions {
 
 }  // namespace
 
-Table::Table(Scratch& scratch, const tagTAVTABLE* format) : content_(scratch) {
+Table::Table(TemporaryFiles& scratch, const tagTAVTABLE* format) : content_(scratch) {
   if (format) format_ = *format;
 }
 
@@ -183,8 +183,8 @@ void Table::EndRow() {
   rows_.push_back(std::exchange(row_, {}));
 }
 
-void Table::Write(Section& out, FormatWriter& formats, const tagTAVTABLE* lateFormat) {
-  const tagTAVTABLE format = format_.value_or(lateFormat ? *lateFormat : tagTAVTABLE{});
+void Table::Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat) {
+  const tagTAVTABLE format = format_.value_or(fallbackFormat ? *fallbackFormat : tagTAVTABLE{});
   const Slots none;
   std::vector<Slots> grid;
   size_t columns = 0;

@@ -24,7 +24,7 @@ class Table {
   };
 
   // All formats that are passed to this class can be null.
-  Table(Scratch& scratch, const tagTAVTABLE* format);
+  Table(TemporaryFiles& scratch, const tagTAVTABLE* format);
 
   // Returns the output for the paragraphs of the current cell. Begins a new cell if none is open.
   Section& GetCellOutput();
@@ -35,8 +35,8 @@ class Table {
   void EndCell();
   void EndRow();
 
-  // Writes all rows that have been ended. `lateFormat` is used only if the table began without a format.
-  void Write(Section& out, FormatWriter& formats, const tagTAVTABLE* lateFormat);
+  // Writes all rows that have been ended. `fallbackFormat` is used only if the table began without a format.
+  void Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat);
 
  private:
   std::optional<tagTAVTABLE> format_;

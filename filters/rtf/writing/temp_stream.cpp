@@ -4,7 +4,7 @@
 
 namespace rtf {
 
-std::string Scratch::MakePath() {
+std::string TemporaryFiles::MakeTemporaryPath() {
   if (const int error = folder_.Create()) {
     SetFailure("RTF", error);
     return {};

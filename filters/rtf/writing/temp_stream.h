@@ -13,13 +13,13 @@
 namespace rtf {
 
 // The temporary folder of a document. Any error in this folder is reported as an error of the output file.
-class Scratch {
+class TemporaryFiles {
  public:
-  explicit Scratch(flt::OutputFile& output) : output_(output) {}
+  explicit TemporaryFiles(flt::OutputFile& output) : output_(output) {}
 
   // Returns the path of a new file, or an empty string if the folder can't be created.
-  std::string MakePath();
-  void SetFailure(const std::string& path, int error) { output_.SetFailure(path, error); }
+  std::string MakeTemporaryPath();
+  void SetFailure(const std::string& path, int error) { output_.SetFileError(path, error); }
   bool HasFailed() const { return output_.GetResult() != 0; }
 
  private:
@@ -36,7 +36,7 @@ class CBufferedTempStream {
  public:
   using DataCallback = std::function<void(std::string_view)>;
 
-  explicit CBufferedTempStream(Scratch& scratch) : scratch_(scratch) {}
+  explicit CBufferedTempStream(TemporaryFiles& scratch) : scratch_(scratch) {}
 
   // Returns the position of the written bytes.
   Range Write(std::string_view bytes) {
@@ -58,7 +58,7 @@ class CBufferedTempStream {
   static constexpr size_t kBlockSize = 64 << 10;
   void FlushToFile();
 
-  Scratch& scratch_;
+  TemporaryFiles& scratch_;
   common::EncryptedTempFile file_;
   std::string buffer_;
   uint64_t flushedSize_ = 0;

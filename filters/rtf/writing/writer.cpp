@@ -11,7 +11,7 @@ int32_t ToRTF::BeginFile(const std::string&) {
 }
 
 int32_t ToRTF::EndFile() {
-  composer_->Finish();
+  composer_->FinishDocument();
   composer_.reset();
   return 0;
 }

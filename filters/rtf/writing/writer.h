@@ -19,7 +19,7 @@ class ToRTF : public flt::FileWriter {
   int32_t EndFile() override;
 
   bool expandsCellStyles_;
-  std::optional<Composer> composer_;
+  std::optional<RtfDocumentWriter> composer_;
 };
 
 }  // namespace rtf

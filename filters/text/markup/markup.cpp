@@ -141,16 +141,18 @@ std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text)
   return values;
 }
 
-std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_view text, size_t from) const {
-  while (from < text.size()) {
-    const bool mayBegin = from == 0 || std::string_view(" ([{").find(text[from - 1]) != text.npos;
-    Value value = Parse(kind, text.substr(from), NL_COMPLETE | (mayBegin ? NL_FROM_START : 0));
+std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_view text,
+                                                      size_t startOffset) const {
+  while (startOffset < text.size()) {
+    const bool mayBegin =
+        startOffset == 0 || std::string_view(" ([{").find(text[startOffset - 1]) != text.npos;
+    Value value = Parse(kind, text.substr(startOffset), NL_COMPLETE | (mayBegin ? NL_FROM_START : 0));
     if (value.start == value.end) break;
-    value.start += from;
-    value.end += from;
+    value.start += startOffset;
+    value.end += startOffset;
     value.isAccepted &= isOn_[kind];
     if (value.isAccepted || !value.isLoneYear) return value;
-    from = value.end;  // A year that isn't accepted as a date may still be a number.
+    startOffset = value.end;  // A year that isn't accepted as a date may still be a number.
   }
   return std::nullopt;
 }
@@ -168,7 +170,7 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
   } else if (kind == kTime) {
     int32_t hour, minute, second;
     parsers_->ParseTime(text.data(), size, flags, &hour, &minute, &second, &start, &length);
-    value.isAccepted = length && AcceptsTime(text.substr(start, length));
+    value.isAccepted = length && IsTimeInLimits(text.substr(start, length));
   } else if (kind == kInteger) {
     int32_t number = NL_NO_LONG;
     parsers_->ParseLong(text.data(), size, flags, &number, &start, &length);
@@ -184,7 +186,7 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
   return value;
 }
 
-bool MarkupFilter::AcceptsTime(std::string_view text) const {
+bool MarkupFilter::IsTimeInLimits(std::string_view text) const {
   int numbers = 0;
   for (size_t i = 0; i < text.size(); ++i)
     numbers += platform::IsDigit(text[i]) && (i == 0 || !platform::IsDigit(text[i - 1]));

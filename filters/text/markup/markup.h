@@ -34,9 +34,9 @@ class MarkupFilter final : public flt::ChainFilter {
   void DefineFields();
   void SendWithFields(std::string_view text);
   std::vector<Value> FindValues(std::string_view text) const;
-  std::optional<Value> Find(Kind kind, std::string_view text, size_t from) const;
+  std::optional<Value> Find(Kind kind, std::string_view text, size_t startOffset) const;
   Value Parse(Kind kind, std::string_view text, uint32_t flags) const;
-  bool AcceptsTime(std::string_view text) const;
+  bool IsTimeInLimits(std::string_view text) const;
 
   bool IsOptionOn(const char* option, bool defaultValue = true) const {
     return flt::FltOptGetInt(Options(), option, defaultValue);

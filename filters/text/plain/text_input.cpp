@@ -73,7 +73,7 @@ CharacterRun TextInput::Next() {
   while (converted_.empty()) {
     if (unconverted_.empty() && !ReadBlock()) break;
     if (unconverted_.empty()) unconverted_ = bytes_;
-    Convert();
+    ConvertBlock();
   }
   return {characterSet_, converted_};
 }
@@ -83,7 +83,7 @@ void TextInput::LogReplacedCharacters() const {
 }
 
 // Converts the text up to the first character that requires a different font.
-void TextInput::Convert() {
+void TextInput::ConvertBlock() {
   while (!unconverted_.empty()) {
     if (characterSet_ == 0) {
       const size_t plain = flt::CountUntil(unconverted_, [](uint8_t byte) { return byte >= 0x80; });

@@ -31,7 +31,7 @@ class TextInput {
  private:
   bool ReadBlock();
   bool IsUtf8();
-  void Convert();
+  void ConvertBlock();
 
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;

@@ -49,9 +49,9 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
   return 0;
 }
 
-void FromASCII::ProcessCharacter(char character, char previous) {
+void FromASCII::ProcessCharacter(char character, char previousCharacter) {
   if (static_cast<uint8_t>(character) > ' ') return AddText(character);
-  const bool beginsLine = previous == '\r' || previous == '\n';
+  const bool beginsLine = previousCharacter == '\r' || previousCharacter == '\n';
   switch (character) {
     case '\0':
       Flush();
@@ -68,7 +68,7 @@ void FromASCII::ProcessCharacter(char character, char previous) {
       return;
     case '\n':
     case '\r':
-      lineEnds_ += character == '\r' || previous != '\r';
+      lineEnds_ += character == '\r' || previousCharacter != '\r';
       return;
     case '\f':
       Flush();

@@ -18,7 +18,7 @@ class FromASCII final : public flt::CFromFilter {
   int32_t ParseStream(uikit::IZRStream& stream) override;
 
  private:
-  void ProcessCharacter(char character, char previous);
+  void ProcessCharacter(char character, char previousCharacter);
   void AddText(char character);
   void Flush();
   void ProcessLineEnds();

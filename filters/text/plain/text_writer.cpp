@@ -220,12 +220,12 @@ void ToASCII::Text(std::string_view text) {
   while (!text.empty()) {
     size_t length = 1;
     while (length < text.size() && !BeginsLetter(text[length])) ++length;
-    WrapLetter(text.substr(0, length));
+    AddLetterWithWrapping(text.substr(0, length));
     text.remove_prefix(length);
   }
 }
 
-void ToASCII::WrapLetter(std::string_view letter) {
+void ToASCII::AddLetterWithWrapping(std::string_view letter) {
   if (letter != " ") {
     line_.word += letter;
     ++line_.letters;
@@ -256,9 +256,9 @@ void ToASCII::WriteTab() {
   line_.column += tabSize_;
 }
 
-void ToASCII::EndLine(std::string_view bytes) {
+void ToASCII::EndLine(std::string_view lineEnd) {
   FlushWord();
-  WriteBytes(bytes);
+  WriteBytes(lineEnd);
   line_.column = 0;
 }
 

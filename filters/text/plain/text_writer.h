@@ -29,10 +29,10 @@ class ToASCII final : public flt::FileWriter {
   void WriteBracketed(std::string text);
   void WriteTableCode(TFCODE code);
   void Text(std::string_view text);
-  void WrapLetter(std::string_view letter);
+  void AddLetterWithWrapping(std::string_view letter);
   void FlushWord();
   void WriteTab();
-  void EndLine(std::string_view bytes);
+  void EndLine(std::string_view lineEnd);
   void WriteBytes(std::string_view text);
   void SetEncoding(bool isUtf8);
 

@@ -115,7 +115,7 @@ TEST_F(ConverterTest, FindsTheRightFilterForEachFile) {
   using test::Builder;
   const auto word = [](test::Version version, uint16_t flags = 0, const char* changes = "x") {
     return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags, .changes = flags ? changes : ""}
-        .Build();
+        .BuildFile();
   };
   constexpr uint16_t kFast = 4, kFastAndEncrypted = 0x104;
   const struct {
@@ -174,7 +174,7 @@ TEST_F(ConverterTest, OptionsPageShowsCurrentOptions) {
   page.Click(10179);
   page.Type(10186, "30");
   EXPECT_FALSE(page[10178].enabled);
-  EXPECT_THAT(page.Accept(),
+  EXPECT_THAT(page.ClickOk(),
               testing::AllOf(HasSubstr("NoStyleDefinitions=1"), HasSubstr("W2kConversionTimeout=30")));
 }
 

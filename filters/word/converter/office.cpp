@@ -72,7 +72,7 @@ bool Office::PrepareProfile() {
   return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
 }
 
-Office::Result Office::ConvertToRtf(const std::string& document, uint32_t timeOut,
+Office::Result Office::ConvertToRtf(const std::string& documentPath, uint32_t timeOut,
                                     const std::function<void()>& onWait, std::string* rtfPath) {
   const std::string program = FindOffice();
   if (program.empty()) return kMissing;
@@ -81,7 +81,7 @@ Office::Result Office::ConvertToRtf(const std::string& document, uint32_t timeOu
   const platform::ProgramCall call{
       .arguments = {program, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
                     "--headless", "--norestore", "--nolockcheck", "--convert-to", "rtf:Rich Text Format",
-                    "--outdir", out, fs::absolute(document)},
+                    "--outdir", out, fs::absolute(documentPath)},
       // If LibreOffice is stopped, it leaves its temporary files behind.
       .variables = {"TMPDIR=" + root + "/temp"},
       .isQuiet = true};

@@ -24,7 +24,7 @@ class Office {
   // Converts the document to an RTF file, which exists until the next call, and stores the path of this file
   // in `rtfPath`. `timeOut` is in milliseconds; 0 waits forever. `onWait` is called repeatedly while
   // LibreOffice is running. If it throws, LibreOffice is stopped, too.
-  Result ConvertToRtf(const std::string& document, uint32_t timeOut, const std::function<void()>& onWait,
+  Result ConvertToRtf(const std::string& documentPath, uint32_t timeOut, const std::function<void()>& onWait,
                       std::string* rtfPath);
 
  private:

@@ -131,13 +131,13 @@ bool FromW2K::KeepRtfFile(const std::string& document, std::string* rtfPath) con
   return !error;
 }
 
-int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
+int32_t FromW2K::ImportUsingFilter(const std::string& rtfPath) const {
   const std::string tool = flt::FltOptGetStr(Options(), "TXR", kVariant);
   const std::string options = "{Options:" + ListOptions(kBoxes, word::Options(Options())) + "}";
   tagFLTLINK* link = nullptr;
   int32_t result =
       TavFlt_LoadFromFilterA(Session(), tool.empty() ? kVariant : tool.c_str(), options.c_str(), &link);
-  if (result == 0) result = TavFlt_ParseFileA(link, rtf.c_str());
+  if (result == 0) result = TavFlt_ParseFileA(link, rtfPath.c_str());
   TavFlt_UnloadFromFilter(link);
   return result;
 }

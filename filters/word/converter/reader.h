@@ -21,7 +21,7 @@ class FromW2K final : public flt::CFromFilter {
   // Moves the converted file to the folder that the user has chosen in the options, and updates `rtfPath`.
   // Returns false if that fails.
   bool KeepRtfFile(const std::string& document, std::string* rtfPath) const;
-  int32_t ImportUsingFilter(const std::string& rtf) const;
+  int32_t ImportUsingFilter(const std::string& rtfPath) const;
 
   Office office_;
 };

@@ -13,7 +13,7 @@ namespace word {
 
 Paragraph Document::GetParagraphAt(uint32_t position, Tap* row) const {
   const auto [end, stored] = paragraphRuns_.GetRunAt(position);
-  Cursor in(stored);
+  LittleEndianReader in(stored);
   Paragraph paragraph{.end = end, .istd = ReadStyleNumber(in)};
   const auto exists = [&](uint16_t istd) {
     return istd < styles.size() && styles[istd].kind == Style::kParagraph;
@@ -28,8 +28,8 @@ Paragraph Document::GetParagraphAt(uint32_t position, Tap* row) const {
   paragraph.chp = paragraph.style->chp;
   paragraph.chp.mask = 0;
   paragraph.chp.run = {};
-  ApplyToParagraph(in.Remaining(), &paragraph, row);
-  if (!FindLevel(paragraph.heading)) paragraph.heading = 0;
+  ApplyToParagraph(in.GetRemainingBytes(), &paragraph, row);
+  if (!FindHeadingStyle(paragraph.heading)) paragraph.heading = 0;
   paragraph.pap.isRowEnd &= paragraph.pap.isInTable;
   return paragraph;
 }
@@ -58,12 +58,12 @@ uint8_t Document::GetForeignCharacterSet(const Chp& chp) const {
   return generation == Generation::kOld && flt::FltForeignCodePage(set) ? set : 0;
 }
 
-const Style* Document::FindLevel(uint32_t heading) const {
+const Style* Document::FindHeadingStyle(uint32_t headingDepth) const {
   const auto isIt = [&](const Style& style) {
-    return style.kind == Style::kParagraph && style.heading == heading;
+    return style.kind == Style::kParagraph && style.heading == headingDepth;
   };
   const auto found = std::ranges::find_if(styles, isIt);
-  return heading && found != styles.end() ? &*found : nullptr;
+  return headingDepth && found != styles.end() ? &*found : nullptr;
 }
 
 const Style* Document::FindCharacterStyle(uint16_t istd) const {
@@ -78,33 +78,33 @@ void Document::ApplyCharacterStyle(uint16_t istd, Chp* chp) const {
 }
 
 void Document::DefineCells(std::string_view operand, size_t maxCells, size_t flagsSize, Tap* row) const {
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   const size_t stored = in.ReadU8(), count = std::min(stored, maxCells);
   row->edges.resize(count + 1);
   for (int32_t& edge : row->edges) edge = in.ReadI16();
   in.Skip(2 * (stored - count));
   row->cells.resize(count);
   for (Cell& cell : row->cells) {
-    cell.flags = Cursor(in.ReadBytes(flagsSize)).ReadU16();
+    cell.flags = LittleEndianReader(in.ReadBytes(flagsSize)).ReadU16();
     for (Border& border : cell.borders) border = ReadBorder(in);
   }
 }
 
 void Document::DefineRowBorders(std::string_view operand, Tap* row) const {
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   for (Border& border : row->borders) border = ReadBorder(in);
   row->mask |= Tap::kBorders;
 }
 
 void Document::DefineShadings(std::string_view operand, Tap* row) const {
   row->shadings.clear();
-  for (Cursor in(operand); in.Remaining().size() >= 2;) {
+  for (LittleEndianReader in(operand); in.GetRemainingBytes().size() >= 2;) {
     const uint16_t shd = in.ReadU16();
     row->shadings.push_back(shd ? std::optional(ConvertShade(shd, generation)) : std::nullopt);
   }
 }
 
-void Document::ReadLengths(Cursor in, size_t count) {
+void Document::ReadLengths(LittleEndianReader in, size_t count) {
   for (size_t part = 0; part < kSubdocumentCount; ++part) {
     if (part == kComments) in.Skip(4);
     const uint64_t end = uint64_t{starts_[part]} + (part < count ? in.ReadU32() : 0);
@@ -114,7 +114,7 @@ void Document::ReadLengths(Cursor in, size_t count) {
 }
 
 Range Document::GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const {
-  const Range story = stories.GetRange(index), whole = GetRange(part);
+  const Range story = stories.GetRange(index), whole = GetSubdocumentRange(part);
   const uint32_t length = whole.end - whole.begin;
   if (story.begin >= length || story.end - story.begin < paragraphMarkSize_) return {};
   return {whole.begin + story.begin, whole.begin + std::min(story.end - paragraphMarkSize_, length)};
@@ -131,19 +131,19 @@ bool Document::HasText(Range range) const {
   return false;
 }
 
-std::string_view Document::Table(uint32_t number) const {
-  return Slice(tableStream_, tableLocations_[number].offset, tableLocations_[number].size);
+std::string_view Document::Table(uint32_t tableNumber) const {
+  return Slice(tableStream_, tableLocations_[tableNumber].offset, tableLocations_[tableNumber].size);
 }
 
-std::string_view Document::GetAvailableTable(uint32_t number) const {
-  return SliceAvailable(tableStream_, tableLocations_[number].offset, tableLocations_[number].size);
+std::string_view Document::GetAvailableTable(uint32_t tableNumber) const {
+  return SliceAvailable(tableStream_, tableLocations_[tableNumber].offset, tableLocations_[tableNumber].size);
 }
 
 void Document::ReadTables(const Layout& layout) {
   constexpr TableNumber kFieldTables[kSubdocumentCount] = {
       kMainFields,    kFootnoteFields, kHeaderFields,       kCommentFields,
       kEndnoteFields, kTextBoxFields,  kHeaderTextBoxFields};
-  if (text.Size() < GetRange(kMainText).end) throw common::DamagedBytes();
+  if (text.Size() < GetSubdocumentRange(kMainText).end) throw common::DamagedBytes();
   sections = PositionTable(Table(kSections), layout.sectionSize);
   characterRuns_.MergeEqualRuns();
   if (!paragraphRuns_.MergeIntoParagraphs(text, sections)) {
@@ -172,7 +172,7 @@ void Document::ReadNotes(Subdocument part, uint32_t table, NoteNumbers numbers) 
   const PositionTable references(Table(table), 2), stories(Table(table + 1), 0);
   auto number = static_cast<int32_t>(numbers.first);
   for (size_t i = 0; i < std::min(references.Count(), stories.Count()); ++i) {
-    const bool hasOwnMark = Cursor(references.GetEntry(i)).ReadU16() == 0;
+    const bool hasOwnMark = LittleEndianReader(references.GetEntry(i)).ReadU16() == 0;
     notes.push_back({references.GetPosition(i), GetStoryRange(part, stories, i),
                      hasOwnMark ? "" : flt::CreateLinkNumber(number++, numbers.format)});
   }
@@ -182,7 +182,7 @@ void Document::ReadComments(size_t entrySize) {
   const PositionTable references(Table(kCommentReferences), entrySize),
       stories(Table(kCommentReferences + 1), 0);
   for (size_t i = 0; i < std::min(references.Count(), stories.Count()); ++i) {
-    Cursor entry(references.GetEntry(i));
+    LittleEndianReader entry(references.GetEntry(i));
     notes.push_back({references.GetPosition(i), GetStoryRange(kComments, stories, i),
                      DecodeName(ReadString(entry, isWide), isWide) + std::to_string(i + 1)});
   }

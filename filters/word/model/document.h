@@ -122,12 +122,14 @@ class Document {
   uint8_t GetForeignCharacterSet(const Chp& chp) const;
   // Returns the first style with this heading depth, or null if there is none. All headings of that depth
   // share a level, which is named after this style.
-  const Style* FindLevel(uint32_t heading) const;
-  bool IsLevel(const Style& style) const { return style.heading && FindLevel(style.heading) == &style; }
+  const Style* FindHeadingStyle(uint32_t headingDepth) const;
+  bool IsHeadingStyle(const Style& style) const {
+    return style.heading && FindHeadingStyle(style.heading) == &style;
+  }
   // Returns null if there is no such style, or if it is the default character style.
   const Style* FindCharacterStyle(uint16_t istd) const;
 
-  Range GetRange(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
+  Range GetSubdocumentRange(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
   // Returns the range of one text of a subdocument, such as a single footnote, without its last paragraph
   // mark.
   Range GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const;
@@ -142,16 +144,18 @@ class Document {
   std::optional<uint8_t> GetFieldTypeAt(uint32_t position) const;
 
   virtual void ApplyToCharacters(std::string_view modifiers, Chp* chp) const = 0;
-  virtual Border ReadBorder(Cursor& in) const = 0;
+  virtual Border ReadBorder(LittleEndianReader& in) const = 0;
   // Returns the stream that contains the pictures. If there is none, logs a message and returns null.
   virtual const std::string* GetPictureStream() const = 0;
   // Returns nothing if the picture can't be read. In most cases, a message is logged.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // Returns the text of a picture that consists of decorative text (WordArt); otherwise, an empty string.
-  virtual std::u16string GetLettering(const StoredPicture& /*stored*/) const { return {}; }
+  virtual std::u16string GetWordArtText(const StoredPicture& /*stored*/) const { return {}; }
   // Returns the text that a form field displays. The parameter is the offset of the field's data in the
   // picture stream. Returns nothing if the data doesn't specify a text.
-  virtual std::optional<std::u32string> ReadFormResult(uint32_t /*location*/) const { return std::nullopt; }
+  virtual std::optional<std::u32string> ReadFormFieldText(uint32_t /*location*/) const {
+    return std::nullopt;
+  }
 
   Output& out;
   const Generation generation;
@@ -182,17 +186,17 @@ class Document {
   };
 
   // Reads the number of the paragraph's style, and leaves `stored` at the modifiers that follow.
-  virtual uint16_t ReadStyleNumber(Cursor& stored) const { return stored.ReadU16(); }
+  virtual uint16_t ReadStyleNumber(LittleEndianReader& stored) const { return stored.ReadU16(); }
   virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
   virtual void OnMissingStyle(uint16_t /*istd*/) const {}
 
   // Reads the lengths of the first `count` subdocuments from the header. The fourth length in the header is
   // that of the macros, which is skipped.
-  void ReadLengths(Cursor in, size_t count);
-  std::string_view Table(uint32_t number) const;
+  void ReadLengths(LittleEndianReader in, size_t count);
+  std::string_view Table(uint32_t tableNumber) const;
   // Returns as much of the table as the file contains. Use this function for tables that aren't essential for
   // importing the text.
-  std::string_view GetAvailableTable(uint32_t number) const;
+  std::string_view GetAvailableTable(uint32_t tableNumber) const;
   void ReadTables(const Layout& layout);
   // Applies a character style to a run. Formats that the run sets itself take precedence.
   void ApplyCharacterStyle(uint16_t istd, Chp* chp) const;
@@ -208,7 +212,7 @@ class Document {
   uint32_t paragraphMarkSize_ = 1;
 
  private:
-  void ReadNotes(Subdocument part, uint32_t references, NoteNumbers numbers);
+  void ReadNotes(Subdocument part, uint32_t referenceTable, NoteNumbers numbers);
   void ReadComments(size_t entrySize);
   void MatchFieldMarks() const;
 

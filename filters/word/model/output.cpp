@@ -44,9 +44,9 @@ void Output::Flush() {
   text_.clear();
 }
 
-void Output::BeginStage(uint32_t textId) {
+void Output::BeginStage(uint32_t statusTextId) {
   position_.kind = FLTPOS_TEXT;
-  position_.text = filter_.GetString(textId);
+  position_.text = filter_.GetString(statusTextId);
 }
 
 void Output::BeginText() {
@@ -60,18 +60,18 @@ void Output::SendStatus(uint32_t percent) {
   Send(TF_STATUS_UPDATE, &position_, percent);
 }
 
-void Output::Finish() {
+void Output::FinishDocument() {
   position_.kind = FLTPOS_NONE;
   if (replacedCount_) Log(texts_.missingCharacters, {replacedCount_, path_});
   SendStatus(100);
 }
 
-bool Output::MayInclude(const std::string& file) const {
-  return flt::GetRunFiles(filter_.Tool()).referencedFiles.MayInclude(path_, file);
+bool Output::MayIncludeFile(const std::string& file) const {
+  return flt::GetRunFiles(filter_.Tool()).referencedFiles.MayIncludeFile(path_, file);
 }
 
-void Output::AddIncluded(const std::string& file) const {
-  flt::GetRunFiles(filter_.Tool()).referencedFiles.AddIncluded(path_, file);
+void Output::AddIncludedFile(const std::string& file) const {
+  flt::GetRunFiles(filter_.Tool()).referencedFiles.AddIncludedFile(path_, file);
 }
 
 void Output::Log(uint32_t messageId, flt::Inserts inserts) const {

@@ -39,24 +39,24 @@ class Output {
   void WriteUnicode(char32_t character) { Write(ToInfobaseText(character)); }
   void Flush();
 
-  void BeginStage(uint32_t textId);
+  void BeginStage(uint32_t statusTextId);
   // From now on, the status and messages contain the number of the current paragraph.
   void BeginText();
   void CountParagraph() { ++position_.item; }
   void SendStatus(uint32_t percent);
   void SendStatus() { SendStatus(percent_); }
   // Logs how many characters couldn't be converted, and reports 100 percent.
-  void Finish();
+  void FinishDocument();
 
-  // Call `MayInclude` before you read a file that the document refers to, and `AddIncluded` after it has been
-  // imported.
-  bool MayInclude(const std::string& file) const;
-  void AddIncluded(const std::string& file) const;
+  // Call `MayInclude` before you read a file that the document refers to, and `AddIncludedFile` after it has
+  // been imported.
+  bool MayIncludeFile(const std::string& file) const;
+  void AddIncludedFile(const std::string& file) const;
 
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
   // While this is on, no messages are logged. Use it if a failure doesn't matter yet, because an alternative
   // may still succeed.
-  void SetQuiet(bool on) { isQuiet_ = on; }
+  void SetSuppressesMessages(bool on) { isQuiet_ = on; }
   // Logs the message only once for each number.
   void LogOnce(uint32_t messageId, uint32_t number);
   // Logs a message and throws `result`. The message refers to the file, not to a paragraph.

@@ -25,23 +25,23 @@ void Chp::IncreaseSizeByPercent(uint32_t percent) {
   Set(kSize, &Chp::hps, static_cast<int32_t>(hps + hps * percent / 100));
 }
 
-void Chp::CopyValues(const Chp& source, uint32_t bits) {
-  switches = (switches & ~bits) | (source.switches & bits);
-  if (bits & kUnderline) kul = source.kul;
-  if (bits & kFont) ftc = source.ftc;
-  if (bits & kSize) hps = source.hps;
-  if (bits & kColor) color = source.color;
-  if (bits & kHighlight) highlight = source.highlight;
-  if (bits & kShading) shading = source.shading;
-  if (bits & kPosition) hpsPos = source.hpsPos;
-  if (bits & kScript) iss = source.iss;
+void Chp::CopyValues(const Chp& source, uint32_t propertyMask) {
+  switches = (switches & ~propertyMask) | (source.switches & propertyMask);
+  if (propertyMask & kUnderline) kul = source.kul;
+  if (propertyMask & kFont) ftc = source.ftc;
+  if (propertyMask & kSize) hps = source.hps;
+  if (propertyMask & kColor) color = source.color;
+  if (propertyMask & kHighlight) highlight = source.highlight;
+  if (propertyMask & kShading) shading = source.shading;
+  if (propertyMask & kPosition) hpsPos = source.hpsPos;
+  if (propertyMask & kScript) iss = source.iss;
 }
 
 bool ApplyPlainModifier(std::span<const CharacterModifier> modifiers, uint16_t code, std::string_view operand,
                         Chp* chp) {
   const auto modifier = std::ranges::find(modifiers, code, &CharacterModifier::code);
   if (modifier == modifiers.end()) return false;
-  chp->Set(modifier->bit, modifier->member, platform::Cursor(operand).ReadU8() & modifier->bits);
+  chp->Set(modifier->bit, modifier->member, platform::LittleEndianReader(operand).ReadU8() & modifier->bits);
   return true;
 }
 
@@ -49,7 +49,7 @@ bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, s
                         Chp::Run* run) {
   const auto modifier = std::ranges::find(modifiers, code, &RunModifier::code);
   if (modifier == modifiers.end()) return false;
-  run->*modifier->flag = platform::Cursor(operand).ReadU8() & 1;
+  run->*modifier->flag = platform::LittleEndianReader(operand).ReadU8() & 1;
   return true;
 }
 
@@ -80,20 +80,20 @@ void Pap::RemoveTabs(int32_t from, int32_t to) {
   std::erase_if(tabs, [&](Tab tab) { return tab.position >= from && tab.position <= to; });
 }
 
-void Pap::ChangeTabs(std::string_view operand, bool withTolerance) {
-  platform::Cursor in(operand);
+void Pap::ChangeTabs(std::string_view operand, bool hasTolerance) {
+  platform::LittleEndianReader in(operand);
   const size_t deletedCount = in.ReadU8();
-  platform::Cursor deleted(in.ReadBytes(2 * deletedCount));
-  platform::Cursor tolerances(in.ReadBytes(withTolerance ? 2 * deletedCount : 0));
-  while (!deleted.Remaining().empty()) {
+  platform::LittleEndianReader deleted(in.ReadBytes(2 * deletedCount));
+  platform::LittleEndianReader tolerances(in.ReadBytes(hasTolerance ? 2 * deletedCount : 0));
+  while (!deleted.GetRemainingBytes().empty()) {
     const int32_t position = deleted.ReadI16(), tolerance = tolerances.ReadI16();
     RemoveTabs(position - tolerance, position + tolerance);
   }
-  platform::Cursor added(in.ReadBytes(2 * in.ReadU8()));
-  while (!added.Remaining().empty()) AddTab({added.ReadI16(), in.ReadU8()});
+  platform::LittleEndianReader added(in.ReadBytes(2 * in.ReadU8()));
+  while (!added.GetRemainingBytes().empty()) AddTab({added.ReadI16(), in.ReadU8()});
 }
 
-void Pap::Merge(const Pap& source, uint32_t bits) {
+void Pap::Merge(const Pap& source, uint32_t propertyMask) {
   constexpr std::pair<Bit, int32_t Pap::*> kMembers[] = {{kAlignment, &Pap::jc},
                                                          {kLineSpacing, &Pap::dyaLine},
                                                          {kLineSpacing, &Pap::dyaLeast},
@@ -107,19 +107,19 @@ void Pap::Merge(const Pap& source, uint32_t bits) {
                                                          {kKeep, &Pap::fKeep},
                                                          {kKeepWithNext, &Pap::fKeepFollow}};
   for (const auto& [bit, member] : kMembers)
-    if (bits & bit) this->*member = source.*member;
+    if (propertyMask & bit) this->*member = source.*member;
   for (uint32_t side = 0; side < borders.size(); ++side)
-    if (bits >> side & 1) borders[side] = source.borders[side];
-  if (bits & kTabs) tabs = source.tabs;
-  if (bits & kShading) shading = source.shading;
-  mask |= bits;
+    if (propertyMask >> side & 1) borders[side] = source.borders[side];
+  if (propertyMask & kTabs) tabs = source.tabs;
+  if (propertyMask & kShading) shading = source.shading;
+  mask |= propertyMask;
 }
 
 bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code, std::string_view operand,
                         Pap* pap) {
   const auto found = std::ranges::find(modifiers, code, &PlainModifier::code);
   if (found == modifiers.end()) return false;
-  platform::Cursor in(operand);
+  platform::LittleEndianReader in(operand);
   pap->Set(found->bit, found->member,
            operand.size() == 1 ? in.ReadU8()
            : found->isSigned   ? in.ReadI16()
@@ -132,10 +132,10 @@ void Tap::SetGap(int16_t gap) {
   dxaGapHalf = gap;
 }
 
-size_t Tap::CountMerged(size_t index) const {
+size_t Tap::CountMergedCells(size_t cellIndex) const {
   size_t count = 0;
-  if (GetCell(index).flags & Cell::kFirstMerged) {
-    while (GetCell(index + count + 1).flags & Cell::kMerged) ++count;
+  if (GetCell(cellIndex).flags & Cell::kFirstMerged) {
+    while (GetCell(cellIndex + count + 1).flags & Cell::kMerged) ++count;
   }
   return count;
 }

@@ -74,8 +74,8 @@ struct Chp {
   }
   void IncreaseSize(int32_t halfPoints);
   void IncreaseSizeByPercent(uint32_t percent);
-  // Copies the values that `bits` selects. Doesn't change `mask`.
-  void CopyValues(const Chp& source, uint32_t bits);
+  // Copies the values that `propertyMask` selects. Doesn't change `mask`.
+  void CopyValues(const Chp& source, uint32_t propertyMask);
 
   uint32_t mask = 0;
   uint32_t switches = 0;
@@ -148,13 +148,13 @@ struct Pap {
   // there are already `kMaxTabs` stops.
   void AddTab(Tab tab);
   void RemoveTabs(int32_t from, int32_t to);
-  // Applies the operand of a modifier that first deletes tab stops and then adds others. `withTolerance`
+  // Applies the operand of a modifier that first deletes tab stops and then adds others. `hasTolerance`
   // means that the operand contains a tolerance for each position to delete. Otherwise, these positions must
   // match exactly.
-  void ChangeTabs(std::string_view operand, bool withTolerance);
+  void ChangeTabs(std::string_view operand, bool hasTolerance);
   uint32_t GetHeadingDepth() const { return lvl < kBodyText ? lvl + 1u : 0; }
-  // Copies the values that `bits` selects, and adds `bits` to `mask`.
-  void Merge(const Pap& source, uint32_t bits);
+  // Copies the values that `propertyMask` selects, and adds `propertyMask` to `mask`.
+  void Merge(const Pap& source, uint32_t propertyMask);
 
   uint32_t mask = 0;
   int32_t jc = 0, dyaLine = 240, dxaWidth = 0, dyaBefore = 0, dyaAfter = 0;
@@ -207,7 +207,7 @@ struct Tap {
     return index < shadings.size() ? shadings[index] : std::nullopt;
   }
   // Returns the number of cells after this one that are merged into it.
-  size_t CountMerged(size_t index) const;
+  size_t CountMergedCells(size_t cellIndex) const;
 
   uint32_t mask = 0;
   uint16_t jc = 0;

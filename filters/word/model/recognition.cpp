@@ -16,7 +16,7 @@ struct Start {
 // Returns the piece table of the Word 97 document with this header, or an empty string if the table can't be
 // read.
 std::string ReadPieceTable(const ole::CStorage& storage, std::string_view header) {
-  Cursor in(header);
+  LittleEndianReader in(header);
   const uint16_t flags = in.Skip(10).ReadU16();
   in.Skip(20);
   in.Skip(2 * in.ReadU16());
@@ -36,7 +36,7 @@ Start ReadStart(const std::string& path) {
                                                                  : stream.Construct(path);
   char header[512];
   if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
-  Cursor in({header, sizeof header});
+  LittleEndianReader in({header, sizeof header});
   const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
   // Encrypted documents don't count as fast-saved, so that they aren't left to LibreOffice. It can't read
   // them either, and the readers here have a better message for this case.
@@ -65,11 +65,11 @@ bool IsFastSaved(const std::string& path) {
 
 bool HasFastSavedChanges(std::string_view pieces) {
   constexpr uint8_t kPieceTable = 2;  // the value 1 marks a block of format changes before the table
-  Cursor in(pieces);
+  LittleEndianReader in(pieces);
   if (in.ReadU8() != kPieceTable) return true;
   const PositionTable table(in.ReadBytes(in.ReadU32()), 8);
   for (size_t i = 0; table.Count() > 1 && i < table.Count(); ++i)
-    if (Cursor(table.GetEntry(i)).Skip(6).ReadU16()) return true;
+    if (LittleEndianReader(table.GetEntry(i)).Skip(6).ReadU16()) return true;
   return false;
 }
 

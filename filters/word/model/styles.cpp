@@ -14,16 +14,17 @@ struct StoredStyle {
   bool isReached = false;
 };
 
-void SkipToEven(Cursor& in, std::string_view whole) {
-  in.Skip((whole.size() - in.Remaining().size()) % 2);
+void SkipToEven(LittleEndianReader& in, std::string_view whole) {
+  in.Skip((whole.size() - in.GetRemainingBytes().size()) % 2);
 }
 
 StoredStyle ReadSlot(std::string_view slot, size_t baseSize, uint32_t namePage, Style* style) {
   const bool hasWideName = namePage == platform::kUtf16;
-  Cursor in(slot), base(in.ReadBytes(baseSize));
+  LittleEndianReader in(slot), base(in.ReadBytes(baseSize));
   const uint16_t builtIn = base.ReadU16() & 0xFFF, kindAndBase = base.ReadU16();
   const uint16_t kind = kindAndBase & 15;
-  if (in.HasOverrun() || (kind != Style::kParagraph && kind != Style::kCharacter)) return {.isReached = true};
+  if (in.HasReadPastEnd() || (kind != Style::kParagraph && kind != Style::kCharacter))
+    return {.isReached = true};
 
   style->kind = static_cast<Style::Kind>(kind);
   style->name = flt::MakeValidName(DecodeText(ReadString(in, hasWideName), namePage));
@@ -81,13 +82,13 @@ Style MakeRootStyle(uint16_t font, uint16_t tabWidth) {
 }
 
 std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout& layout) {
-  Cursor in(sheet), head(in.ReadBytes(in.ReadU16()));
+  LittleEndianReader in(sheet), head(in.ReadBytes(in.ReadU16()));
   const size_t count = head.ReadU16(), baseSize = head.ReadU16();
   const Style root = MakeRootStyle(head.Skip(8).ReadU16(), layout.tabWidth);
 
   std::vector<Style> styles;
   std::vector<StoredStyle> stored;
-  while (styles.size() < count && !in.Remaining().empty()) {
+  while (styles.size() < count && !in.GetRemainingBytes().empty()) {
     if (layout.hasEvenSlots) SkipToEven(in, sheet);
     const std::string_view slot = in.ReadBytes(in.ReadU16());
     stored.push_back(ReadSlot(slot, baseSize, layout.nameCodePage, &styles.emplace_back()));

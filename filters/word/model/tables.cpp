@@ -19,10 +19,10 @@ std::string_view SliceAvailable(std::string_view bytes, uint64_t offset, uint64_
 PositionTable::PositionTable(std::string_view bytes, size_t entrySize) : entrySize_(entrySize) {
   if (bytes.size() < 4) return;
   const size_t stored = (bytes.size() - 4) / (entrySize + 4);
-  Cursor in(bytes);
+  LittleEndianReader in(bytes);
   positions_.resize(stored + 1);
   for (uint32_t& position : positions_) position = in.ReadU32();
-  entries_ = in.Remaining();
+  entries_ = in.GetRemainingBytes();
   const size_t ascending = std::ranges::is_sorted_until(positions_) - positions_.begin();
   // Some programs write a wrong last position. If it is too low, the range of the last entry is empty.
   count_ = std::min(stored, ascending);
@@ -49,26 +49,26 @@ std::string DecodeName(std::string_view bytes, bool isWide) {
   return platform::Transliterate(DecodeText(bytes, isWide ? platform::kUtf16 : platform::kWindowsLatin));
 }
 
-std::string_view ReadString(Cursor& in, bool isWide) {
+std::string_view ReadString(LittleEndianReader& in, bool isWide) {
   return in.ReadBytes(isWide ? 2 * in.ReadU16() : in.ReadU8());
 }
 
-std::vector<std::u32string> ReadOldStrings(std::string_view table) {
+std::vector<std::u32string> ReadOldStrings(std::string_view stringTable) {
   std::vector<std::u32string> strings;
-  Cursor in(table.substr(0, Cursor(table).ReadU16()));
-  for (in.Skip(2); !in.Remaining().empty();)
+  LittleEndianReader in(stringTable.substr(0, LittleEndianReader(stringTable).ReadU16()));
+  for (in.Skip(2); !in.GetRemainingBytes().empty();)
     strings.push_back(DecodeText(ReadString(in, false), platform::kWindowsLatin));
   return strings;
 }
 
-std::vector<std::u32string> ReadNewStrings(std::string_view table) {
+std::vector<std::u32string> ReadNewStrings(std::string_view stringTable) {
   constexpr uint16_t kWide = 0xFFFF;
-  Cursor in(table);
+  LittleEndianReader in(stringTable);
   const uint16_t first = in.ReadU16();
   const size_t count = first == kWide ? in.ReadU16() : first, extra = in.ReadU16();
   const bool isWide = first == kWide;
   std::vector<std::u32string> strings;
-  for (; strings.size() < count && !in.Remaining().empty(); in.Skip(extra))
+  for (; strings.size() < count && !in.GetRemainingBytes().empty(); in.Skip(extra))
     strings.push_back(
         DecodeText(ReadString(in, isWide), isWide ? platform::kUtf16 : platform::kWindowsLatin));
   return strings;

@@ -14,7 +14,7 @@
 
 namespace word {
 
-using platform::Cursor;
+using platform::LittleEndianReader;
 
 // A range of character positions. `end` is the position after the last character.
 struct Range {
@@ -54,11 +54,11 @@ std::u32string DecodeText(std::string_view bytes, uint32_t codePage);
 std::string DecodeName(std::string_view bytes, bool isWide);
 // Reads a string that is preceded by its length. The length is stored in 16 bits if `isWide` is true, and
 // otherwise in 8 bits, like each character.
-std::string_view ReadString(Cursor& in, bool isWide);
+std::string_view ReadString(LittleEndianReader& in, bool isWide);
 
 // These functions read a string table up to its first damaged string. Tables up to Word 95 begin with their
 // size, later ones with the number of strings.
-std::vector<std::u32string> ReadOldStrings(std::string_view table);
-std::vector<std::u32string> ReadNewStrings(std::string_view table);
+std::vector<std::u32string> ReadOldStrings(std::string_view stringTable);
+std::vector<std::u32string> ReadNewStrings(std::string_view stringTable);
 
 }  // namespace word

@@ -15,10 +15,10 @@ uint32_t EndOf(const Text::Piece& piece) {
 
 std::string_view ModifiersAt(std::string_view page, size_t place, PageLayout::Count unit) {
   if (!place) return {};
-  Cursor in(SliceAvailable(page, place));
+  LittleEndianReader in(SliceAvailable(page, place));
   size_t count = in.ReadU8();
   if (!count && unit == PageLayout::kWordsAfterZero) count = in.ReadU8();
-  return in.Remaining().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
+  return in.GetRemainingBytes().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
 }
 
 // Returns the runs from all pages. The ends of the runs are offsets in the stream, in strictly ascending
@@ -30,7 +30,7 @@ std::vector<Runs::Run> ReadPages(std::string_view stream, const std::vector<uint
     const std::string_view whole = Slice(stream, uint64_t{number} * kPageSize, kPageSize);
     const std::string_view page = whole.substr(0, kPageSize - 1);
     const size_t count = static_cast<uint8_t>(whole.back());
-    Cursor offsets(Slice(page, 0, 4 * (count + 1)));
+    LittleEndianReader offsets(Slice(page, 0, 4 * (count + 1)));
     const std::string_view entries = Slice(page, 4 * (count + 1), count * layout.entrySize);
     if (const uint32_t start = offsets.ReadU32(); count && start > runs.back().end) runs.push_back({start});
     for (size_t i = 0; i < count; ++i) {
@@ -57,7 +57,7 @@ Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream)
   if (bytes > stream.size()) throw common::DamagedBytes();
 }
 
-void Text::FindPiece(uint32_t position) const {
+void Text::SelectPieceAt(uint32_t position) const {
   const auto piece = std::ranges::upper_bound(pieces_, position, {}, EndOf);
   if (piece == pieces_.end()) throw common::DamagedBytes();
   last_ = *piece;

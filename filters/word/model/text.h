@@ -47,14 +47,14 @@ class Text {
   const std::vector<Piece>& Pieces() const { return pieces_; }
   // Throws common::DamagedBytes if the position is after the end of the text.
   char16_t operator[](uint32_t position) const {
-    if (position < last_.range.begin || position >= last_.range.end) FindPiece(position);
+    if (position < last_.range.begin || position >= last_.range.end) SelectPieceAt(position);
     const auto* bytes = reinterpret_cast<const uint8_t*>(stream_.data()) + last_.offset +
                         size_t{position - last_.range.begin} * last_.width;
     return static_cast<char16_t>(last_.width == 1 ? bytes[0] : bytes[0] | bytes[1] << 8);
   }
 
  private:
-  void FindPiece(uint32_t position) const;
+  void SelectPieceAt(uint32_t position) const;
 
   std::string_view stream_;
   std::vector<Piece> pieces_;

@@ -72,7 +72,7 @@ class ReaderBench : public flt::Bench {
     const int32_t result =
         info.parse(info.instance, inputName_.data(), start.next.procedure, start.next.context);
     info.end(info.instance);
-    flt::GetRunFiles(&tool_).referencedFiles.LogReport(&tool_);
+    flt::GetRunFiles(&tool_).referencedFiles.LogIncludedFiles(&tool_);
     EXPECT_TRUE(isStopped || balance.IsBalanced());
     return printer_.TakeText() + (result ? " => " + std::to_string(result) : "");
   }
@@ -81,7 +81,7 @@ class ReaderBench : public flt::Bench {
   // older documents.
   std::string Codes(const Builder& document, const std::string& options = {}) {
     constexpr std::string_view kFirst = "RECORD_NEW ", kLast = " RECORD_NEW";
-    std::string codes = ReadBytes(document.version, document.Build(), options);
+    std::string codes = ReadBytes(document.version, document.BuildFile(), options);
     if (const size_t first = codes.find(kFirst); first != codes.npos) codes.erase(first, kFirst.size());
     if (document.version != kWord97 && codes.ends_with(kLast)) codes.resize(codes.size() - kLast.size());
     return codes;

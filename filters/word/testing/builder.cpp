@@ -25,27 +25,27 @@ std::string Padded(std::string bytes, size_t unit) {
 }
 
 std::string Counted8(const std::string& bytes) {
-  return Bytes({std::ssize(bytes)}) + bytes;
+  return PackBytes({std::ssize(bytes)}) + bytes;
 }
 std::string Counted16(const std::string& bytes, int64_t more = 0) {
-  return Words({std::ssize(bytes) + more}) + bytes;
+  return PackWords({std::ssize(bytes) + more}) + bytes;
 }
 std::string Wide(const std::string& text) {
   const std::u32string codes = platform::Decode(text, platform::kUtf8);
-  return test::Wide(std::u16string(codes.begin(), codes.end()));
+  return test::MakeWideText(std::u16string(codes.begin(), codes.end()));
 }
 std::string CountedWide(const std::string& text) {
   const std::string wide = Wide(text);
-  return Words({std::ssize(wide) / 2}) + wide;
+  return PackWords({std::ssize(wide) / 2}) + wide;
 }
 
 struct Positions {
   void Add(size_t position, const std::string& entry = {}) {
-    positions += Longs({static_cast<int64_t>(position)});
+    positions += PackLongs({static_cast<int64_t>(position)});
     entries += entry;
   }
   std::string End(size_t last) const {
-    return positions.empty() ? "" : positions + Longs({static_cast<int64_t>(last)}) + entries;
+    return positions.empty() ? "" : positions + PackLongs({static_cast<int64_t>(last)}) + entries;
   }
 
   std::string positions, entries;
@@ -108,7 +108,8 @@ class Writer {
     const bool isOfShapes = storyTable == 56 || storyTable == 58;
     int64_t shape = storyTable == 58 ? kFirstHeaderShape : 1;
     for (const Spans& story : stories) {
-      starts.Add(text_.size() - start_, isOfShapes && isNew_ ? std::string(14, 0) + Longs({shape++, 0}) : "");
+      starts.Add(text_.size() - start_,
+                 isOfShapes && isNew_ ? std::string(14, 0) + PackLongs({shape++, 0}) : "");
       for (const Span& span : story) AddSpan(span);
     }
     if (storyTable && !stories.empty()) {
@@ -152,31 +153,32 @@ class Writer {
     if (sign == 19) {
       rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
       const auto type = kTypes.find(rest.substr(0, rest.find_first_of(u" \x14\x15")));
-      if (type != kTypes.end()) fields_.Add(at - start_, Bytes({19, type->second}));
+      if (type != kTypes.end()) fields_.Add(at - start_, PackBytes({19, type->second}));
     }
     if (sign == 8) {
       Positions& shapes = start_ ? headerShapes_ : shapes_;
       const int64_t number = std::ssize(shapes.positions) / 4 + (start_ ? kFirstHeaderShape : 1);
-      shapes.Add(at - start_, isNew_ ? Padded(Longs({number}), 26) : Longs({0}) + Words({1}));
+      shapes.Add(at - start_, isNew_ ? Padded(PackLongs({number}), 26) : PackLongs({0}) + PackWords({1}));
     }
     if (start_) return;
-    if (sign == 2 || sign == kOwnMark) footnotes_.Add(at, Words({sign == 2}));
-    if (sign == kEndnote) endnotes_.Add(at, Words({1}));
+    if (sign == 2 || sign == kOwnMark) footnotes_.Add(at, PackWords({sign == 2}));
+    if (sign == kEndnote) endnotes_.Add(at, PackWords({1}));
     if (sign == 5)
-      comments_.Add(at, isNew_ ? Padded(Words({2}) + Wide("JD"), 30)
+      comments_.Add(at, isNew_ ? Padded(PackWords({2}) + Wide("JD"), 30)
                                : Padded(Counted8("JD"), version_ == kWord2 ? 6 : 20));
   }
 
   std::string Special(std::string chp) const {
-    if (version_ != kWord2) return chp + (isNew_ ? Sprm(0x0855, 1) : Bytes({117, 1}));
+    if (version_ != kWord2) return chp + (isNew_ ? MakeModifier(0x0855, 1) : PackBytes({117, 1}));
     chp.resize(std::max<size_t>(chp.size(), 2));
     chp[1] |= 2;
     return chp;
   }
 
   std::string Papx(const Span& span) const {
-    if (version_ != kWord2) return Words({span.style}) + span.pap;
-    return Padded(Bytes({span.style == kHeading1 || span.style == kHeading2 ? 255 - span.style : span.style}),
+    if (version_ != kWord2) return PackWords({span.style}) + span.pap;
+    return Padded(PackBytes(
+                      {span.style == kHeading1 || span.style == kHeading2 ? 255 - span.style : span.style}),
                   7) +
            span.pap;
   }
@@ -197,18 +199,19 @@ class Writer {
       const bool isWide = i % 2 || std::ranges::max(text) > 0xFF;
       if (!pieces_.empty()) stream_ = Padded(std::move(stream_), 8);
       pieces_.push_back({cuts[i], cuts[i + 1], stream_.size(), isWide ? 2u : 1u});
-      stream_ += isWide ? test::Wide(text) : std::string(text.begin(), text.end());
+      stream_ += isWide ? test::MakeWideText(text) : std::string(text.begin(), text.end());
     }
     Positions table;
     for (auto piece = pieces_.rbegin(); piece != pieces_.rend(); ++piece) {
       const auto offset = static_cast<int64_t>(piece->offset);
-      table.Add(piece->begin,
-                Words({0}) + Longs({piece->width == 2 ? offset : 2 * offset | 1 << 30}) + Words({0}));
+      table.Add(
+          piece->begin,
+          PackWords({0}) + PackLongs({piece->width == 2 ? offset : 2 * offset | 1 << 30}) + PackWords({0}));
     }
     const std::string bytes = table.End(text_.size());
     if (!isNew_) return;
-    if (!doc_.changes.empty()) tables_[33] = Bytes({1}) + Counted16(doc_.changes);
-    tables_[33] += Bytes({2}) + Longs({std::ssize(bytes)}) + bytes;
+    if (!doc_.changes.empty()) tables_[33] = PackBytes({1}) + Counted16(doc_.changes);
+    tables_[33] += PackBytes({2}) + PackLongs({std::ssize(bytes)}) + bytes;
   }
 
   // ---- Property pages
@@ -229,8 +232,8 @@ class Writer {
   std::string WithCount(const std::string& modifiers, bool isParagraph) const {
     const int64_t size = std::ssize(modifiers);
     if (!isParagraph) return Counted8(modifiers);
-    if (!isNew_) return Bytes({(size + 1) / 2}) + Padded(modifiers, 2);
-    return (size % 2 ? Bytes({(size + 1) / 2}) : Bytes({0, size / 2})) + modifiers;
+    if (!isNew_) return PackBytes({(size + 1) / 2}) + Padded(modifiers, 2);
+    return (size % 2 ? PackBytes({(size + 1) / 2}) : PackBytes({0, size / 2})) + modifiers;
   }
 
   void WritePages(uint32_t number, const std::vector<Run>& byPositions, bool isParagraph) {
@@ -242,7 +245,7 @@ class Writer {
     size_t reached = textStart_;
     for (auto run = runs.begin(); run != runs.end();) {
       const auto index = static_cast<int64_t>(stream_.size() / kPage);
-      pages.Add(reached, isNew_ ? Longs({index}) : Words({index}));
+      pages.Add(reached, isNew_ ? PackLongs({index}) : PackWords({index}));
       Positions head;
       std::string page(kPage, 0);
       for (size_t free = kPage - 2; run != runs.end(); ++run, ++page.back()) {
@@ -251,7 +254,7 @@ class Writer {
         if (head.positions.size() + head.entries.size() + 8 + entrySize + stored.size() > free) break;
         page.replace(free -= stored.size(), stored.size(), stored);
         head.Add(std::exchange(reached, run->end),
-                 Padded(Bytes({stored.empty() ? 0 : int64_t(free / 2)}), entrySize));
+                 Padded(PackBytes({stored.empty() ? 0 : int64_t(free / 2)}), entrySize));
       }
       const std::string start = head.End(reached);
       stream_ += page.replace(0, start.size(), start);
@@ -264,11 +267,11 @@ class Writer {
 
   void AddSections() {
     std::string modifiers = doc_.section;
-    if (!isNew_) modifiers += Bytes({version_ == kWord2 ? 128 : 153, (1 << doc_.headers.size()) - 1});
+    if (!isNew_) modifiers += PackBytes({version_ == kWord2 ? 128 : 153, (1 << doc_.headers.size()) - 1});
     Positions table;
     for (const size_t start : sectionStarts_) {
       const int64_t place = start || modifiers.empty() ? -1 : std::ssize(stream_);
-      table.Add(start, Padded(Words({0}) + Longs({place}), version_ == kWord2 ? 6 : 12));
+      table.Add(start, Padded(PackWords({0}) + PackLongs({place}), version_ == kWord2 ? 6 : 12));
     }
     stream_ += version_ == kWord2 ? Counted8(modifiers) : Counted16(modifiers);
     tables_[6] = table.End(text_.size());
@@ -278,53 +281,55 @@ class Writer {
     std::string bytes;
     for (const std::string& one : strings) bytes += isNew_ ? CountedWide(one) : Counted8(one);
     if (strings.empty()) return {};
-    return isNew_ ? Words({-1, std::ssize(strings), 0}) + bytes : Counted16(bytes, 2);
+    return isNew_ ? PackWords({-1, std::ssize(strings), 0}) + bytes : Counted16(bytes, 2);
   }
 
   void AddDefinitions() {
     std::string fonts;
     for (const auto& [name, charSet] : {std::pair<std::string, int>{"Tms Rmn", 0}, {"Symbol", 2}}) {
-      fonts += Counted8(version_ == kWord2 ? Bytes({0x10, charSet}) + name + '\0'
-                        : isNew_           ? Padded(Bytes({0x10, 0, 0, charSet}), 39) + Wide(name + '\0')
-                                           : Bytes({0x10, 0, 0, charSet, 0}) + name + '\0');
+      fonts += Counted8(version_ == kWord2 ? PackBytes({0x10, charSet}) + name + '\0'
+                        : isNew_           ? Padded(PackBytes({0x10, 0, 0, charSet}), 39) + Wide(name + '\0')
+                                           : PackBytes({0x10, 0, 0, charSet, 0}) + name + '\0');
     }
-    tables_[15] = isNew_ ? Words({2, 0}) + fonts : Counted16(fonts, 2);
+    tables_[15] = isNew_ ? PackWords({2, 0}) + fonts : Counted16(fonts, 2);
     tables_[1] = version_ == kWord2 ? Word2Styles() : Styles();
     tables_[21] = Strings(doc_.bookmarks);
     tables_[32] = Strings(doc_.information);
     // Two separators between text and notes. The later versions have the flag for the second one at a bit
     // that Word 2.0 doesn't use.
     std::string& settings = tables_[31] = Padded(
-        Words({version_ == kWord2 ? 0x300 : 0x900, version_ == kWord2 ? 2 : 4, 0, 0, 0, doc_.tabWidth}), 52);
-    settings += Words({4, doc_.noteFormat << 2 | 2 << 6});
-    if (isNew_) settings = Padded(settings, 492) + Words({doc_.noteFormat, 2, 0, 0});
+        PackWords({version_ == kWord2 ? 0x300 : 0x900, version_ == kWord2 ? 2 : 4, 0, 0, 0, doc_.tabWidth}),
+        52);
+    settings += PackWords({4, doc_.noteFormat << 2 | 2 << 6});
+    if (isNew_) settings = Padded(settings, 492) + PackWords({doc_.noteFormat, 2, 0, 0});
   }
 
   std::string Styles() const {
     std::map<uint16_t, StyleEntry> styles = doc_.styles;
-    const std::string italic = isNew_ ? Sprm(0x0836, 1) : Bytes({86, 1});
-    styles.insert(
-        {{0, {"Normal", 0}},
-         {kHeading1, {"Heading 1", 1, 1, 0, "", Bold(version_)}},
-         {kHeading2, {"Heading 2", 2, 1, kHeading1}},
-         {10, {"Default Paragraph Font", 65, 2}},
-         {11, {"Table Normal", 105, 3}},
-         {kStrong, {"Strong", 87, 2, 10, "", Bold(version_)}},
-         {kQuote, {"Quote", 0xFFE, 1, 0, isNew_ ? Sprm(0x840F, 720) : Bytes({17}) + Words({720}), italic}}});
+    const std::string italic = isNew_ ? MakeModifier(0x0836, 1) : PackBytes({86, 1});
+    styles.insert({{0, {"Normal", 0}},
+                   {kHeading1, {"Heading 1", 1, 1, 0, "", MakeBoldModifier(version_)}},
+                   {kHeading2, {"Heading 2", 2, 1, kHeading1}},
+                   {10, {"Default Paragraph Font", 65, 2}},
+                   {11, {"Table Normal", 105, 3}},
+                   {kStrong, {"Strong", 87, 2, 10, "", MakeBoldModifier(version_)}},
+                   {kQuote,
+                    {"Quote", 0xFFE, 1, 0,
+                     isNew_ ? MakeModifier(0x840F, 720) : PackBytes({17}) + PackWords({720}), italic}}});
     const int64_t count = styles.rbegin()->first + 1, baseSize = isNew_ ? 10 : 8;
-    std::string sheet = Counted16(Padded(Words({count, baseSize}), isNew_ ? 18 : 14));
+    std::string sheet = Counted16(Padded(PackWords({count, baseSize}), isNew_ ? 18 : 14));
     for (uint16_t istd = 0; istd < count; ++istd) {
       std::string slot;
       if (const auto found = styles.find(istd); found != styles.end()) {
         const StyleEntry& style = found->second;
-        slot = Padded(Words({style.builtIn, style.base << 4 | style.kind,
-                             style.kind == 2   ? 1
-                             : style.kind == 3 ? 3
-                                               : 2}),
+        slot = Padded(PackWords({style.builtIn, style.base << 4 | style.kind,
+                                 style.kind == 2   ? 1
+                                 : style.kind == 3 ? 3
+                                                   : 2}),
                       baseSize);
-        slot += isNew_ ? CountedWide(style.name) + Words({0}) : Counted8(style.name) + '\0';
+        slot += isNew_ ? CountedWide(style.name) + PackWords({0}) : Counted8(style.name) + '\0';
         if (style.kind == 3) slot = Padded(slot, 2) + Counted16("table");
-        if (style.kind != 2) slot = Padded(slot, 2) + Counted16(Words({istd}) + style.pap);
+        if (style.kind != 2) slot = Padded(slot, 2) + Counted16(PackWords({istd}) + style.pap);
         slot = Padded(slot, 2) + Counted16(style.chp);
       }
       sheet = (isNew_ ? Padded(sheet, 2) : sheet) + Counted16(slot);
@@ -334,12 +339,12 @@ class Writer {
 
   // Returns a style sheet with the styles from Heading 2 (code 253) to Quote.
   static std::string Word2Styles() {
-    const std::string none(kQuote - 1, '\xFF'), builtIn = Bytes({0, 0, 255, 0}),
+    const std::string none(kQuote - 1, '\xFF'), builtIn = PackBytes({0, 0, 255, 0}),
                                                 allNone = "\xFF\xFF\xFF\xFF" + none;
-    return Words({3}) + Counted16(builtIn + none + Counted8("Quote"), 2) +
-           Counted16(allNone + Counted8(Bytes({2})), 2) +
-           Counted16(allNone + Counted8(std::string(7, 0) + Bytes({17}) + Words({720})), 2) +
-           Words({kQuote + 4}) + std::string(2 * (kQuote + 4), 0);
+    return PackWords({3}) + Counted16(builtIn + none + Counted8("Quote"), 2) +
+           Counted16(allNone + Counted8(PackBytes({2})), 2) +
+           Counted16(allNone + Counted8(std::string(7, 0) + PackBytes({17}) + PackWords({720})), 2) +
+           PackWords({kQuote + 4}) + std::string(2 * (kQuote + 4), 0);
   }
 
   std::string Finish() {
@@ -347,20 +352,21 @@ class Writer {
     std::string& home = isNew_ ? table : stream_;
     for (uint32_t number = 0; number < (isNew_ ? 93 : 60); ++number) {
       const int64_t size = std::ssize(tables_[number]);
-      places += Longs({std::ssize(home)}) + (version_ == kWord2 ? Words({size}) : Longs({size}));
+      places += PackLongs({std::ssize(home)}) + (version_ == kWord2 ? PackWords({size}) : PackLongs({size}));
       home += tables_[number];
     }
     std::string lengths;
-    for (const int64_t length : lengths_) lengths += Longs({length});
-    std::string header = Words({isNew_               ? 0xA5EC
-                                : version_ == kWord6 ? 0xA5DC
-                                                     : 0xA5DB,
-                                isNew_ ? 193 : 101, 0, 0x409, 0, doc_.flags | (isNew_ ? 0x1200 : 0)});
-    header = Padded(header, 24) + Longs({static_cast<int64_t>(textStart_), static_cast<int64_t>(textEnd_)});
-    const std::string pages = Words({firstPages_[0], firstPages_[1], pageCounts_[0], pageCounts_[1]});
+    for (const int64_t length : lengths_) lengths += PackLongs({length});
+    std::string header = PackWords({isNew_               ? 0xA5EC
+                                    : version_ == kWord6 ? 0xA5DC
+                                                         : 0xA5DB,
+                                    isNew_ ? 193 : 101, 0, 0x409, 0, doc_.flags | (isNew_ ? 0x1200 : 0)});
+    header =
+        Padded(header, 24) + PackLongs({static_cast<int64_t>(textStart_), static_cast<int64_t>(textEnd_)});
+    const std::string pages = PackWords({firstPages_[0], firstPages_[1], pageCounts_[0], pageCounts_[1]});
     if (isNew_) {
-      header += Padded(Words({14}), 30) + Words({22}) +
-                Padded(Longs({std::ssize(stream_), 0, 0}) + lengths, 88) + Words({93}) + places;
+      header += Padded(PackWords({14}), 30) + PackWords({22}) +
+                Padded(PackLongs({std::ssize(stream_), 0, 0}) + lengths, 88) + PackWords({93}) + places;
     } else if (version_ == kWord6) {
       header = Padded(Padded(Padded(header, 0x34) + lengths, 0x58) + places.substr(0, 38 * 8), 0x18A);
       header += pages + places.substr(38 * 8);
@@ -370,7 +376,7 @@ class Writer {
     stream_.replace(0, header.size(), header);
     if (version_ == kWord2) return stream_;
 
-    ole::Tree file;
+    ole::StorageTree file;
     if (!doc_.objects.empty()) file.children.push_back({.name = u"ObjectPool", .children = doc_.objects});
     file.SetStream("WordDocument", std::move(stream_));
     if (isNew_) file.SetStream("1Table", std::move(table));
@@ -397,56 +403,62 @@ class Writer {
 
 }  // namespace
 
-std::string Bytes(std::initializer_list<int64_t> values) {
+std::string PackBytes(std::initializer_list<int64_t> values) {
   return Little<uint8_t>(values);
 }
-std::string Words(std::initializer_list<int64_t> values) {
+std::string PackWords(std::initializer_list<int64_t> values) {
   return Little<uint16_t>(values);
 }
-std::string Longs(std::initializer_list<int64_t> values) {
+std::string PackLongs(std::initializer_list<int64_t> values) {
   return Little<uint32_t>(values);
 }
-std::string Wide(std::u16string_view text) {
+std::string MakeWideText(std::u16string_view text) {
   std::string bytes;
-  for (const char16_t unit : text) bytes += Words({unit});
+  for (const char16_t unit : text) bytes += PackWords({unit});
   return bytes;
 }
 
-std::string Sprm(uint16_t code, int64_t operand) {
+std::string MakeModifier(uint16_t code, int64_t operand) {
   constexpr size_t kSizes[] = {1, 1, 2, 4, 2, 2, 0, 3};
-  return Words({code}) + Longs({operand}).substr(0, kSizes[code >> 13]);
+  return PackWords({code}) + PackLongs({operand}).substr(0, kSizes[code >> 13]);
 }
-std::string Sprm(uint16_t code, const std::string& operand) {
-  return Words({code}) + (code == 0xD608    ? Counted16(operand, 1)
-                          : code >> 13 == 6 ? Counted8(operand)
-                                            : operand);
-}
-
-std::string Bold(Version version) {
-  return version == kWord97 ? Sprm(0x0835, 1) : version == kWord6 ? Bytes({85, 1}) : Words({1});
-}
-std::string Deleted(Version version) {
-  return version == kWord97 ? Sprm(0x0800, 1) : version == kWord6 ? Bytes({65, 1}) : Words({4});
-}
-std::string Inserted(Version version) {
-  return version == kWord97 ? Sprm(0x0801, 1) : version == kWord6 ? Bytes({66, 1}) : Words({0x100});
-}
-std::string InTable(Version version) {
-  return version == kWord97 ? Sprm(0x2416, 1) : Bytes({24, 1});
+std::string MakeModifier(uint16_t code, const std::string& operand) {
+  return PackWords({code}) + (code == 0xD608    ? Counted16(operand, 1)
+                              : code >> 13 == 6 ? Counted8(operand)
+                                                : operand);
 }
 
-Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells,
-            const std::string& extraModifiers) {
-  std::string row = Bytes({std::ssize(edges) - 1});
-  for (const int edge : edges) row += Words({edge});
-  for (const int cell : cells) row += Padded(Words({cell}), version == kWord97 ? 20 : 10);
+std::string MakeBoldModifier(Version version) {
+  return version == kWord97  ? MakeModifier(0x0835, 1)
+         : version == kWord6 ? PackBytes({85, 1})
+                             : PackWords({1});
+}
+std::string MakeDeletedModifier(Version version) {
+  return version == kWord97  ? MakeModifier(0x0800, 1)
+         : version == kWord6 ? PackBytes({65, 1})
+                             : PackWords({4});
+}
+std::string MakeInsertedModifier(Version version) {
+  return version == kWord97  ? MakeModifier(0x0801, 1)
+         : version == kWord6 ? PackBytes({66, 1})
+                             : PackWords({0x100});
+}
+std::string MakeInTableModifier(Version version) {
+  return version == kWord97 ? MakeModifier(0x2416, 1) : PackBytes({24, 1});
+}
+
+Span MakeRowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells,
+                const std::string& extraModifiers) {
+  std::string row = PackBytes({std::ssize(edges) - 1});
+  for (const int edge : edges) row += PackWords({edge});
+  for (const int cell : cells) row += Padded(PackWords({cell}), version == kWord97 ? 20 : 10);
   const std::string own = version == kWord97
-                              ? Sprm(0x2417, 1) + Sprm(0xD608, row)
-                              : Bytes({25, 1, version == kWord6 ? 190 : 154}) + Counted16(row, 1);
-  return {.text = u"\a", .pap = InTable(version) + own + extraModifiers};
+                              ? MakeModifier(0x2417, 1) + MakeModifier(0xD608, row)
+                              : PackBytes({25, 1, version == kWord6 ? 190 : 154}) + Counted16(row, 1);
+  return {.text = u"\a", .pap = MakeInTableModifier(version) + own + extraModifiers};
 }
 
-std::string Builder::Build() const {
+std::string Builder::BuildFile() const {
   return Writer(*this).Write();
 }
 

@@ -39,26 +39,26 @@ struct StyleEntry {
   std::string pap, chp;
 };
 
-std::string Bytes(std::initializer_list<int64_t> values);
-std::string Words(std::initializer_list<int64_t> values);
-std::string Longs(std::initializer_list<int64_t> values);
-std::string Wide(std::u16string_view text);
+std::string PackBytes(std::initializer_list<int64_t> values);
+std::string PackWords(std::initializer_list<int64_t> values);
+std::string PackLongs(std::initializer_list<int64_t> values);
+std::string MakeWideText(std::u16string_view text);
 // Returns a modifier (a stored change to a format) for Word 97.
-std::string Sprm(uint16_t code, int64_t operand);
-std::string Sprm(uint16_t code, const std::string& operand);
+std::string MakeModifier(uint16_t code, int64_t operand);
+std::string MakeModifier(uint16_t code, const std::string& operand);
 
 // Return modifiers in the format of each version.
-std::string Bold(Version version);
-std::string Deleted(Version version);
-std::string Inserted(Version version);
-std::string InTable(Version version);
+std::string MakeBoldModifier(Version version);
+std::string MakeDeletedModifier(Version version);
+std::string MakeInsertedModifier(Version version);
+std::string MakeInTableModifier(Version version);
 // Returns the end of a table row. `cells` contains the flags of each cell.
-Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells = {},
-            const std::string& extraModifiers = {});
+Span MakeRowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells = {},
+                const std::string& extraModifiers = {});
 
 // Describes a document. For Word 97, pass all names in UTF-8.
 struct Builder {
-  std::string Build() const;
+  std::string BuildFile() const;
 
   Version version = kWord97;
   Spans text;
@@ -72,7 +72,7 @@ struct Builder {
   std::string section;                     // modifiers of the section
   std::map<uint32_t, std::string> tables;  // replace the generated tables with the same numbers
   std::string data;                        // pictures; before Word 97, at the offset `kDataStart` in the file
-  std::vector<ole::Tree> objects;
+  std::vector<ole::StorageTree> objects;
   uint16_t flags = 0, tabWidth = 720, noteFormat = 0;
   // For Word 97, the positions at which the text is split into pieces. The pieces are stored in reverse
   // order, and every other piece has 16-bit characters.

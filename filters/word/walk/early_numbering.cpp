@@ -15,9 +15,9 @@ std::u16string Widened(std::string_view ascii) {
   return {ascii.begin(), ascii.end()};
 }
 
-std::u16string TakeText(Cursor& in, size_t count, bool isWide) {
+std::u16string TakeText(LittleEndianReader& in, size_t count, bool isWide) {
   std::u16string text;
-  while (text.size() < count && !in.Remaining().empty())
+  while (text.size() < count && !in.GetRemainingBytes().empty())
     text += static_cast<char16_t>(isWide ? in.ReadU16() : in.ReadU8());
   return text;
 }
@@ -61,8 +61,8 @@ struct EarlyNumbering::Descriptor {
   };
 
   // Reads the first 16 bytes from `in`, and the texts before and after the number from `texts`.
-  Descriptor(Cursor& in, Cursor& texts, bool isWide) {
-    isGiven = !in.Remaining().empty();
+  Descriptor(LittleEndianReader& in, LittleEndianReader& texts, bool isWide) {
+    isGiven = !in.GetRemainingBytes().empty();
     format = in.ReadU8();
     before = TakeText(texts, in.ReadU8(), isWide);
     after = TakeText(texts, in.ReadU8(), isWide);
@@ -94,12 +94,12 @@ struct EarlyNumbering::Descriptor {
 };
 
 EarlyNumbering::Descriptor EarlyNumbering::GetOwnDescriptor(const Pap& pap) const {
-  Cursor in(pap.anld), texts(SliceAvailable(pap.anld, kLevelSize + kTextsGap));
+  LittleEndianReader in(pap.anld), texts(SliceAvailable(pap.anld, kLevelSize + kTextsGap));
   return {in, texts, document_.isWide};
 }
 
 EarlyNumbering::Descriptor EarlyNumbering::GetSectionDescriptor(size_t level) const {
-  Cursor in(outline_), texts(SliceAvailable(outline_, kMaxHeading * kLevelSize + kTextsGap));
+  LittleEndianReader in(outline_), texts(SliceAvailable(outline_, kMaxHeading * kLevelSize + kTextsGap));
   Descriptor descriptor(in, texts, document_.isWide);
   while (--level) descriptor = {in, texts, document_.isWide};
   return descriptor;
@@ -123,7 +123,7 @@ std::u16string EarlyNumbering::GetLegalNumber(Counters& counters, size_t level, 
 }
 
 std::optional<EarlyNumbering::Number> EarlyNumbering::Count(const Paragraph& paragraph, uint8_t level,
-                                                            const Chp& run) {
+                                                            const Chp& characterFormat) {
   const Pap& pap = paragraph.pap;
   const bool isOutline = level < kNumbered && paragraph.style->heading;
   const Descriptor descriptor = level < kNumbered && !isOutline && !outline_.empty()
@@ -140,7 +140,7 @@ std::optional<EarlyNumbering::Number> EarlyNumbering::Count(const Paragraph& par
     counters[level - 1] = descriptor.start - 1;
   if (level >= kPaused) return std::nullopt;
 
-  Number number{.chp = run};
+  Number number{.chp = characterFormat};
   descriptor.ApplyTo(&number.chp);
   const bool withHigherLevels = descriptor.flags & Descriptor::kWithHigherLevels;
   if (level <= kNumbered) {

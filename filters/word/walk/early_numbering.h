@@ -30,7 +30,7 @@ class EarlyNumbering {
 
   void SetSectionOutline(std::string_view outline) { outline_ = outline; }
   // Counts a paragraph and returns its number. Returns nothing if the paragraph has no number.
-  std::optional<Number> Count(const Paragraph& paragraph, uint8_t level, const Chp& run);
+  std::optional<Number> Count(const Paragraph& paragraph, uint8_t level, const Chp& characterFormat);
   // Call this for a paragraph without a number, so that the next list starts from the beginning.
   void EndList() { isListRunning_ = false; }
   // Returns the number that an AUTONUM field displays. Only the first such field in a paragraph increases the

@@ -34,25 +34,25 @@ std::string NameOfLinked(const StoredPicture& picture) {
 
 }  // namespace
 
-void Objects::ReadBorders(Cursor& in, tagTAVXPICTURE* placement) const {
+void Objects::ReadBorders(LittleEndianReader& in, tagTAVXPICTURE* placement) const {
   placement->topBorder = ConvertBorder(document_.ReadBorder(in));
   placement->leftBorder = ConvertBorder(document_.ReadBorder(in));
   placement->bottomBorder = ConvertBorder(document_.ReadBorder(in), true);
   placement->rightBorder = ConvertBorder(document_.ReadBorder(in), true);
 }
 
-std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t location) const {
+std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t pictureOffset) const {
   const std::string* stream = document_.GetPictureStream();
   if (!stream) return std::nullopt;
-  const std::string_view rest = SliceAvailable(*stream, location);
-  Cursor sizes(rest);
+  const std::string_view rest = SliceAvailable(*stream, pictureOffset);
+  LittleEndianReader sizes(rest);
   const size_t size = sizes.ReadU32(), headerSize = sizes.ReadU16();
   if (size > rest.size() || headerSize >= size) {
     out_.Log(out_.GetMessageIds().unreadableObject);
     return std::nullopt;
   }
 
-  Cursor in(rest.substr(0, headerSize));
+  LittleEndianReader in(rest.substr(0, headerSize));
   Header header{
       .picture = {.kind = in.Skip(6).ReadI16(), .data = rest.substr(headerSize, size - headerSize)}};
   const int32_t extentX = in.ReadI16(), extentY = in.ReadI16();
@@ -74,7 +74,7 @@ std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t location) con
 }
 
 Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
-  Cursor in(stream.substr(0, Cursor(stream).ReadU32()));
+  LittleEndianReader in(stream.substr(0, LittleEndianReader(stream).ReadU32()));
   Header header{.goalWidth = in.Skip(20).ReadI32(), .goalHeight = in.ReadI32()};
   const int32_t scaleX = in.Skip(16).ReadI32(), scaleY = in.ReadI32();
   header.placement.width = Scaled(header.goalWidth, scaleX ? scaleX : kFullScale);
@@ -83,18 +83,18 @@ Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
   return header;
 }
 
-std::optional<ole::Tree> Objects::LoadObject(uint32_t number) const {
+std::optional<ole::StorageTree> Objects::LoadObject(uint32_t objectNumber) const {
   ole::CStorage pool, object;
   if (!document_.storage.IsOpen() || pool.Construct("ObjectPool", &document_.storage) != ole::kOk ||
-      object.Construct("_" + std::to_string(number), &pool) != ole::kOk)
+      object.Construct("_" + std::to_string(objectNumber), &pool) != ole::kOk)
     return std::nullopt;
   return object.Load();
 }
 
-std::u16string Objects::PlacePicture(uint32_t location) {
-  const std::optional<Header> header = ReadPictureHeader(location);
+std::u16string Objects::PlacePicture(uint32_t pictureOffset) {
+  const std::optional<Header> header = ReadPictureHeader(pictureOffset);
   if (!header) return {};
-  std::u16string lettering = document_.GetLettering(header->picture);
+  std::u16string lettering = document_.GetWordArtText(header->picture);
   if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
     PlaceLinkedPicture(name, header->placement);
   } else if (!lettering.empty()) {
@@ -112,13 +112,14 @@ void Objects::PlaceAnchoredPicture(const PictureFile& picture, int32_t width, in
   SendPicture(picture, header);
 }
 
-void Objects::PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> location, bool asObject) {
-  std::optional<ole::Tree> object = LoadObject(number);
+void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset,
+                                  bool asObject) {
+  std::optional<ole::StorageTree> object = LoadObject(objectNumber);
   const std::string* ownHeader = object ? object->FindStream("\3PIC") : nullptr;
   std::optional<ole::Presentation> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
-  out_.SetQuiet(true);
+  out_.SetSuppressesMessages(true);
   const std::optional<Header> character =
-      location && !(shown && ownHeader) ? ReadPictureHeader(*location) : std::nullopt;
+      pictureOffset && !(shown && ownHeader) ? ReadPictureHeader(*pictureOffset) : std::nullopt;
   const Header header = ownHeader ? ReadObjectHeader(*ownHeader) : character.value_or(Header());
 
   std::optional<PictureFile> picture;
@@ -132,7 +133,7 @@ void Objects::PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> locat
     }
   }
 
-  out_.SetQuiet(false);
+  out_.SetSuppressesMessages(false);
 
   if (object && asObject) {
     if (shown) ole::CachePresentation(*shown, &*object);
@@ -141,7 +142,7 @@ void Objects::PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> locat
   picture ? SendPicture(*picture, header) : out_.Log(out_.GetMessageIds().unreadableObject);
 }
 
-bool Objects::SendObject(const ole::Tree& object, const Header& header) {
+bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {
   constexpr char kShownAsIcon = 0x40;
   constexpr uint16_t kOle2 = 0x200;
   const std::optional<std::string> file = ole::WriteCompoundFile(object);
@@ -166,12 +167,12 @@ bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& 
     out_.Log(out_.GetMessageIds().pictureNotFound, {name});
     return false;
   }
-  if (!out_.MayInclude(path)) return false;
+  if (!out_.MayIncludeFile(path)) return false;
   const std::string extension(SliceAvailable(platform::FindPathComponents(path).extension, 1));
   const bool isTaken =
       DefineAndPlace(kPictureCodes, {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"},
                      nullptr, placement);
-  if (isTaken) out_.AddIncluded(path);
+  if (isTaken) out_.AddIncludedFile(path);
   return isTaken;
 }
 

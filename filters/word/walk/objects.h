@@ -18,13 +18,13 @@ class Objects {
 
   // Places the picture at this offset in the picture stream. If the picture consists of decorative text
   // (WordArt), returns the text instead.
-  std::u16string PlacePicture(uint32_t location);
+  std::u16string PlacePicture(uint32_t pictureOffset);
   // Places a picture that is anchored in the text. Width and height are in twips.
   void PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height);
   // Places an embedded object from the document's object pool. Places it as a picture if `asObject` is false
   // or the object can't be kept. The character that represents the object in the text may have a picture at
-  // `location`.
-  void PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> location, bool asObject);
+  // `pictureOffset`.
+  void PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset, bool asObject);
   // Places the picture file that a field refers to. Returns false if the picture isn't placed.
   bool PlaceLinkedPicture(const std::string& name,
                           const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
@@ -42,11 +42,11 @@ class Objects {
   static constexpr Codes kPictureCodes{TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_BRIXA_OBJECT, "_"};
   static constexpr Codes kObjectCodes{TF_OK_OLE_OBJECT, TF_DEFINE_OLE_OBJECT, TF_OLE_OBJECT, "_OLE"};
 
-  void ReadBorders(Cursor& in, tagTAVXPICTURE* placement) const;
-  std::optional<Header> ReadPictureHeader(uint32_t location) const;
+  void ReadBorders(LittleEndianReader& in, tagTAVXPICTURE* placement) const;
+  std::optional<Header> ReadPictureHeader(uint32_t pictureOffset) const;
   Header ReadObjectHeader(std::string_view stream) const;
-  std::optional<ole::Tree> LoadObject(uint32_t number) const;
-  bool SendObject(const ole::Tree& object, const Header& header);
+  std::optional<ole::StorageTree> LoadObject(uint32_t objectNumber) const;
+  bool SendObject(const ole::StorageTree& object, const Header& header);
   void SendPicture(const PictureFile& picture, const Header& header);
   // Defines an object and places it. If `bytes` is null, the object is the file that `block` names. Returns
   // false if the writer rejects the object.

@@ -38,7 +38,8 @@ flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint3
   for (const auto& option : kOptions) {
     if (!(boxes.*option.box)) continue;
     const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.defaultValue);
-    page.rows.push_back(option.excludedBy && !hasBoth ? row.EnableUnless(boxes.*option.excludedBy) : row);
+    page.rows.push_back(option.excludedBy && !hasBoth ? row.EnableUnlessChecked(boxes.*option.excludedBy)
+                                                      : row);
   }
   return page;
 }

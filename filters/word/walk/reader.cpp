@@ -15,7 +15,8 @@ void DefineParagraphStyle(const Import& import, const Style& style) {
     definition.mode = FLTDEF_KEEP;
     import.out.Send(TF_DEFINE_LEVEL_STYLE, nullptr, &definition);
   } else if (!style.name.empty()) {
-    const bool isLevel = (style.isDefault || document.IsLevel(style)) && import.options.headingsAreLevels;
+    const bool isLevel =
+        (style.isDefault || document.IsHeadingStyle(style)) && import.options.headingsAreLevels;
     import.out.Send(isLevel ? TF_DEFINE_LEVEL_STYLE : TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
   }
 }
@@ -90,11 +91,11 @@ int32_t Reader::Parse(const std::string& path) {
     const std::unique_ptr<Document> document = Open(out);
     Import import(*document, options_);
     SendDefinitions(import);
-    if (!options_.stylesOnly) SendText(import);
+    if (!options_.stylesOnly) SendDocumentText(import);
   } catch (const common::DamagedBytes&) {
     out.Fail(TFERR_FILE, texts_.damaged);
   }
-  out.Finish();
+  out.FinishDocument();
   return 0;
 }
 

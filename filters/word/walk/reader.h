@@ -17,9 +17,9 @@ class Reader : public flt::CFromFilter {
 
  protected:
   // Opens the file. Throws if the file is rejected.
-  virtual std::unique_ptr<Document> Open(Output& out) = 0;
+  virtual std::unique_ptr<Document> Open(Output& output) = 0;
   // `import.document` is the object that `Open` has returned.
-  virtual void SendText(Import& import) = 0;
+  virtual void SendDocumentText(Import& import) = 0;
 
  private:
   const MessageIds& texts_;

@@ -31,14 +31,14 @@ Story::Story(Import& import, Range range, StoryContext context)
       noteMark_(context_.noteMark) {}
 
 void Story::SendStory() {
-  RunAndClose([&] { SendContent(); }, [&] { Finish(); });
+  RunAndClose([&] { SendContent(); }, [&] { FinishStory(); });
 }
 
 void Story::SendContent() {
   for (; position_ < range_.end; ++position_) {
     Load();
     const char16_t character = text_[position_];
-    if (!IsShown()) {
+    if (!IsTextVisible()) {
       if (character == kCellMark) ProcessCellMark();
       continue;
     }
@@ -47,7 +47,7 @@ void Story::SendContent() {
     if (character != kPageBreak && character != kDrawing) {
       if (!isParagraphOpen_) OpenParagraph();
       if (!std::exchange(isNumbered_, true)) WriteNumber();
-      if (!isRunShown_) ShowRun();
+      if (!isRunShown_) SendRunFormat();
       SendBookmarks(position_);
       SendNotes();
       if (!dropCap_.empty()) Write(std::exchange(dropCap_, {}));
@@ -62,7 +62,7 @@ void Story::SendContent() {
   if (!anchors_.empty()) CloseParagraph();
 }
 
-void Story::Finish() {
+void Story::FinishStory() {
   CloseSpans();
   if (table_) table_->Close();
   out_.Flush();
@@ -81,7 +81,7 @@ void Story::Load() {
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
     if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) LoadTable();
-    if (paragraph_.pap.isDropCap) HoldBackDropCap();
+    if (paragraph_.pap.isDropCap) DeferDropCap();
   }
   if (position_ >= runEnd_) {
     run_ = document_.GetCharactersAt(position_, paragraph_, &runEnd_);
@@ -105,7 +105,7 @@ void Story::LoadTable() {
 
 // Keeps a large first letter (drop cap) for the start of the next paragraph. Word stores the letter as a
 // separate paragraph, which would split the first word.
-void Story::HoldBackDropCap() {
+void Story::DeferDropCap() {
   const uint32_t mark = paragraph_.end - 1;
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
   std::u16string letters;
@@ -115,15 +115,15 @@ void Story::HoldBackDropCap() {
       std::ranges::any_of(letters, [](char16_t letter) { return letter <= ' '; }))
     return;
   dropCap_ += letters;
-  HideUpTo(paragraph_.end);
+  HideTextBefore(paragraph_.end);
 }
 
-bool Story::IsShown() const {
+bool Story::IsTextVisible() const {
   return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
          !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
 }
 
-char16_t Story::Peek(uint32_t distance) const {
+char16_t Story::PeekCharacter(uint32_t distance) const {
   const uint32_t position = position_ + distance;
   if (position >= range_.end) return 0;
   const char16_t character = text_[position];
@@ -140,9 +140,9 @@ void Story::OpenParagraph() {
   // also be the rest of a heading after a page break.
   const bool isBlank = text_[position_] == kParagraphMark;
   const Style* const level =
-      import_.options.headingsAreLevels ? document_.FindLevel(paragraph_.heading) : nullptr;
+      import_.options.headingsAreLevels ? document_.FindHeadingStyle(paragraph_.heading) : nullptr;
   const bool hasLevel = level && isRecordEmpty_ && !isBlank && Apply(TF_APPLY_LEVEL, level->name);
-  if (import_.options.headingsAreLevels && document_.IsLevel(style)) {
+  if (import_.options.headingsAreLevels && document_.IsHeadingStyle(style)) {
     isStyleDirect_ = !hasLevel || level != &style;
   } else {
     isStyleDirect_ = paragraph_.istd && !Apply(TF_PARA_STYLE, style.name);
@@ -208,7 +208,7 @@ void Story::WriteEarlyNumber(uint8_t level) {
 }
 
 bool Story::KeepsNextParagraph() const {
-  return import_.options.noEmptyRecords && !paragraph_.heading && Peek(1) == kParagraphMark;
+  return import_.options.noEmptyRecords && !paragraph_.heading && PeekCharacter(1) == kParagraphMark;
 }
 
 void Story::CloseParagraph() {
@@ -241,7 +241,7 @@ void Story::SendStatus() {
 void Story::ProcessCellMark() {
   if (!paragraph_.pap.isInTable && document_.hasFormats) return;
   if (!table_) {
-    if (!IsShown()) return;
+    if (!IsTextVisible()) return;
     const bool isLoose = paragraph_.pap.isInTable && !context_.isInTable;
     if (!isLoose || !ProcessMark(kParagraphMark)) EndParagraph();
     return;
@@ -259,16 +259,16 @@ void Story::ProcessCellMark() {
 
 // ---- Runs
 
-void Story::ShowRun() {
+void Story::SendRunFormat() {
   isRunShown_ = true;
-  ShowCharacterStyle(document_.FindCharacterStyle(run_.run.istd));
+  SendCharacterStyle(document_.FindCharacterStyle(run_.run.istd));
   SendCharacterFormat(run_);
   if (!import_.options.revisions) return;
-  ShowRevision(kDeletedField, run_.run.isDeleted, &isDeletionOpen_);
-  ShowRevision(kInsertedField, run_.run.isInserted, &isInsertionOpen_);
+  SendRevisionField(kDeletedField, run_.run.isDeleted, &isDeletionOpen_);
+  SendRevisionField(kInsertedField, run_.run.isInserted, &isInsertionOpen_);
 }
 
-void Story::ShowCharacterStyle(const Style* style) {
+void Story::SendCharacterStyle(const Style* style) {
   if (style == characterStyle_) return;
   if (characterStyle_ && !isCharacterStyleDirect_)
     out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
@@ -276,7 +276,7 @@ void Story::ShowCharacterStyle(const Style* style) {
   isCharacterStyleDirect_ = style && !Apply(TF_CHAR_STYLE, style->name);
 }
 
-void Story::ShowRevision(const char* field, bool isMarked, bool* isOpen) {
+void Story::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
   if (isMarked && !*isOpen) *isOpen = Apply(TF_FIELD, field);
   if (!isMarked && std::exchange(*isOpen, false)) out_.Send(TF_END_FIELD, field);
 }
@@ -298,17 +298,18 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
 // if they continue.
 void Story::CloseSpans() {
   EndLink();
-  ShowCharacterStyle(nullptr);
-  ShowRevision(kDeletedField, false, &isDeletionOpen_);
-  ShowRevision(kInsertedField, false, &isInsertionOpen_);
+  SendCharacterStyle(nullptr);
+  SendRevisionField(kDeletedField, false, &isDeletionOpen_);
+  SendRevisionField(kInsertedField, false, &isInsertionOpen_);
   isRunShown_ = false;
 }
 
 // Sends the bookmarks up to this position. Bookmarks in hidden text are sent with the next text that is
 // shown.
-void Story::SendBookmarks(uint32_t upTo) {
+void Story::SendBookmarks(uint32_t endPosition) {
   const std::vector<Bookmark>& bookmarks = document_.bookmarks;
-  for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= upTo; ++nextBookmark_)
+  for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= endPosition;
+       ++nextBookmark_)
     out_.Send(TF_JUMPDEST, bookmarks[nextBookmark_].name.c_str());
 }
 
@@ -355,19 +356,19 @@ bool Story::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   return true;
 }
 
-void Story::ProcessAnchor() {
+void Story::ProcessObjectAnchor() {
   if (!run_.run.isSpecial) return;
-  hasText_ ? anchors_.push_back(position_) : SendAnchored(position_);
+  hasText_ ? anchors_.push_back(position_) : SendAnchoredObjects(position_);
 }
 
 void Story::SendParagraphAnchors() {
   const bool isHeading = paragraph_.heading && context_.depth == 0 && !table_;
   pendingBreak_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
-  for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchored(anchor);
+  for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchoredObjects(anchor);
   pendingBreak_.reset();
 }
 
-void Story::SendAnchored(uint32_t position) {
+void Story::SendAnchoredObjects(uint32_t position) {
   for (const Range box : document_.GetTextBoxesAt(position)) SendInOwnParagraphs(box);
 }
 

@@ -92,11 +92,11 @@ class Story {
   virtual bool ProcessMark(char16_t mark) = 0;
   virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
   virtual FieldAction GetFieldAction(uint8_t type) const = 0;
-  [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
+  [[noreturn]] virtual void FailUnclosedField(std::optional<uint8_t> type) const = 0;
 
   // Returns the character at this distance from the current position. Returns 0 after the end of the story,
   // and for a mark that is deleted and not imported.
-  char16_t Peek(uint32_t distance) const;
+  char16_t PeekCharacter(uint32_t distance) const;
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
   // Reports whether the next paragraph is empty and becomes part of the current record.
   bool KeepsNextParagraph() const;
@@ -105,11 +105,11 @@ class Story {
   // Closes the paragraph without sending a code for its end. If text boxes or pictures are anchored in its
   // text, sends them now, each after a code that ends the paragraph before it.
   void CloseParagraph();
-  void HoldBackDropCap();
+  void DeferDropCap();
   // Hides the text before this position. Only the marks that end table cells and rows are still processed.
-  void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
+  void HideTextBefore(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
   // Sends the text boxes and pictures that are anchored at this character.
-  virtual void SendAnchored(uint32_t position);
+  virtual void SendAnchoredObjects(uint32_t position);
   void SendInOwnParagraphs(Range range);
   // Calls `work`, and puts everything that it sends into separate paragraphs. Otherwise, its first and last
   // words would merge with the surrounding text.
@@ -155,19 +155,19 @@ class Story {
 
  private:
   void SendContent();
-  void Finish();
+  void FinishStory();
   void Load();
   void LoadTable();
-  bool IsShown() const;
+  bool IsTextVisible() const;
   void OpenParagraph();
   // Applies a style or field. Returns false if the writer rejects it.
   bool Apply(TFCODE code, const std::string& name);
-  void ShowRun();
-  void ShowCharacterStyle(const Style* style);
-  void ShowRevision(const char* field, bool isMarked, bool* isOpen);
+  void SendRunFormat();
+  void SendCharacterStyle(const Style* style);
+  void SendRevisionField(const char* field, bool isMarked, bool* isOpen);
   void CloseSpans();
   void SendStatus();
-  void SendBookmarks(uint32_t upTo);
+  void SendBookmarks(uint32_t endPosition);
   void SendNotes();
   void SendNote(const Note& note);
   void SendParagraphAnchors();
@@ -179,21 +179,21 @@ class Story {
   void WriteLetter(char32_t code);
   void ProcessCommonMark(char16_t mark);
   void ProcessCellMark();
-  void ProcessAnchor();
+  void ProcessObjectAnchor();
   void PlacePicture(const Chp& object, const Chp& character);
 
   void BeginField();
   void WriteField(FieldAction action, const Field& field);
-  void BeginLink(TFCODE code, const void* data, uint32_t end);
+  void BeginLink(TFCODE code, const void* data, uint32_t endPosition);
   void BeginJump(const std::string& destination, const Field& field);
   void EndLink();
   void WriteHyperlink(const Field& field);
-  void WriteButton(const Field& field);
+  void WriteButtonField(const Field& field);
   void WriteSymbolField(const Field& field);
-  void WriteEmbedded(const Field& field);
+  void WriteEmbeddedObject(const Field& field);
   void WriteLinkedPicture(const Field& field);
   // Returns false if the file doesn't specify what the form field displays.
-  bool WriteForm(const Field& field);
+  bool WriteFormField(const Field& field);
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;

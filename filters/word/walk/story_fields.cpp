@@ -53,12 +53,12 @@ flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
 void Story::BeginField() {
   const Field field = document_.GetFieldAt(position_);
   const std::optional<uint8_t> stored = document_.GetFieldTypeAt(position_);
-  if (!field.end || field.end >= range_.end) FailOpenField(stored);
+  if (!field.end || field.end >= range_.end) FailUnclosedField(stored);
   const uint8_t type = stored ? *stored : GuessFieldType(field);
   FieldAction action = GetFieldAction(type);
-  if (action == FieldAction::kForm && !WriteForm(field)) action = FieldAction::kUnsupported;
+  if (action == FieldAction::kForm && !WriteFormField(field)) action = FieldAction::kUnsupported;
   if (action == FieldAction::kUnsupported) out_.LogOnce(out_.GetMessageIds().unsupportedField, type);
-  if (action != FieldAction::kButton) HideUpTo(field.separator + 1);
+  if (action != FieldAction::kButton) HideTextBefore(field.separator + 1);
   WriteField(action, field);
 }
 
@@ -75,11 +75,11 @@ void Story::WriteField(FieldAction action, const Field& field) {
     case kReference:
       return field.separator < field.end ? BeginJump(ReadInstruction(field).GetArgument(), field) : void();
     case kButton:
-      return WriteButton(field);
+      return WriteButtonField(field);
     case kHyperlink:
       return WriteHyperlink(field);
     case kEmbed:
-      return WriteEmbedded(field);
+      return WriteEmbeddedObject(field);
     case kLinkedPicture:
       return WriteLinkedPicture(field);
     case kSymbolAndResult:
@@ -102,13 +102,13 @@ void Story::WriteField(FieldAction action, const Field& field) {
     case kUnsupported:
       break;
   }
-  HideUpTo(field.end + 1);
+  HideTextBefore(field.end + 1);
 }
 
 // Begins a link unless another one is open, because links can't be nested. For example, the page number in a
 // table of contents belongs to the link of its entry.
-void Story::BeginLink(TFCODE code, const void* data, uint32_t end) {
-  if (!linkEnd_ && out_.Send(code, data) == 0) linkEnd_ = end;
+void Story::BeginLink(TFCODE code, const void* data, uint32_t endPosition) {
+  if (!linkEnd_ && out_.Send(code, data) == 0) linkEnd_ = endPosition;
 }
 
 void Story::BeginJump(const std::string& destination, const Field& field) {
@@ -137,15 +137,15 @@ void Story::WriteHyperlink(const Field& field) {
 
 // Shows the text of a button, which is the rest of the instruction after the first two words. The text keeps
 // its formats.
-void Story::WriteButton(const Field& field) {
+void Story::WriteButtonField(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
-  if (instruction.GetArgument().empty()) return HideUpTo(field.end + 1);
+  if (instruction.GetArgument().empty()) return HideTextBefore(field.end + 1);
   uint32_t position = field.begin + 1;
   for (int word = 0; word < 2; ++word) {
     while (position < field.separator && text_[position] == ' ') ++position;
     while (position < field.separator && text_[position] != ' ') ++position;
   }
-  HideUpTo(position + 1);
+  HideTextBefore(position + 1);
   if (instruction.keyword != "MACROBUTTON") BeginJump(instruction.GetArgument(), field);
 }
 
@@ -170,24 +170,24 @@ void Story::WriteSymbolField(const Field& field) {
   hasText_ = true;
 }
 
-void Story::WriteEmbedded(const Field& field) {
+void Story::WriteEmbeddedObject(const Field& field) {
   const uint32_t character = field.separator + 1;
   if (character >= field.end || text_[character] != kPicture) return;
   PlacePicture(document_.GetCharactersAt(field.separator, paragraph_),
                document_.GetCharactersAt(character, paragraph_));
   hasText_ = true;
-  HideUpTo(character + 1);
+  HideTextBefore(character + 1);
 }
 
 // Writes the text of a form field. A character in the field's instruction refers to the data of the form
 // field.
-bool Story::WriteForm(const Field& field) {
+bool Story::WriteFormField(const Field& field) {
   const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     if (text_[position] != kPicture) continue;
     const Chp::Run run = document_.GetCharactersAt(position, paragraph_).run;
     if (!run.isFieldData || !run.location) continue;
-    const std::optional<std::u32string> result = document_.ReadFormResult(*run.location);
+    const std::optional<std::u32string> result = document_.ReadFormFieldText(*run.location);
     if (!result) return false;
     for (const char32_t letter : *result) WriteLetter(letter);
     hasText_ |= !result->empty();
@@ -204,7 +204,7 @@ void Story::WriteLinkedPicture(const Field& field) {
     if (!import_.objects.PlaceLinkedPicture(name)) return;
     hasText_ = true;
   }
-  HideUpTo(field.end + 1);
+  HideTextBefore(field.end + 1);
 }
 
 }  // namespace word

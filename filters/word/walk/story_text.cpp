@@ -48,7 +48,7 @@ void Story::WritePlainText() {
 
 void Story::WriteCharacter(char16_t character) {
   char32_t code = character;
-  if (IsHighSurrogate(character) && IsLowSurrogate(Peek(1))) {
+  if (IsHighSurrogate(character) && IsLowSurrogate(PeekCharacter(1))) {
     code = 0x10000 + ((character & 0x3FF) << 10 | (text_[++position_] & 0x3FF));
   } else if (character <= 0xFF && run_.run.isMacintosh) {
     code = static_cast<uint8_t>(MacToWin(static_cast<uint8_t>(character)));
@@ -113,7 +113,7 @@ void Story::ProcessCommonMark(char16_t mark) {
       PlacePicture(run_, run_);
       break;
     case kDrawing:
-      return ProcessAnchor();
+      return ProcessObjectAnchor();
     case kNoteMark:
       out_.Write(noteMark_);
       break;

@@ -27,12 +27,12 @@ void Table::EndCell() {
   if (mergedLeft_) {
     --mergedLeft_;
   } else {
-    mergedLeft_ = row_.tap.CountMerged(cell_);
-    hasCell_ |= !IsCovered(cell_);
+    mergedLeft_ = row_.tap.CountMergedCells(cell_);
+    hasCell_ |= !IsCellCovered(cell_);
     FormatCell(cell_, mergedLeft_);
   }
   if (++cell_ >= row_.cellCount || IsInMergedCell() || !hasCell_) return;
-  if (HasColumnLeft()) {
+  if (HasMoreColumns()) {
     out_.Send(TF_COLBRK);
   } else {
     out_.Write(' ');  // no columns are left, so the remaining cells share the last one
@@ -40,7 +40,7 @@ void Table::EndCell() {
 }
 
 bool Table::EndRow() {
-  Row next = ReadNext(row_);
+  Row next = ReadNextRow(row_);
   if (!next.isComplete) return false;
   cell_ = mergedLeft_ = 0;
   hasCell_ = false;

@@ -28,22 +28,23 @@ class Table {
 
   // Reports whether the text of the current cell is hidden, because the cell is merged into the previous one
   // or covered by a cell above it.
-  bool IsInMergedCell() const { return mergedLeft_ > 0 || IsCovered(cell_); }
+  bool IsInMergedCell() const { return mergedLeft_ > 0 || IsCellCovered(cell_); }
   void EndCell();
   // Returns false after the last row. The caller must then close the table.
   bool EndRow();
   virtual void Close() = 0;
 
  protected:
-  // Sends the format of the cell that ends here. `merged` is the number of cells that are merged into it.
-  virtual void FormatCell(size_t index, size_t merged) = 0;
+  // Sends the format of the cell that ends here. `mergedCount` is the number of cells that are merged into
+  // it.
+  virtual void FormatCell(size_t cellIndex, size_t mergedCount) = 0;
   // Reports whether a cell from a row above extends over this cell.
-  virtual bool IsCovered(size_t /*index*/) const { return false; }
-  virtual bool HasColumnLeft() const = 0;
+  virtual bool IsCellCovered(size_t /*index*/) const { return false; }
+  virtual bool HasMoreColumns() const = 0;
   // Sends the code for a new row, and stores `next` in `row_`.
   virtual void BeginRow(Row next) = 0;
   // Returns the row after this one. If the table ends here, the result is incomplete.
-  Row ReadNext(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
+  Row ReadNextRow(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
   const Document& document_;
   Output& out_;

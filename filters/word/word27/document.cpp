@@ -27,7 +27,7 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
 
   enum : size_t { kFlags = 0, kFirstFootnote = 2, kTabWidth = 10, kFirstEndnote = 52, kNoteFormats = 54 };
   const auto setting = [&](size_t offset) -> uint32_t {
-    return Cursor(GetAvailableTable(kSettings)).Skip(offset).ReadU16();
+    return LittleEndianReader(GetAvailableTable(kSettings)).Skip(offset).ReadU16();
   };
   separatorCount_ = std::popcount(setting(kFlags) & (isWord2_ ? 0x700 : 0x3F00));
   const uint32_t formats = isWord2_ ? 0 : setting(kNoteFormats);
@@ -68,7 +68,7 @@ void Document27::ReadStream() {
 
 void Document27::ReadHeader() {
   constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kLaterTablesAt = 0x192;
-  Cursor in(stream_);
+  LittleEndianReader in(stream_);
   const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
   if (identifier != kWord2Identifier && identifier != kWord6Identifier)
     out.Fail(kRejected, msg::kWord27NotRecognized);
@@ -78,26 +78,27 @@ void Document27::ReadHeader() {
 
   const uint32_t start = in.Skip(12).ReadU32(), end = in.ReadU32();
   text = Text(stream_, {{{0, end - start}, start, 1}});
-  ReadLengths(Cursor(in.Skip(20).ReadBytes(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
+  ReadLengths(LittleEndianReader(in.Skip(20).ReadBytes(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
   for (size_t i = 0; i < (isWord2_ ? kWord2Tables : kWord6Tables); ++i)
     tableLocations_[i] = {in.ReadU32(), isWord2_ ? in.ReadU16() : in.ReadU32()};
   if (!isWord2_) {
-    in = Cursor(stream_).Skip(kLaterTablesAt);
+    in = LittleEndianReader(stream_).Skip(kLaterTablesAt);
     for (size_t i = kWord6Tables; i <= kHeaderTextBoxFields; ++i)
       tableLocations_[i] = {in.ReadU32(), in.ReadU32()};
   }
-  if (in.HasOverrun()) throw common::DamagedBytes();
+  if (in.HasReadPastEnd()) throw common::DamagedBytes();
 }
 
 // Returns the runs from all property pages. The table may list only the first pages, or none. The remaining
 // pages follow directly after the last one in the list.
 Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
-  Cursor header(stream_);
+  LittleEndianReader header(stream_);
   header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
   const uint32_t first = header.ReadU16(), count = header.Skip(2).ReadU16();
   const PositionTable listed(Table(table), 2);
   std::vector<uint32_t> pages;
-  for (size_t i = 0; i < listed.Count(); ++i) pages.push_back(Cursor(listed.GetEntry(i)).ReadU16());
+  for (size_t i = 0; i < listed.Count(); ++i)
+    pages.push_back(LittleEndianReader(listed.GetEntry(i)).ReadU16());
   while (pages.size() < count) pages.push_back(pages.empty() ? first : pages.back() + 1);
   return {stream_, pages, layout, text};
 }
@@ -108,11 +109,11 @@ void Document27::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
   const std::string_view table = GetAvailableTable(kFontTable);
-  Cursor in(table.substr(0, Cursor(table).ReadU16()));
-  for (in.Skip(2); !in.Remaining().empty();) {
-    Cursor font(in.ReadBytes(in.ReadU8()));
+  LittleEndianReader in(table.substr(0, LittleEndianReader(table).ReadU16()));
+  for (in.Skip(2); !in.GetRemainingBytes().empty();) {
+    LittleEndianReader font(in.ReadBytes(in.ReadU8()));
     const uint8_t family = font.ReadU8() >> 4 & 7, charSet = font.Skip(isWord2_ ? 0 : 2).ReadU8();
-    fonts.push_back({DecodeName(font.Skip(isWord2_ ? 0 : 1).Remaining(), false), family, charSet});
+    fonts.push_back({DecodeName(font.Skip(isWord2_ ? 0 : 1).GetRemainingBytes(), false), family, charSet});
   }
 }
 
@@ -136,9 +137,10 @@ void Document27::ReadTextBoxes() {
         stories(GetAvailableTable(part.stories), 0);
     size_t next = 0;
     for (size_t i = 0; i < anchors.Count(); ++i) {
-      std::vector<Range>& boxes = textBoxes_[GetRange(part.anchored).begin + anchors.GetPosition(i)];
-      for (size_t count = Cursor(anchors.GetEntry(i)).Skip(4).ReadU16(); count && next < stories.Count();
-           --count)
+      std::vector<Range>& boxes =
+          textBoxes_[GetSubdocumentRange(part.anchored).begin + anchors.GetPosition(i)];
+      for (size_t count = LittleEndianReader(anchors.GetEntry(i)).Skip(4).ReadU16();
+           count && next < stories.Count(); --count)
         boxes.push_back(GetStoryRange(part.boxes, stories, next++));
     }
   }
@@ -160,13 +162,14 @@ void Document27::ReadWord6Styles(uint16_t tabWidth) {
 }
 
 Section Document27::ReadSection(size_t index) const {
-  Cursor in(SliceAvailable(stream_, Cursor(sections.GetEntry(index)).Skip(2).ReadU32()));
+  LittleEndianReader in(
+      SliceAvailable(stream_, LittleEndianReader(sections.GetEntry(index)).Skip(2).ReadU32()));
   Section section;
   Apply(in.ReadBytes(isWord2_ ? in.ReadU8() : in.ReadU16()), {.section = &section});
   return section;
 }
 
-uint16_t Document27::ReadStyleNumber(Cursor& stored) const {
+uint16_t Document27::ReadStyleNumber(LittleEndianReader& stored) const {
   constexpr size_t kHeightSize = 6;
   if (!isWord2_) return stored.ReadU16();
   const uint16_t code = stored.ReadU8();

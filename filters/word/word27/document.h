@@ -27,7 +27,7 @@ class Document27 final : public Document {
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
 
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
-  Border ReadBorder(Cursor& in) const override;
+  Border ReadBorder(LittleEndianReader& in) const override;
   const std::string* GetPictureStream() const override { return &stream_; }
 
  private:
@@ -39,7 +39,7 @@ class Document27 final : public Document {
     Section* section = nullptr;
   };
 
-  uint16_t ReadStyleNumber(Cursor& stored) const override;
+  uint16_t ReadStyleNumber(LittleEndianReader& stored) const override;
   void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const override;
 
   void ReadStream();
@@ -67,6 +67,6 @@ class Document27 final : public Document {
 
 // Applies the format of a run. Word 2.0 stores it as a record of differences from the style, and may omit the
 // end of this record.
-void ApplyWord2Chpx(std::string_view differences, Chp* chp);
+void ApplyWord2Chpx(std::string_view formatDifferences, Chp* chp);
 
 }  // namespace word::early

@@ -131,7 +131,7 @@ bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
                                     {sprmCFData, &Chp::Run::isFieldData},
                                     {sprmCFSpec, &Chp::Run::isSpecial},
                                     {sprmCFOle2, &Chp::Run::isObject}};
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmCPicLocation:
       run->isSpecial = true;
@@ -153,19 +153,19 @@ bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
 
 bool ModifySection(uint8_t code, std::string_view operand, Section* section) {
   if (code == sprmSOlstAnm) section->outline = operand;
-  if (code == sprmSGprfIhdt) section->headers = Cursor(operand).ReadU8();
+  if (code == sprmSGprfIhdt) section->headers = LittleEndianReader(operand).ReadU8();
   return code == sprmSOlstAnm || code == sprmSGprfIhdt;
 }
 
 }  // namespace
 
-Border Document27::ReadBorder(Cursor& in) const {
+Border Document27::ReadBorder(LittleEndianReader& in) const {
   return MakeBorder(in.ReadU16());
 }
 
 void Document27::Apply(std::string_view modifiers, const Targets& targets) const {
   const std::string_view sizes = isWord2_ ? kWord2Sizes : kWord6Sizes;
-  for (Cursor in(modifiers); !in.Remaining().empty();) {
+  for (LittleEndianReader in(modifiers); !in.GetRemainingBytes().empty();) {
     const uint8_t stored = in.ReadU8();
     const char size = stored < sizes.size() ? sizes[stored] : '-';
     const std::string_view operand = in.ReadBytes(size == '-'   ? 0
@@ -173,7 +173,7 @@ void Document27::Apply(std::string_view modifiers, const Targets& targets) const
                                                   : size == 'w' ? std::max<size_t>(in.ReadU16(), 1) - 1
                                                   : size == 'c' ? 12
                                                                 : size - '0');
-    if (in.HasOverrun()) break;
+    if (in.HasReadPastEnd()) break;
     const std::optional<uint8_t> code = isWord2_ ? FromWord2(stored) : stored;
     const auto holdsCode = [&](std::pair<uint8_t, uint8_t> range) {
       return *code >= range.first && *code <= range.second;
@@ -202,7 +202,7 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
                                       {sprmPDxaWidth, Pap::kWidth, &Pap::dxaWidth, true}};
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmPDyaLine: {
       const int32_t line = in.ReadI16();
@@ -248,7 +248,7 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
                                                   Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 7},
                                           {sprmCIss, Chp::kScript, &Chp::iss, 7}};
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmCIstd:
       ApplyCharacterStyle(in.ReadU16(), chp);
@@ -284,7 +284,7 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
 }
 
 bool Document27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) const {
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   const auto give = [&](Tap::Bit bit) { row->mask |= isWord2_ ? 0u : bit; };
   switch (code) {
     case sprmTJc:

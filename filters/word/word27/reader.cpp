@@ -33,10 +33,10 @@ std::unique_ptr<Document> CFromWord27::Open(Output& out) {
   return std::make_unique<Document27>(out);
 }
 
-void CFromWord27::SendText(Import& import) {
+void CFromWord27::SendDocumentText(Import& import) {
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);
-  Story27(import, import.document.GetRange(kMainText), {}).SendStory();
+  Story27(import, import.document.GetSubdocumentRange(kMainText), {}).SendStory();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {

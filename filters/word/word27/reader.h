@@ -12,7 +12,7 @@ class CFromWord27 final : public Reader {
 
  private:
   std::unique_ptr<Document> Open(Output& out) override;
-  void SendText(Import& import) override;
+  void SendDocumentText(Import& import) override;
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call);

@@ -23,14 +23,14 @@ void SplitTable::BeginRow(Row next) {
       next.tap.borders == row_.tap.borders) {
     out_.Send(TF_ROWBRK);
   } else {
-    SendEnd(true);
+    SendTableEnd(true);
     out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
     isContinuation_ = true;
   }
   row_ = std::move(next);
 }
 
-void SplitTable::SendEnd(bool isContinued) {
+void SplitTable::SendTableEnd(bool isContinued) {
   const Tap& tap = row_.tap;
   tagTAVTABLE table = ConvertRow(tap);
   if (!tap.cells.empty()) {

@@ -11,14 +11,14 @@ class SplitTable final : public Table {
   // Sends the code that begins the table. The table's format is sent with the code that ends it.
   SplitTable(const Document& document, Row first, uint32_t end);
 
-  void Close() override { SendEnd(false); }
+  void Close() override { SendTableEnd(false); }
 
  private:
   void FormatCell(size_t index, size_t merged) override;
-  bool HasColumnLeft() const override { return cell_ < TAVTABLE_MAX_COLUMNS; }
+  bool HasMoreColumns() const override { return cell_ < TAVTABLE_MAX_COLUMNS; }
   void BeginRow(Row next) override;
 
-  void SendEnd(bool isContinued);
+  void SendTableEnd(bool isContinued);
 
   bool isContinuation_ = false;
 };

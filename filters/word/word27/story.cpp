@@ -56,8 +56,8 @@ void Story27::Break() {
   }
   if (context_.isInNote || KeepsNextParagraph()) return EndParagraph();
   if (context_.depth > 0 && position_ + 1 == range_.end) return CloseParagraph();
-  if (Peek(1) == kPageBreak) {
-    HideUpTo(position_ + 2);
+  if (PeekCharacter(1) == kPageBreak) {
+    HideTextBefore(position_ + 2);
     if (!StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
   }
   EndRecord();
@@ -69,7 +69,7 @@ FieldAction Story27::GetFieldAction(uint8_t type) const {
   return type == kDde || type == kDdeAuto ? FieldAction::kDrop : GetCommonFieldAction(type);
 }
 
-void Story27::FailOpenField(std::optional<uint8_t>) const {
+void Story27::FailUnclosedField(std::optional<uint8_t>) const {
   throw common::DamagedBytes();
 }
 

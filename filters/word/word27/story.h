@@ -18,7 +18,7 @@ class Story27 final : public Story {
   void EndLastRow() override { context_.isInNote ? EndParagraph() : EndRecord(); }
   bool ProcessMark(char16_t mark) override;
   FieldAction GetFieldAction(uint8_t type) const override;
-  [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
+  [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
   const Document27& GetDocument() const { return static_cast<const Document27&>(document_); }
   // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.

@@ -77,16 +77,16 @@ std::string NameOf(uint32_t code, std::string_view stored) {
 Sheet ReadSheet(std::string_view bytes) {
   constexpr uint8_t kNotGiven = 255;
   Sheet sheet;
-  Cursor in(bytes);
+  LittleEndianReader in(bytes);
   const auto first = static_cast<uint8_t>(-in.ReadU16());
   for (const auto member : {&Stored::name, &Stored::characters, &Stored::paragraph}) {
-    Cursor table(in.ReadBytes(std::max<size_t>(in.ReadU16(), 2) - 2));
-    for (uint8_t code = first; !table.Remaining().empty(); ++code)
+    LittleEndianReader table(in.ReadBytes(std::max<size_t>(in.ReadU16(), 2) - 2));
+    for (uint8_t code = first; !table.GetRemainingBytes().empty(); ++code)
       if (const uint8_t length = table.ReadU8(); length != kNotGiven)
         sheet[code].*member = table.ReadBytes(length);
   }
   uint8_t code = first;
-  for (Cursor table(in.ReadBytes(2 * in.ReadU16())); !table.Remaining().empty(); ++code)
+  for (LittleEndianReader table(in.ReadBytes(2 * in.ReadU16())); !table.GetRemainingBytes().empty(); ++code)
     sheet[code].base = table.Skip(1).ReadU8();
   return sheet;
 }
@@ -176,16 +176,16 @@ class Resolver {
 
 // The record of differences contains: flags to invert (2 bytes), flags for the values that are set (2), font
 // (2), size (2), spacing, color and underline (2), position (2), language (2), offset of a picture (3).
-void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
+void ApplyWord2Chpx(std::string_view formatDifferences, Chp* chp) {
   constexpr std::pair<uint16_t, Chp::Bit> kSwitches[] = {{0x1, Chp::kBold},    {0x2, Chp::kItalic},
                                                          {0x8, Chp::kOutline}, {0x40, Chp::kCaps},
                                                          {0x80, Chp::kHidden}, {0x400, Chp::kStrike}};
   enum : uint16_t { kDeleted = 0x4, kInserted = 0x100, kSpecial = 0x200 };
   enum : uint16_t { kHasColor = 1, kHasFont = 2, kHasSize = 4, kHasUnderline = 8, kHasPosition = 0x10 };
   constexpr size_t kRecordSize = 18;
-  std::string record(differences);
+  std::string record(formatDifferences);
   record.resize(kRecordSize);
-  Cursor in(record);
+  LittleEndianReader in(record);
 
   const uint16_t inverted = in.ReadU16(), given = in.ReadU16(), font = in.ReadU16(), size = in.ReadU16(),
                  lines = in.ReadU16();

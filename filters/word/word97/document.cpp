@@ -29,7 +29,7 @@ Document97::Document97(Output& out) : Document(out, Generation::kNew) {
   data_ = ReadStream("Data");
   const std::string_view settings = SliceAvailable(table_, tableLocations_[kSettings].offset, kSettingsSize);
   if (settings.size() < kSettingsSize) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
-  const auto setting = [&](size_t offset) { return Cursor(settings).Skip(offset).ReadU16(); };
+  const auto setting = [&](size_t offset) { return LittleEndianReader(settings).Skip(offset).ReadU16(); };
   enum : size_t {
     kFirstFootnote = 2,
     kTabWidth = 10,
@@ -80,16 +80,16 @@ std::string Document97::ReadRequiredStream(const char* name) const {
 
 void Document97::ReadHeader() {
   constexpr uint16_t kWideNames = 0x1000;
-  Cursor in(main_);
+  LittleEndianReader in(main_);
   if (in.ReadU16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
   const uint16_t flags = in.Skip(8).ReadU16();
-  if (in.Skip(20).HasOverrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
+  if (in.Skip(20).HasReadPastEnd()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   if (flags & kEncrypted) out.Fail(TFERR_FORMAT, msg::kWord97Encrypted);
   isWide = flags & kWideNames;
 
   in.Skip(2 * in.ReadU16());
-  Cursor lengths(in.ReadBytes(4 * in.ReadU16())), places(in.ReadBytes(8 * in.ReadU16()));
-  if (in.HasOverrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
+  LittleEndianReader lengths(in.ReadBytes(4 * in.ReadU16())), places(in.ReadBytes(8 * in.ReadU16()));
+  if (in.HasReadPastEnd()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   ReadLengths(lengths.Skip(12), kSubdocumentCount);
   for (TableLocation& place : tableLocations_) place = {places.ReadU32(), places.ReadU32()};
   tableStream_ = table_ = ReadRequiredStream(GetTableStreamName(flags));
@@ -100,21 +100,21 @@ void Document97::ReadHeader() {
 void Document97::ReadPieces() {
   enum : uint8_t { kModifiersOfFastSave = 1, kPieceTable = 2 };
   constexpr uint32_t kNarrow = 1 << 30;
-  Cursor in(SliceAvailable(table_, tableLocations_[kPieces].offset));
+  LittleEndianReader in(SliceAvailable(table_, tableLocations_[kPieces].offset));
   const uint8_t kind = in.ReadU8();
   if (kind == kModifiersOfFastSave) out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
   if (kind != kPieceTable) out.Fail(TFERR_FILE, msg::kWord97CannotParse);
   const PositionTable stored(in.ReadBytes(in.ReadU32()), 8);
-  if (in.HasOverrun()) throw common::DamagedBytes();
+  if (in.HasReadPastEnd()) throw common::DamagedBytes();
 
   std::vector<Text::Piece> pieces;
   for (size_t i = 0; i < stored.Count(); ++i) {
-    const uint32_t place = Cursor(stored.GetEntry(i)).Skip(2).ReadU32();
+    const uint32_t place = LittleEndianReader(stored.GetEntry(i)).Skip(2).ReadU32();
     pieces.push_back(place & kNarrow ? Text::Piece{stored.GetRange(i), (place & (kNarrow - 1)) / 2, 1}
                                      : Text::Piece{stored.GetRange(i), place, 2});
   }
   if (pieces.empty()) {
-    Cursor header(main_);
+    LittleEndianReader header(main_);
     const uint32_t start = header.Skip(24).ReadU32(), end = header.ReadU32();
     pieces.push_back({{0, end - start}, start, 1});
   }
@@ -126,7 +126,7 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
   const PositionTable stored(Table(table), 4);
   std::vector<uint32_t> pages;
   for (size_t i = 0; i < stored.Count(); ++i)
-    pages.push_back(Cursor(stored.GetEntry(i)).ReadU32() & kPageNumberBits);
+    pages.push_back(LittleEndianReader(stored.GetEntry(i)).ReadU32() & kPageNumberBits);
   return {main_, pages, layout, text};
 }
 
@@ -135,17 +135,17 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
 void Document97::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
-  Cursor in(GetAvailableTable(kFontTable));
-  for (in.Skip(4); !in.Remaining().empty() && fonts.size() < UINT16_MAX;) {
-    Cursor font(in.ReadBytes(in.ReadU8()));
+  LittleEndianReader in(GetAvailableTable(kFontTable));
+  for (in.Skip(4); !in.GetRemainingBytes().empty() && fonts.size() < UINT16_MAX;) {
+    LittleEndianReader font(in.ReadBytes(in.ReadU8()));
     const uint8_t family = font.ReadU8() >> 4 & 7, charSet = font.Skip(2).ReadU8();
-    fonts.push_back({DecodeName(font.Skip(35).Remaining(), isWide), family, charSet});
+    fonts.push_back({DecodeName(font.Skip(35).GetRemainingBytes(), isWide), family, charSet});
   }
 }
 
 void Document97::ReadStyles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
-    ApplyList(paragraph, false, &style->pap, nullptr);
+    ApplyModifiers(paragraph, false, &style->pap, nullptr);
     if (style->heading) {
       style->pap.lvl = static_cast<uint8_t>(style->heading - 1);
     } else if (style->kind == Style::kParagraph) {
@@ -171,21 +171,22 @@ void Document97::ReadAnchors() {
        {std::pair{kTextBoxes, kTextBoxStories}, {kHeaderTextBoxes, kHeaderTextBoxStories}}) {
     const PositionTable boxes(Table(table), 22);
     for (size_t i = 0; i < boxes.Count(); ++i)
-      textBoxes_.emplace(Cursor(boxes.GetEntry(i)).Skip(14).ReadU32(), GetStoryRange(part, boxes, i));
+      textBoxes_.emplace(LittleEndianReader(boxes.GetEntry(i)).Skip(14).ReadU32(),
+                         GetStoryRange(part, boxes, i));
   }
 }
 
 Document97::AnchoredShapes Document97::GetShapesAt(uint32_t anchor) const {
-  const Range headerText = GetRange(kHeaders);
+  const Range headerText = GetSubdocumentRange(kHeaders);
   const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
-  if (!isInHeader && anchor >= GetRange(kMainText).end) {
+  if (!isInHeader && anchor >= GetSubdocumentRange(kMainText).end) {
     out.LogOnce(msg::kDamagedDrawing, 0);
     return {};
   }
   const PositionTable& shapes = isInHeader ? headerShapes_ : mainShapes_;
   const std::optional<size_t> found = shapes.Find(isInHeader ? anchor - headerText.begin : anchor);
   if (!found) return {};
-  Cursor entry(shapes.GetEntry(*found));
+  LittleEndianReader entry(shapes.GetEntry(*found));
   const uint32_t identifier = entry.ReadU32();
   const int32_t left = entry.ReadI32(), top = entry.ReadI32(), right = entry.ReadI32(),
                 bottom = entry.ReadI32();

@@ -22,11 +22,11 @@ class Document97 final : public Document {
   }
   void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const override;
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
-  Border ReadBorder(Cursor& in) const override;
+  Border ReadBorder(LittleEndianReader& in) const override;
   const std::string* GetPictureStream() const override;
   std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const override;
-  std::u16string GetLettering(const StoredPicture& stored) const override;
-  std::optional<std::u32string> ReadFormResult(uint32_t location) const override;
+  std::u16string GetWordArtText(const StoredPicture& stored) const override;
+  std::optional<std::u32string> ReadFormFieldText(uint32_t location) const override;
 
   struct AnchoredShapes {
     std::vector<Shape> shapes;
@@ -37,7 +37,7 @@ class Document97 final : public Document {
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
   // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;
-  std::optional<PictureFile> GetPicture(const Shape& shape) const;
+  std::optional<PictureFile> GetShapePicture(const Shape& shape) const;
 
  private:
   void OnMissingStyle(uint16_t istd) const override;
@@ -54,13 +54,13 @@ class Document97 final : public Document {
   void ReadAnchors();
   void ReadDrawings();
   // Reads a picture. The parameter is the picture's entry in the picture store.
-  std::optional<PictureFile> ReadStoredPicture(std::string_view entry) const;
+  std::optional<PictureFile> ReadStoredPicture(std::string_view pictureEntry) const;
 
   // These functions return false if they don't support the modifier.
   bool ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const;
   bool ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const;
   bool ModifyRow(uint16_t code, std::string_view operand, Tap* row) const;
-  void ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const;
+  void ApplyModifiers(std::string_view modifiers, bool isInDataStream, Pap* pap, Tap* row) const;
   void LogUnknownModifier(uint16_t code) const;
 
   std::string main_, table_;

@@ -32,12 +32,12 @@ std::optional<std::string> Inflate(std::string_view data, size_t size) {
   return bytes;
 }
 
-std::optional<std::string> TakeMetafile(Cursor& in) {
+std::optional<std::string> TakeMetafile(LittleEndianReader& in) {
   constexpr uint8_t kNotCompressed = 0xFE;
   const uint32_t size = in.ReadU32(), storedSize = in.Skip(24).ReadU32();
   const uint8_t compression = in.ReadU8();
   const std::string_view data = in.Skip(1).ReadBytes(storedSize);
-  if (in.HasOverrun()) return std::nullopt;
+  if (in.HasReadPastEnd()) return std::nullopt;
   return compression == kNotCompressed ? std::string(data) : Inflate(data, size);
 }
 
@@ -58,11 +58,11 @@ struct Stored {
 
 Stored FindPicture(std::string_view entry, std::string_view stream) {
   constexpr uint16_t kFirstPicture = 0xF018, kLastPicture = 0xF117;
-  Cursor in(entry);
+  LittleEndianReader in(entry);
   const uint32_t size = in.Skip(20).ReadU32(), place = in.Skip(4).ReadU32();
   const size_t nameSize = in.Skip(1).ReadU8();
   in.Skip(2 + nameSize);
-  if (in.Remaining().empty()) in = Cursor(SliceAvailable(stream, place, size));
+  if (in.GetRemainingBytes().empty()) in = LittleEndianReader(SliceAvailable(stream, place, size));
   const ShapeRecord picture = ReadShapeRecord(in);
   if (picture.type < kFirstPicture || picture.type > kLastPicture) return {};
   const size_t identifiers = picture.instance & 1 ? 2 : 1;
@@ -71,7 +71,7 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
 
 // Returns false if the kind of picture isn't supported.
 bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
-  Cursor in(stored.data);
+  LittleEndianReader in(stored.data);
   const std::string_view bitmap = SliceAvailable(stored.data, 1);
   switch (stored.kind) {
     case kWmf:
@@ -108,37 +108,38 @@ std::optional<PictureFile> DrawLine(uint32_t color) {
 }  // namespace
 
 void Document97::ReadDrawings() {
-  Cursor in(GetAvailableTable(kDrawings));
-  for (Cursor common(ReadShapeRecord(in).data); !common.Remaining().empty();) {
+  LittleEndianReader in(GetAvailableTable(kDrawings));
+  for (LittleEndianReader common(ReadShapeRecord(in).data); !common.GetRemainingBytes().empty();) {
     const ShapeRecord part = ReadShapeRecord(common);
     if (part.type != ShapeRecord::kPictureStore) continue;
-    for (Cursor store(part.data); !store.Remaining().empty();)
+    for (LittleEndianReader store(part.data); !store.GetRemainingBytes().empty();)
       pictureStore_.push_back(ReadShapeRecord(store).data);
   }
   // There is one drawing for the main text, and another one for the headers. In each drawing, the outermost
   // group contains all shapes.
-  while (!in.Remaining().empty()) {
-    for (Cursor parts(ReadShapeRecord(in.Skip(1)).data); !parts.Remaining().empty();) {
+  while (!in.GetRemainingBytes().empty()) {
+    for (LittleEndianReader parts(ReadShapeRecord(in.Skip(1)).data); !parts.GetRemainingBytes().empty();) {
       const ShapeRecord part = ReadShapeRecord(parts);
       if (part.type != ShapeRecord::kGroup) continue;
-      for (Cursor members(part.data); !members.Remaining().empty();) {
-        const std::string_view rest = members.Remaining();
+      for (LittleEndianReader members(part.data); !members.GetRemainingBytes().empty();) {
+        const std::string_view rest = members.GetRemainingBytes();
         ReadShapeRecord(members);
-        std::vector<Shape> shapes = ReadShapes(rest.substr(0, rest.size() - members.Remaining().size()));
+        std::vector<Shape> shapes =
+            ReadShapes(rest.substr(0, rest.size() - members.GetRemainingBytes().size()));
         if (!shapes.empty()) drawings_.emplace(shapes[0].identifier, std::move(shapes));
       }
     }
   }
 }
 
-std::optional<PictureFile> Document97::GetPicture(const Shape& shape) const {
+std::optional<PictureFile> Document97::GetShapePicture(const Shape& shape) const {
   if (shape.picture == 0 || shape.picture > pictureStore_.size()) return std::nullopt;
   return ReadStoredPicture(pictureStore_[shape.picture - 1]);
 }
 
-std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view entry) const {
+std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictureEntry) const {
   std::optional<PictureFile> picture;
-  if (!Unpack(FindPicture(entry, main_), &picture)) {
+  if (!Unpack(FindPicture(pictureEntry, main_), &picture)) {
     out.Log(msg::kUnsupportedPicture);
   } else if (!picture) {
     out.Log(out.GetMessageIds().unreadableObject);
@@ -154,7 +155,7 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
     return Document::ReadPicture(stored);
   // If a linked picture is missing, the field that contains it has already logged a message.
   if (kind == kLink) return std::nullopt;
-  Cursor in(data);
+  LittleEndianReader in(data);
   if (kind == kLinkedFile) in.Skip(in.ReadU8());  // skips the name of the file
   const ShapeRecord shape = ReadShapeRecord(in);
   if ((kind == kDrawingLayer || kind == kLinkedFile) && shape.type == ShapeRecord::kShape) {
@@ -169,7 +170,7 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
   return std::nullopt;
 }
 
-std::u16string Document97::GetLettering(const StoredPicture& stored) const {
+std::u16string Document97::GetWordArtText(const StoredPicture& stored) const {
   const std::vector<Shape> shapes =
       stored.kind == kDrawingLayer ? ReadShapes(stored.data) : std::vector<Shape>();
   return shapes.empty() ? std::u16string() : shapes[0].lettering;

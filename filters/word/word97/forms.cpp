@@ -10,13 +10,13 @@
 
 namespace word::modern {
 
-std::optional<std::u32string> Document97::ReadFormResult(uint32_t location) const {
+std::optional<std::u32string> Document97::ReadFormFieldText(uint32_t location) const {
   enum : uint32_t { kTickBox = 1, kChoice = 2, kUntouched = 25, kVersion = 0xFFFFFFFF, kLargest = 0x10000 };
   constexpr int kTextsBeforeChoices = 5;
   if (!data_) return std::nullopt;
-  Cursor header(SliceAvailable(*data_, location));
+  LittleEndianReader header(SliceAvailable(*data_, location));
   const uint32_t size = header.ReadU32(), headerSize = header.ReadU16();
-  Cursor in(SliceAvailable(*data_, location, std::min<uint32_t>(size, kLargest)));
+  LittleEndianReader in(SliceAvailable(*data_, location, std::min<uint32_t>(size, kLargest)));
   const auto skipText = [&] { in.Skip(2 * (in.ReadU16() + 1)); };
 
   const bool isKnown = in.Skip(headerSize).ReadU32() == kVersion;
@@ -25,11 +25,11 @@ std::optional<std::u32string> Document97::ReadFormResult(uint32_t location) cons
   skipText();
   const uint32_t kind = flags & 3, given = flags >> 2 & 31, byDefault = in.ReadU16();
   const uint32_t result = given == kUntouched ? byDefault : given;
-  if (!isKnown || in.HasOverrun()) return std::nullopt;
+  if (!isKnown || in.HasReadPastEnd()) return std::nullopt;
   if (kind == kTickBox) return result ? U"[x]" : U"[ ]";
   if (kind != kChoice) return std::nullopt;
   for (int i = 0; i < kTextsBeforeChoices; ++i) skipText();
-  const std::vector<std::u32string> choices = ReadNewStrings(in.Remaining());
+  const std::vector<std::u32string> choices = ReadNewStrings(in.GetRemainingBytes());
   return result < choices.size() ? std::optional(choices[result]) : std::nullopt;
 }
 

@@ -43,11 +43,11 @@ std::vector<int32_t> Grid::GetEdges() const {
   }
 }
 
-std::vector<int32_t> Grid::JoinEdges(const Edges& edges, int32_t distance) {
+std::vector<int32_t> Grid::JoinEdges(const Edges& edges, int32_t maxDistance) {
   std::vector<int32_t> joined;
   int32_t first = 0;  // first of the edges that are being joined
   for (const auto& [edge, left] : edges) {
-    if (!joined.empty() && edge - first <= distance && left < first) {
+    if (!joined.empty() && edge - first <= maxDistance && left < first) {
       joined.back() = edge;
     } else {
       joined.push_back(first = edge);

@@ -23,7 +23,7 @@ class Grid {
   using Edges = std::map<int32_t, int32_t>;
   // Returns false if the row doesn't change `edges`.
   static bool Add(const Row& row, Edges* edges);
-  static std::vector<int32_t> JoinEdges(const Edges& edges, int32_t distance);
+  static std::vector<int32_t> JoinEdges(const Edges& edges, int32_t maxDistance);
 
   Edges edges_;
 };

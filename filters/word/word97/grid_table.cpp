@@ -19,7 +19,7 @@ tagTAVTABLE GridTable::ReadTablePart() {
   OpenSpans openings;
   for (size_t number = rowNumber_;; ++number) {
     if (row.cellCount > kMaxCells) out_.Fail(TFERR_FILE, msg::kTooManyCells);
-    Row next = ReadNext(row);
+    Row next = ReadNextRow(row);
     tableEnd_ = next.isComplete ? 0 : row.end;
     openings = JoinToRowAbove(row, number, openings);
     if (!next.isComplete || !grid.AddRow(next)) break;
@@ -29,23 +29,23 @@ tagTAVTABLE GridTable::ReadTablePart() {
   edges_ = grid.GetEdges();
   borders_ = row_.tap.borders;
   if (rowNumber_ > 0) borders_[kTop] = borders_[kBetweenRows];
-  borders_[kBottom] = row.tap.borders[IsLast(row) ? kBottom : kBetweenRows];
+  borders_[kBottom] = row.tap.borders[IsLastRow(row) ? kBottom : kBetweenRows];
   return MakeFormat(row_.tap, row.tap);
 }
 
-GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above) {
+GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, const OpenSpans& spansAbove) {
   OpenSpans own, joined;
   std::vector<std::pair<CellNumber, CellNumber>> covered;  // covered cells, each with the cell that covers it
   size_t count = 0;
   for (size_t i = 0, next; i < std::min(row.cellCount, row.tap.cells.size()); i = next, ++count) {
-    next = std::min(i + row.tap.CountMerged(i) + 1, row.tap.cells.size());
+    next = std::min(i + row.tap.CountMergedCells(i) + 1, row.tap.cells.size());
     const uint16_t flags = row.tap.cells[i].flags;
     if (!(flags & Cell::kMergedBelow)) continue;
     const std::pair edges{row.tap.edges[i], row.tap.edges[next]};
     own[edges] = joined[edges] = {number, i};
-    const auto upper = above.find(edges);
+    const auto upper = spansAbove.find(edges);
     // Don't cover cells that contain text, because the text would be hidden.
-    if (flags & Cell::kFirstMergedBelow || row.hasText[i] || upper == above.end() ||
+    if (flags & Cell::kFirstMergedBelow || row.hasText[i] || upper == spansAbove.end() ||
         spans_[upper->second].extraRows == UINT8_MAX)
       continue;
     covered.push_back({joined[edges], upper->second});
@@ -57,7 +57,7 @@ GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, co
     Span& span = spans_[upper];
     ++span.extraRows;
     span.bottom = row.tap.cells[cell.second].borders[kBottom];
-    span.reachesEnd = IsLast(row);
+    span.reachesEnd = IsLastRow(row);
   }
   return joined;
 }
@@ -85,15 +85,15 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
 
 // Sets a border of a cell. If the cell has no border of its own, it gets that of the row, unless this is the
 // same as the table's border.
-void GridTable::SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const {
-  if (own.kind != Border::kAbsent) {
-    SetCellBorder(side, own, cell);
-  } else if (row_.tap.borders[inRow] != borders_[inRow]) {
-    SetCellBorder(side, row_.tap.borders[inRow], cell);
+void GridTable::SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const {
+  if (cellBorder.kind != Border::kAbsent) {
+    SetCellBorder(side, cellBorder, cell);
+  } else if (row_.tap.borders[rowSide] != borders_[rowSide]) {
+    SetCellBorder(side, row_.tap.borders[rowSide], cell);
   }
 }
 
-bool GridTable::IsCovered(size_t index) const {
+bool GridTable::IsCellCovered(size_t index) const {
   const auto span = spans_.find({rowNumber_, index});
   return span != spans_.end() && span->second.isCovered;
 }
@@ -110,13 +110,13 @@ void GridTable::FormatCell(size_t index, size_t merged) {
     ++word.extraColumns;
   }
 
-  if (IsCovered(index)) return;
+  if (IsCellCovered(index)) return;
 
   const Cell own = tap.GetCell(index);
   const auto found = spans_.find({rowNumber_, index});
   const Span span = found != spans_.end() && found->second.extraRows
                         ? found->second
-                        : Span{.bottom = own.borders[kBottom], .reachesEnd = IsLast(row_)};
+                        : Span{.bottom = own.borders[kBottom], .reachesEnd = IsLastRow(row_)};
   word.extraRows = span.extraRows;
   tagTAVCELL cell = ConvertCell(tap, index);
   cell.mask |= TAVCELL_ALIGNMENT;

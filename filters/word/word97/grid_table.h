@@ -16,8 +16,8 @@ class GridTable final : public Table {
 
  private:
   void FormatCell(size_t index, size_t merged) override;
-  bool IsCovered(size_t index) const override;
-  bool HasColumnLeft() const override { return passedColumns_ < TAVTABLE_MAX_COLUMNS; }
+  bool IsCellCovered(size_t index) const override;
+  bool HasMoreColumns() const override { return passedColumns_ < TAVTABLE_MAX_COLUMNS; }
   void BeginRow(Row next) override;
 
   using CellNumber = std::pair<size_t, size_t>;  // indexes of the row and the cell
@@ -32,10 +32,10 @@ class GridTable final : public Table {
 
   // Reads the rows that share a grid, beginning with the current one. Returns the format of their table.
   tagTAVTABLE ReadTablePart();
-  bool IsLast(const Row& row) const { return row.end == tableEnd_; }
-  OpenSpans JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above);
+  bool IsLastRow(const Row& row) const { return row.end == tableEnd_; }
+  OpenSpans JoinToRowAbove(const Row& row, size_t number, const OpenSpans& spansAbove);
   tagTAVTABLE MakeFormat(const Tap& first, const Tap& last) const;
-  void SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const;
+  void SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const;
 
   uint32_t partEnd_ = 0;
   uint32_t tableEnd_ = 0;  // 0 if another part of the table follows

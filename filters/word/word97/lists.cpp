@@ -5,15 +5,15 @@
 
 namespace word::modern {
 
-const Lists::Level* Lists::Override::FindLevel(size_t index) const {
-  const std::map<size_t, Level>& known = levels.contains(index) ? levels : list->levels;
-  const auto level = known.find(index);
+const Lists::Level* Lists::Override::FindLevel(size_t levelIndex) const {
+  const std::map<size_t, Level>& known = levels.contains(levelIndex) ? levels : list->levels;
+  const auto level = known.find(levelIndex);
   return level != known.end() ? &level->second : nullptr;
 }
 
-int32_t Lists::Override::GetStart(size_t index) const {
-  if (const auto own = starts.find(index); own != starts.end()) return own->second;
-  const auto level = list->levels.find(index);
+int32_t Lists::Override::GetStartNumber(size_t levelIndex) const {
+  if (const auto own = starts.find(levelIndex); own != starts.end()) return own->second;
+  const auto level = list->levels.find(levelIndex);
   return level != list->levels.end() ? level->second.start : 1;
 }
 
@@ -22,7 +22,7 @@ Lists::Lists(const Document97& document) : isWide_(document.isWide) {
   ReadOverrides(document.GetTableAndRest(kListOverrides));
 }
 
-Lists::Level Lists::ReadLevel(Cursor& in) const {
+Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
   constexpr uint8_t kLegal = 0x4, kGoesOn = 0x8;
   constexpr size_t kLongestText = 510;
   Level level{.start = in.ReadI32(), .format = in.ReadU8()};
@@ -39,25 +39,26 @@ Lists::Level Lists::ReadLevel(Cursor& in) const {
 }
 
 void Lists::ReadLists(std::string_view bytes) {
-  Cursor in(bytes);
-  for (Cursor heads(in.ReadBytes(28 * in.ReadU16())); !heads.Remaining().empty() && !in.HasOverrun();) {
+  LittleEndianReader in(bytes);
+  for (LittleEndianReader heads(in.ReadBytes(28 * in.ReadU16()));
+       !heads.GetRemainingBytes().empty() && !in.HasReadPastEnd();) {
     const uint32_t identifier = heads.ReadU32();
     const size_t count = heads.Skip(22).ReadU16() & 1 ? 1 : kLevelCount;
     List list;
     for (size_t i = 0; i < count; ++i) list.levels[i] = ReadLevel(in);
-    if (!in.HasOverrun()) lists_.emplace(identifier, std::move(list));
+    if (!in.HasReadPastEnd()) lists_.emplace(identifier, std::move(list));
   }
 }
 
 void Lists::ReadOverrides(std::string_view bytes) {
   constexpr uint32_t kHasStart = 0x10, kHasLevel = 0x20;
-  Cursor in(bytes);
-  for (Cursor heads(in.ReadBytes(uint64_t{16} * in.ReadU32()));
-       !heads.Remaining().empty() && overrides_.size() < UINT16_MAX;) {
+  LittleEndianReader in(bytes);
+  for (LittleEndianReader heads(in.ReadBytes(uint64_t{16} * in.ReadU32()));
+       !heads.GetRemainingBytes().empty() && overrides_.size() < UINT16_MAX;) {
     Override& own = overrides_.emplace_back();
     if (const auto list = lists_.find(heads.ReadU32()); list != lists_.end()) own.list = &list->second;
     in.Skip(4);
-    for (size_t changes = heads.Skip(8).ReadU32() & 0xFF; changes && !in.HasOverrun(); --changes) {
+    for (size_t changes = heads.Skip(8).ReadU32() & 0xFF; changes && !in.HasReadPastEnd(); --changes) {
       int32_t start = in.ReadI32();
       const uint32_t flags = in.ReadU32(), index = flags & 15;
       if (flags & kHasLevel) start = (own.levels[index] = ReadLevel(in)).start;
@@ -74,10 +75,10 @@ std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
   std::map<size_t, int32_t>& numbers = own.list->numbers;
   if (own.starts.contains(ilvl) && own.usedStarts.insert(ilvl).second) numbers.erase(ilvl);
   const auto last = numbers.find(ilvl);
-  numbers[ilvl] = last == numbers.end() ? own.GetStart(ilvl)
+  numbers[ilvl] = last == numbers.end() ? own.GetStartNumber(ilvl)
                                         : static_cast<int32_t>(static_cast<uint32_t>(last->second) + 1);
   // If higher levels were skipped, treat them as if they had had their first number. Lower levels restart.
-  for (size_t i = 0; i < ilvl; ++i) numbers.emplace(i, own.GetStart(i));
+  for (size_t i = 0; i < ilvl; ++i) numbers.emplace(i, own.GetStartNumber(i));
   std::erase_if(numbers, [&](const auto& number) {
     const Level* below = number.first > ilvl ? own.FindLevel(number.first) : nullptr;
     return below && ilvl < below->restartedBy;
@@ -89,8 +90,8 @@ std::u16string Lists::FormatNumber(const Override& override, const Level& level)
   constexpr uint8_t kTwoDigits = 22;
   std::u16string text;
   std::string_view places = level.numberPositions;
-  Cursor in(level.text);
-  for (size_t place = 1; !in.Remaining().empty(); ++place) {
+  LittleEndianReader in(level.text);
+  for (size_t place = 1; !in.GetRemainingBytes().empty(); ++place) {
     const char16_t character = isWide_ ? in.ReadU16() : in.ReadU8();
     if (places.empty() || static_cast<uint8_t>(places[0]) != place) {
       text += character;
@@ -100,7 +101,8 @@ std::u16string Lists::FormatNumber(const Override& override, const Level& level)
     const Level* counted = override.FindLevel(character);
     if (!counted) continue;
     const auto last = override.list->numbers.find(character);
-    const int32_t value = last == override.list->numbers.end() ? override.GetStart(character) : last->second;
+    const int32_t value =
+        last == override.list->numbers.end() ? override.GetStartNumber(character) : last->second;
     const bool isAsDigits = level.isLegal && counted->format != kTwoDigits;
     const std::string number = FormatListNumber(value, isAsDigits ? uint8_t{flt::kArabic} : counted->format);
     text.append(number.begin(), number.end());

@@ -50,11 +50,11 @@ class Lists {
     std::map<size_t, int32_t> starts;
     std::set<size_t> usedStarts;  // levels whose own start number has already been used
 
-    const Level* FindLevel(size_t index) const;
-    int32_t GetStart(size_t index) const;
+    const Level* FindLevel(size_t levelIndex) const;
+    int32_t GetStartNumber(size_t levelIndex) const;
   };
 
-  Level ReadLevel(Cursor& in) const;
+  Level ReadLevel(LittleEndianReader& in) const;
   void ReadLists(std::string_view bytes);
   void ReadOverrides(std::string_view bytes);
   std::u16string FormatNumber(const Override& override, const Level& level) const;

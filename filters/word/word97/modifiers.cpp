@@ -124,13 +124,13 @@ bool IsHarmless(uint16_t code) {
   });
 }
 
-size_t TakeOperandSize(uint16_t code, Cursor& in) {
+size_t TakeOperandSize(uint16_t code, LittleEndianReader& in) {
   constexpr uint8_t kSizes[8] = {1, 1, 2, 4, 2, 2, 0, 3}, kTooLongToSay = 255;
   if (const size_t fixed = kSizes[code >> 13]) return fixed;
   if (code == sprmTDefTable || code == sprmTDefTable10) return std::max<size_t>(in.ReadU16(), 1) - 1;
   const size_t size = in.ReadU8();
   if (code != sprmPChgTabs || size != kTooLongToSay) return size;
-  Cursor tabs = in;
+  LittleEndianReader tabs = in;
   const size_t deleted = tabs.ReadU8(), added = tabs.Skip(4 * deleted).ReadU8();
   return 2 + 4 * deleted + 3 * added;
 }
@@ -138,10 +138,10 @@ size_t TakeOperandSize(uint16_t code, Cursor& in) {
 // Calls `visit` for each modifier in the list. Stops at a modifier that is incomplete.
 template <typename Visit>
 void ForEachModifier(std::string_view list, Visit visit) {
-  for (Cursor in(list); in.Remaining().size() >= 2;) {
+  for (LittleEndianReader in(list); in.GetRemainingBytes().size() >= 2;) {
     const uint16_t code = in.ReadU16();
     const std::string_view operand = in.ReadBytes(TakeOperandSize(code, in));
-    if (!in.HasOverrun()) visit(code, operand);
+    if (!in.HasReadPastEnd()) visit(code, operand);
   }
 }
 
@@ -173,12 +173,12 @@ Border ConvertBrc10(uint16_t word) {
 }
 
 // Reads red, green, blue and a fourth byte. If the fourth byte isn't 0, the color is automatic.
-uint32_t TakeColor(Cursor& in) {
+uint32_t TakeColor(LittleEndianReader& in) {
   const uint32_t color = in.ReadU32();
   return color >> 24 ? TAVCOLOR_SPECIAL : color;
 }
 
-Border TakeLaterBorder(Cursor& in) {
+Border TakeLaterBorder(LittleEndianReader& in) {
   const uint32_t color = TakeColor(in);
   const uint8_t width = in.ReadU8(), kind = in.ReadU8();
   const uint16_t spaceAndShadow = in.ReadU16();
@@ -186,7 +186,7 @@ Border TakeLaterBorder(Cursor& in) {
 }
 
 // Returns nothing if the shading has no pattern and its background is transparent.
-std::optional<uint32_t> TakeLaterShade(Cursor& in) {
+std::optional<uint32_t> TakeLaterShade(LittleEndianReader& in) {
   constexpr uint16_t kNil = 0xFFFF;
   const uint32_t fore = TakeColor(in), back = TakeColor(in);
   const uint16_t pattern = in.ReadU16();
@@ -198,7 +198,7 @@ void SetLaterShadings(std::string_view operand, size_t first, Tap* row) {
   constexpr size_t kSize = 10;
   const size_t count = operand.size() / kSize;
   row->shadings.resize(std::max(row->shadings.size(), first + count));
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   for (size_t i = 0; i < count; ++i) row->shadings[first + i] = TakeLaterShade(in);
 }
 
@@ -209,7 +209,7 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
                                     {sprmCFData, &Chp::Run::isFieldData},
                                     {sprmCFSpec, &Chp::Run::isSpecial},
                                     {sprmCFOle2, &Chp::Run::isObject}};
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmCPicLocation:
       run->isSpecial = true;
@@ -233,7 +233,7 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
 
 }  // namespace
 
-Border Document97::ReadBorder(Cursor& in) const {
+Border Document97::ReadBorder(LittleEndianReader& in) const {
   const uint8_t width = in.ReadU8(), kind = in.ReadU8(), ico = in.ReadU8(), spaceAndShadow = in.ReadU8();
   return MakeBorder(width, kind, ConvertColor(ico), spaceAndShadow & 31, spaceAndShadow & 32);
 }
@@ -249,18 +249,18 @@ void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
 }
 
 void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
-  ApplyList(modifiers, false, &paragraph->pap, row);
+  ApplyModifiers(modifiers, false, &paragraph->pap, row);
   paragraph->heading = paragraph->pap.GetHeadingDepth();
 }
 
-void Document97::ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const {
+void Document97::ApplyModifiers(std::string_view modifiers, bool isInDataStream, Pap* pap, Tap* row) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
     if (code == sprmPHugePapx || code == sprmPHugePapxLater) {
-      if (std::exchange(isInData, true)) return;
+      if (std::exchange(isInDataStream, true)) return;
       const std::string* data = GetPictureStream();
       if (!data) return;
-      Cursor in(SliceAvailable(*data, Cursor(operand).ReadU32()));
-      ApplyList(in.ReadBytes(in.ReadU16()), true, pap, row);
+      LittleEndianReader in(SliceAvailable(*data, LittleEndianReader(operand).ReadU32()));
+      ApplyModifiers(in.ReadBytes(in.ReadU16()), true, pap, row);
     } else if (GroupOf(code) == kParagraphGroup) {
       if (!ModifyParagraph(code, operand, pap)) LogUnknownModifier(code);
     } else if (GroupOf(code) == kRowGroup && row) {
@@ -277,7 +277,7 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 15},
                                           {sprmCIss, Chp::kScript, &Chp::iss, 7}};
   constexpr uint8_t kSamePosition = 0x80;
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmCIstd:
       ApplyCharacterStyle(in.ReadU16(), chp);
@@ -343,7 +343,7 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
                                       {sprmPDxaLeft1Later, Pap::kFirstIndent, &Pap::dxaLeft1, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter}};
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmPNest:
       pap->Set(Pap::kLeftIndent, &Pap::dxaLeft, std::clamp(pap->dxaLeft + in.ReadI16(), 0, INT16_MAX));
@@ -409,7 +409,7 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
 }
 
 bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) const {
-  Cursor in(operand);
+  LittleEndianReader in(operand);
   switch (code) {
     case sprmTJc:
       row->jc = in.ReadU16();
@@ -459,7 +459,7 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
       break;
     case sprmTBrcTopCv ... sprmTBrcRightCv:
       for (Cell& cell : row->cells)
-        if (Border& border = cell.borders[code - sprmTBrcTopCv]; in.Remaining().size() >= 4)
+        if (Border& border = cell.borders[code - sprmTBrcTopCv]; in.GetRemainingBytes().size() >= 4)
           border.color = TakeColor(in);
       break;
     case sprmTSetBrc:

@@ -35,9 +35,9 @@ std::unique_ptr<Document> CFromWord97::Open(Output& out) {
   return std::make_unique<Document97>(out);
 }
 
-void CFromWord97::SendText(Import& import) {
+void CFromWord97::SendDocumentText(Import& import) {
   Lists lists(static_cast<const Document97&>(import.document));
-  Story97 story(import, lists, import.document.GetRange(kMainText), {});
+  Story97 story(import, lists, import.document.GetSubdocumentRange(kMainText), {});
   import.out.BeginStage(msg::kHeadersAndFooters);
   story.SendHeaders();
   import.out.BeginText();

@@ -9,7 +9,7 @@ struct Box {
   double width = 0, height = 0;
 };
 
-Box TakeBox(Cursor in) {
+Box TakeBox(LittleEndianReader in) {
   const double left = in.ReadI32(), top = in.ReadI32(), right = in.ReadI32(), bottom = in.ReadI32();
   return {right - left, bottom - top};
 }
@@ -33,12 +33,12 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
   };
   constexpr uint32_t kIsLine = 0x800, kStandsIn = 1, kRgb = 0xFFFFFF;
   constexpr size_t kEntrySize = 6;
-  Cursor in(table.data), data(SliceAvailable(table.data, kEntrySize * table.instance));
+  LittleEndianReader in(table.data), data(SliceAvailable(table.data, kEntrySize * table.instance));
   int32_t cuts[4] = {};  // top, bottom, left, right
-  for (uint32_t i = 0; i < table.instance && !in.HasOverrun(); ++i) {
+  for (uint32_t i = 0; i < table.instance && !in.HasReadPastEnd(); ++i) {
     const uint16_t stored = in.ReadU16(), number = stored & kNumberBits;
     const uint32_t value = in.ReadU32();
-    Cursor own(stored & kHasData ? data.ReadBytes(value) : "");
+    LittleEndianReader own(stored & kHasData ? data.ReadBytes(value) : "");
     if (number >= kFirstCut && number < kPicture) cuts[number - kFirstCut] = static_cast<int32_t>(value);
     if (number == kPicture) shape->picture = value;
     if (number == kFillColor && value <= kRgb) shape->fillColor = value;
@@ -53,10 +53,10 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
 
 }  // namespace
 
-ShapeRecord ReadShapeRecord(Cursor& in) {
+ShapeRecord ReadShapeRecord(LittleEndianReader& in) {
   ShapeRecord record{static_cast<uint16_t>(in.ReadU16() >> 4), in.ReadU16(), {}};
   const uint32_t length = in.ReadU32();
-  record.data = in.ReadBytes(std::min<size_t>(length, in.Remaining().size()));
+  record.data = in.ReadBytes(std::min<size_t>(length, in.GetRemainingBytes().size()));
   return record;
 }
 
@@ -65,24 +65,24 @@ std::vector<Shape> ReadShapes(std::string_view records) {
   Box group;
   std::vector<std::string_view> open{records};  // unread bytes of the records that contain the current one
   while (!open.empty()) {
-    Cursor in(open.back());
+    LittleEndianReader in(open.back());
     open.pop_back();
-    if (in.Remaining().empty()) continue;
+    if (in.GetRemainingBytes().empty()) continue;
     const ShapeRecord record = ReadShapeRecord(in);
-    open.push_back(in.Remaining());
+    open.push_back(in.GetRemainingBytes());
     if (record.type == ShapeRecord::kGroup || record.type == ShapeRecord::kShape) {
       if (record.type == ShapeRecord::kShape) shapes.emplace_back();
       open.push_back(record.data);
     } else if (record.type == ShapeRecord::kGroupBox && group.width == 0) {
-      group = TakeBox(Cursor(record.data));
+      group = TakeBox(LittleEndianReader(record.data));
     } else if (shapes.empty()) {
       continue;
     } else if (record.type == ShapeRecord::kIdentifier) {
-      shapes.back().identifier = Cursor(record.data).ReadU32();
+      shapes.back().identifier = LittleEndianReader(record.data).ReadU32();
     } else if (record.type == ShapeRecord::kProperties || record.type == ShapeRecord::kMoreProperties) {
       ReadProperties(record, &shapes.back());
     } else if (record.type == ShapeRecord::kPlaceInGroup && group.width > 0 && group.height > 0) {
-      const Box box = TakeBox(Cursor(record.data));
+      const Box box = TakeBox(LittleEndianReader(record.data));
       shapes.back().width *= std::clamp(box.width / group.width, 0.0, 1.0);
       shapes.back().height *= std::clamp(box.height / group.height, 0.0, 1.0);
     }

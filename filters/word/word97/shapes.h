@@ -27,7 +27,7 @@ struct ShapeRecord {
   uint16_t instance = 0, type = 0;
   std::string_view data;  // contents of the record, as far as they are in the file
 };
-ShapeRecord ReadShapeRecord(Cursor& in);
+ShapeRecord ReadShapeRecord(LittleEndianReader& in);
 
 struct Shape {
   uint32_t identifier = 0;

@@ -52,7 +52,7 @@ bool Story97::ProcessMark(char16_t mark) {
   }
 }
 
-void Story97::SendAnchored(uint32_t position) {
+void Story97::SendAnchoredObjects(uint32_t position) {
   const auto [shapes, width, height] = GetDocument().GetShapesAt(position);
   const auto isEmpty = [&](const Shape& shape) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
@@ -66,7 +66,7 @@ void Story97::SendAnchored(uint32_t position) {
     if (context_.isInHeader) continue;
     if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     if (!import_.options.pictures) continue;
-    if (const std::optional<PictureFile> picture = GetDocument().GetPicture(shape)) {
+    if (const std::optional<PictureFile> picture = GetDocument().GetShapePicture(shape)) {
       RunInOwnParagraphs([&] {
         import_.objects.PlaceAnchoredPicture(*picture, static_cast<int32_t>(width * shape.width),
                                              static_cast<int32_t>(height * shape.height));
@@ -100,8 +100,8 @@ void Story97::EndLastRow() {
 void Story97::Break() {
   if (EndNestedCell()) return;
   if (context_.isInNote || KeepsNextParagraph()) return EndParagraph();
-  const char16_t next = Peek(1);
-  if (next == kPageBreak || next == kColumnBreak) HideUpTo(position_ + 2);
+  const char16_t next = PeekCharacter(1);
+  if (next == kPageBreak || next == kColumnBreak) HideTextBefore(position_ + 2);
   if (next == kPageBreak && !StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
   if (position_ + 1 < range_.end) return EndRecord();
   CloseParagraph();
@@ -190,7 +190,7 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
   }
 }
 
-void Story97::FailOpenField(std::optional<uint8_t> type) const {
+void Story97::FailUnclosedField(std::optional<uint8_t> type) const {
   out_.Fail(TFERR_GENERAL, type ? msg::kDamagedField : msg::kDamagedFieldNumber, {0});
 }
 

@@ -20,10 +20,10 @@ class Story97 final : public Story {
   void EndLastRow() override;
   void WriteNumber() override;
   bool ProcessMark(char16_t mark) override;
-  void SendAnchored(uint32_t position) override;
+  void SendAnchoredObjects(uint32_t position) override;
   uint8_t GuessFieldType(const Field& field) override;
   FieldAction GetFieldAction(uint8_t type) const override;
-  [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
+  [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
   const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
   // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.

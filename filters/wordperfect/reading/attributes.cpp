@@ -42,7 +42,7 @@ void CharacterAttributes::Switch(Attribute attribute, bool on) {
   }
 }
 
-void CharacterAttributes::SetNoteMark(bool on) {
+void CharacterAttributes::SetIsNoteMark(bool on) {
   isNoteMark_ = on;
   UpdateSize();
   UpdateOffset();
@@ -53,19 +53,19 @@ void CharacterAttributes::SetSize(int32_t twentieths) {
   UpdateSize();
 }
 
-void CharacterAttributes::SetFaceStyle(bool isBold, bool isItalic) {
+void CharacterAttributes::SetFontStyle(bool isBold, bool isItalic) {
   isFaceBold_ = isBold;
   isFaceItalic_ = isItalic;
   Switch(kBold, activeAttributes_[kBold]);
   Switch(kItalic, activeAttributes_[kItalic]);
 }
 
-void CharacterAttributes::RemoveMembersOf(const flt::CFltChar& style) {
+void CharacterAttributes::RemoveAttributesOf(const flt::CFltChar& style) {
   if (style.mask & TAVCHAR_SIZE) size_ = style.fontSize;
   format_.mask &= ~style.mask;
 }
 
-int32_t CharacterAttributes::RelativeSize() const {
+int32_t CharacterAttributes::GetRelativeSize() const {
   int32_t size = size_;
   for (size_t attribute = kExtraLarge; attribute <= kFine; ++attribute)
     if (activeAttributes_[attribute]) size = size * kRelativePercents[attribute] / 100;
@@ -74,15 +74,15 @@ int32_t CharacterAttributes::RelativeSize() const {
 
 void CharacterAttributes::UpdateSize() {
   const bool isSmaller = isNoteMark_ || activeAttributes_[kSuperscript] || activeAttributes_[kSubscript];
-  format_.setPoints(isSmaller ? RelativeSize() * kScriptPercent / 100 : RelativeSize());
+  format_.setPoints(isSmaller ? GetRelativeSize() * kScriptPercent / 100 : GetRelativeSize());
 }
 
 void CharacterAttributes::UpdateOffset() {
   const bool isFixed = version_ == Version::k6 && !isNoteMark_;
   if (isNoteMark_ || activeAttributes_[kSuperscript]) {
-    format_.setOffset(isFixed ? -kScriptOffset : -RelativeSize() / 2);
+    format_.setOffset(isFixed ? -kScriptOffset : -GetRelativeSize() / 2);
   } else if (activeAttributes_[kSubscript]) {
-    format_.setOffset(isFixed ? kScriptOffset : RelativeSize() / 4);
+    format_.setOffset(isFixed ? kScriptOffset : GetRelativeSize() / 4);
   } else {
     format_.setOffset(0);
   }

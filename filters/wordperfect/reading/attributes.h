@@ -17,23 +17,23 @@ class CharacterAttributes {
   CharacterAttributes(Version version, int32_t size);
 
   // Returns the format. Its mask selects everything that has been set so far.
-  const flt::CFltChar& Format() const { return format_; }
+  const flt::CFltChar& GetFormat() const { return format_; }
 
   // Redline isn't a character format, so it has no effect here.
   void Switch(Attribute attribute, bool on);
   // Makes the text small and raised, as for the number of a note.
-  void SetNoteMark(bool on);
+  void SetIsNoteMark(bool on);
   void SetSize(int32_t twentieths);
-  void SetFace(std::string_view face, Family family) { format_.setFont(face, family, 0); }
+  void SetFontFace(std::string_view face, Family family) { format_.setFont(face, family, 0); }
   // For fonts that are bold or italic even without an attribute.
-  void SetFaceStyle(bool isBold, bool isItalic);
-  void SetColor(uint32_t color) { format_.setFgColorRaw(color); }
+  void SetFontStyle(bool isBold, bool isItalic);
+  void SetTextColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
   // Call this when a style begins. Removes the values that the style sets, so that those of the style apply.
-  void RemoveMembersOf(const flt::CFltChar& style);
+  void RemoveAttributesOf(const flt::CFltChar& style);
 
  private:
-  int32_t RelativeSize() const;
+  int32_t GetRelativeSize() const;
   void UpdateSize();
   void UpdateOffset();
 

@@ -23,22 +23,23 @@ std::optional<std::string> IfTaken(int32_t answer, const std::string& name) {
 std::optional<std::string> Pictures::DefinePicture(std::string_view bytes, FLTOBJECTDEF block) {
   const std::string name = NameOf(bytes);
   const int32_t answer = QueryReceiver(name, block);
-  return IfTaken(answer == 0 ? SendInFile(name, bytes, block) : answer, name);
+  return IfTaken(answer == 0 ? SendPictureInFile(name, bytes, block) : answer, name);
 }
 
-std::optional<std::string> Pictures::DefineLinkedPicture(std::string_view link,
+std::optional<std::string> Pictures::DefineLinkedPicture(std::string_view linkedPath,
                                                          const std::string& documentPath) {
-  const std::string path = platform::FindForeignPath(std::filesystem::path(documentPath).parent_path(), link);
+  const std::string path =
+      platform::FindForeignPath(std::filesystem::path(documentPath).parent_path(), linkedPath);
   flt::ReferencedFiles& files = flt::GetRunFiles(messages_.Tool()).referencedFiles;
   if (std::error_code error;
-      !std::filesystem::is_regular_file(path, error) || !files.MayInclude(documentPath, path))
+      !std::filesystem::is_regular_file(path, error) || !files.MayIncludeFile(documentPath, path))
     return std::nullopt;
-  const std::optional<std::string> name = SendLinked(path);
-  if (name) files.AddIncluded(documentPath, path);
+  const std::optional<std::string> name = SendLinkedPicture(path);
+  if (name) files.AddIncludedFile(documentPath, path);
   return name;
 }
 
-std::optional<std::string> Pictures::SendLinked(const std::string& path) {
+std::optional<std::string> Pictures::SendLinkedPicture(const std::string& path) {
   const std::optional<std::string> bytes = flt::ReadFileStart(path);
   if (!bytes) return std::nullopt;
   const std::string name = NameOf(*bytes);
@@ -46,17 +47,17 @@ std::optional<std::string> Pictures::SendLinked(const std::string& path) {
   if (const int32_t answer = QueryReceiver(name, block)) return IfTaken(answer, name);
   if (flt::ToStringView(block.file).empty()) {
     block.file = path.c_str();
-    return IfTaken(out_.Send(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block), name);
+    return IfTaken(out_.SendCode(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block), name);
   }
-  return IfTaken(SendInFile(name, *bytes, block), name);
+  return IfTaken(SendPictureInFile(name, *bytes, block), name);
 }
 
 int32_t Pictures::QueryReceiver(const std::string& name, FLTOBJECTDEF& block) {
   block.handler = "Picture";
-  return out_.Send(TF_OK_BRIXA_OBJECT, name.c_str(), &block);
+  return out_.SendCode(TF_OK_BRIXA_OBJECT, name.c_str(), &block);
 }
 
-int32_t Pictures::SendInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block) {
+int32_t Pictures::SendPictureInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block) {
   std::string temporary;
   if (flt::ToStringView(block.file).empty()) {
     if (const int error = folder_.Create())
@@ -68,7 +69,7 @@ int32_t Pictures::SendInFile(const std::string& name, std::string_view bytes, FL
   flt::Check(file.Open(block.file));
   file.Write(bytes);
   flt::Check(file.Close());
-  const int32_t answer = out_.Send(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block);
+  const int32_t answer = out_.SendCode(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block);
   // Without this, the file would exist until its temporary folder is deleted.
   if (!temporary.empty()) platform::DeleteFile(temporary);
   return answer;

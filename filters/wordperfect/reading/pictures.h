@@ -17,13 +17,14 @@ class Pictures {
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
-  // `link` is relative to the document's folder. Also returns nothing if this isn't a regular file.
-  std::optional<std::string> DefineLinkedPicture(std::string_view link, const std::string& documentPath);
+  // `linkedPath` is relative to the document's folder. Also returns nothing if this isn't a regular file.
+  std::optional<std::string> DefineLinkedPicture(std::string_view linkedPath,
+                                                 const std::string& documentPath);
 
  private:
-  std::optional<std::string> SendLinked(const std::string& path);
+  std::optional<std::string> SendLinkedPicture(const std::string& path);
   int32_t QueryReceiver(const std::string& name, FLTOBJECTDEF& block);
-  int32_t SendInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
+  int32_t SendPictureInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 
   flt::Messages messages_;
   Sender& out_;

@@ -2,7 +2,7 @@
 
 namespace wp {
 
-int32_t Sender::Send(TFCODE code, const void* data, flt::CodeArgument number) {
+int32_t Sender::SendCode(TFCODE code, const void* data, flt::CodeArgument number) {
   if (!IsEnabled()) return TFERR_REFUSED;
   Flush();
   return filter_.Send(code, data, number);

@@ -18,7 +18,7 @@ class Sender {
   }
   void Text(char character) { Text({&character, 1}); }
   // Returns TFERR_REFUSED while the sender is disabled.
-  int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
+  int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
   // Does nothing unless the percentage has increased.
   void ReportProgress(uint32_t percent);
   void Flush();

@@ -15,45 +15,46 @@ constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
 
 }  // namespace
 
-Walker::Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize)
+DocumentReader::DocumentReader(const flt::CFromFilter& filter, ByteRange file, Version version,
+                               int32_t fontSize)
     : filter_(filter),
       file_(file),
       out_(filter),
       pictures_(filter, out_),
       version_(version),
       fontSize_(fontSize),
-      story_(NewStory(Kind::kBody)) {}
+      story_(MakeStory(Kind::kBody)) {}
 
 // ---- Texts
 
-int32_t Walker::WalkBody(size_t startOffset) {
+int32_t DocumentReader::ReadBody(size_t startOffset) {
   const ByteRange body = file_.SliceAvailable(startOffset);
   if (startOffset < Prefix::kSize || startOffset > file_.Size()) {
     ReportDamage(body);
     isBodyCut_ = true;
   } else {
-    WalkStory(body);
+    ReadStory(body);
   }
   CloseStory();
   out_.ReportProgress(100);
   if (replacedCount_) filter_.FltLogMessage(msg::kReplacedCharacters, {replacedCount_});
   if (skippedEquations_) filter_.FltLogMessage(msg::kLostEquations, {skippedEquations_});
-  return isBodyCut_ || IsExhausted() ? TFERR_FILE : 0;
+  return isBodyCut_ || IsWorkLimitReached() ? TFERR_FILE : 0;
 }
 
-void Walker::Walk(ByteRange text) {
-  if (!CountWork(text)) return;
+void DocumentReader::ReadText(ByteRange text) {
+  if (!CountProcessedBytes(text)) return;
   if (depth_ > kMostDepth) return ReportDamage(text);
   const uint32_t disabled = out_.DisabledCount();
   ++depth_;
-  const bool isWhole = WalkCodes(text);
+  const bool isWhole = ReadCodes(text);
   if (--depth_ == 0 && story_.kind == Kind::kBody) isBodyCut_ = !isWhole;
   while (out_.DisabledCount() > disabled) out_.Enable();
 }
 
-bool Walker::WalkCodes(ByteRange rest) {
+bool DocumentReader::ReadCodes(ByteRange rest) {
   size_t nextReport = depth_ == 1 && story_.kind == Kind::kBody ? 0 : SIZE_MAX;
-  while (!IsExhausted()) {
+  while (!IsWorkLimitReached()) {
     rest = rest.SliceFrom(ProcessCharacters(rest.Bytes()));
     if (rest.Size() == 0) break;
     ByteRange code;
@@ -68,22 +69,22 @@ bool Walker::WalkCodes(ByteRange rest) {
   return true;
 }
 
-Walker::Story Walker::NewStory(Kind kind) const {
+DocumentReader::Story DocumentReader::MakeStory(Kind kind) const {
   Story story{.kind = kind, .attributes = MakeAttributes()};
   story.paragraph.setDefault();
   return story;
 }
 
 // Processes a text with its own state. Returns this state as it is at the end of the text.
-Walker::Story Walker::WalkSeparately(Story story, ByteRange text) {
+DocumentReader::Story DocumentReader::ReadSeparately(Story story, ByteRange text) {
   const Story outer = std::exchange(story_, story);
-  WalkStory(text);
+  ReadStory(text);
   if (story_.kind == Kind::kBox) story_.frame.setBorderBottom(kFrameLine);
   CloseStory();
   return std::exchange(story_, outer);
 }
 
-void Walker::CloseStory() {
+void DocumentReader::CloseStory() {
   EndLink();
   SwitchRedline(false);
   EndTable();
@@ -91,65 +92,65 @@ void Walker::CloseStory() {
   out_.Flush();
 }
 
-Walker::Style Walker::WalkStyle(ByteRange codes) {
+DocumentReader::Style DocumentReader::ReadStyle(ByteRange codes) {
   out_.SetSilent(true);
-  const Story story = WalkSeparately(NewStory(Kind::kStyle), codes);
+  const Story story = ReadSeparately(MakeStory(Kind::kStyle), codes);
   out_.SetSilent(false);
-  Style style{story.attributes.Format(), story.paragraph};
+  Style style{story.attributes.GetFormat(), story.paragraph};
   style.paragraph.Merge(story.thisParagraph);
   return style;
 }
 
 // Headers and footers in a table, which occur in letterheads, are sent after the table, because no receiver
 // accepts them inside.
-void Walker::SendPageText(const PageText& page) {
+void DocumentReader::SendPageText(const PageText& page) {
   if (story_.kind != Kind::kBody || !out_.IsEnabled()) return;
   if (story_.isInTable) return story_.afterTable.push_back(page);
-  if (out_.Send(page.begin) != 0) return;
-  WalkSeparately(NewStory(Kind::kHeader), page.text);
-  out_.Send(page.end);
+  if (out_.SendCode(page.begin) != 0) return;
+  ReadSeparately(MakeStory(Kind::kHeader), page.text);
+  out_.SendCode(page.end);
 }
 
-void Walker::SendComment(ByteRange text) {
-  if (out_.Send(TF_NOTE) != 0) return;
-  WalkSeparately(NewStory(Kind::kNote), text);
-  out_.Send(TF_END_NOTE);
+void DocumentReader::SendComment(ByteRange text) {
+  if (out_.SendCode(TF_NOTE) != 0) return;
+  ReadSeparately(MakeStory(Kind::kNote), text);
+  out_.SendCode(TF_END_NOTE);
 }
 
 // If the receiver rejects the popup link, the note's text becomes part of the surrounding text.
-void Walker::SendNote(ByteRange text) {
+void DocumentReader::SendNote(ByteRange text) {
   if (!out_.IsEnabled()) return;
   const FLTPOPUPLINK popup;
   BeginLink(TF_POPUP_LINK, &popup);
-  Story note = NewStory(Kind::kNote);
+  Story note = MakeStory(Kind::kNote);
   note.isInOuterTable = !story_.hasLink && (story_.isInTable || story_.isInOuterTable);
-  WalkSeparately(note, text);
-  out_.Send(TF_START_LINK_TEXT);
-  story_.attributes.SetNoteMark(true);
+  ReadSeparately(note, text);
+  out_.SendCode(TF_START_LINK_TEXT);
+  story_.attributes.SetIsNoteMark(true);
   SendCharacters();
 }
 
-void Walker::EndNoteMark() {
-  story_.attributes.SetNoteMark(false);
+void DocumentReader::EndNoteMark() {
+  story_.attributes.SetIsNoteMark(false);
   SendCharacters();
   EndLink();
 }
 
-void Walker::SendTextBox(ByteRange text) {
+void DocumentReader::SendTextBox(ByteRange text) {
   if (!out_.IsEnabled()) return;
   UpdateParagraph();
   const bool hadRedline = story_.hasRedline;
   SwitchRedline(false);
   BreakParagraph(TF_RECORD_NEW);
 
-  Story box = NewStory(Kind::kBox);
+  Story box = MakeStory(Kind::kBox);
   box.isInOuterTable = story_.isInTable || story_.isInOuterTable;
   box.frame.setBorderLeft(kFrameLine);
   box.frame.setBorderTop(kFrameLine);
   box.frame.setBorderRight(kFrameLine);
-  out_.Send(TF_PARAFORMAT, &(box.sentParagraph = box.frame));
-  out_.Send(TF_CHARFORMAT, &box.sentCharacters);
-  WalkSeparately(box, text);
+  out_.SendCode(TF_PARAFORMAT, &(box.sentParagraph = box.frame));
+  out_.SendCode(TF_CHARFORMAT, &box.sentCharacters);
+  ReadSeparately(box, text);
 
   BreakParagraph(TF_RECORD_NEW);
   SendParagraph();
@@ -159,28 +160,28 @@ void Walker::SendTextBox(ByteRange text) {
 
 // ---- Limits and errors
 
-void Walker::ReportDamage(ByteRange range) const {
+void DocumentReader::ReportDamage(ByteRange range) const {
   filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(GetOffset(range))});
 }
 
-bool Walker::IsExhausted() const {
+bool DocumentReader::IsWorkLimitReached() const {
   return processedBytes_ > kMostCoverings * file_.Size();
 }
 
-bool Walker::CountWork(ByteRange bytes) {
-  if (IsExhausted()) return false;
+bool DocumentReader::CountProcessedBytes(ByteRange bytes) {
+  if (IsWorkLimitReached()) return false;
   processedBytes_ += bytes.Size() + 1;
-  if (IsExhausted()) ReportDamage(bytes);
-  return !IsExhausted();
+  if (IsWorkLimitReached()) ReportDamage(bytes);
+  return !IsWorkLimitReached();
 }
 
-std::string Walker::Map(Character character) {
+std::string DocumentReader::Map(Character character) {
   if (std::string text = MapExtended(character, version_); !text.empty()) return text;
   replacedCount_ += out_.IsEnabled();
   return "?";
 }
 
-void Walker::SendCharacter(Character character) {
+void DocumentReader::SendCharacter(Character character) {
   if (!out_.IsEnabled()) return;
   const char32_t letter = FindLetter(character, version_);
   const auto foreign = letter ? flt::FltFindForeignCharacter(letter, CurrentCharacterSet()) : std::nullopt;
@@ -188,106 +189,106 @@ void Walker::SendCharacter(Character character) {
   out_.Text(foreign ? std::string{foreign->byte} : Map(character));
 }
 
-void Walker::SendText(std::string_view text) {
+void DocumentReader::SendText(std::string_view text) {
   constexpr auto kIsAscii = [](uint8_t byte) { return byte < 0x80; };
   if (CurrentCharacterSet() != 0 && !std::ranges::all_of(text, kIsAscii)) UseCharacterSet(0);
   out_.Text(text);
 }
 
-uint8_t Walker::CurrentCharacterSet() const {
+uint8_t DocumentReader::CurrentCharacterSet() const {
   return story_.sentCharacters.mask & TAVCHAR_FONT ? story_.sentCharacters.charSet : 0;
 }
 
-void Walker::UseCharacterSet(uint8_t set) {
+void DocumentReader::UseCharacterSet(uint8_t set) {
   if (set == CurrentCharacterSet() || !out_.IsEnabled()) return;
   flt::CFltChar format = CurrentCharacterFormat();
   const bool hasFace = format.mask & TAVCHAR_FONT;
   if (set) format.setFont(hasFace ? std::string(format.fontName) : "Times New Roman", format.fontFamily, set);
-  out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = format));
+  out_.SendCode(TF_CHARFORMAT, &(story_.sentCharacters = format));
 }
 
 // ---- Formats
 
-void Walker::SetInitialFontSize(int32_t twentieths) {
+void DocumentReader::SetInitialFontSize(int32_t twentieths) {
   fontSize_ = twentieths;
   story_.attributes = MakeAttributes();
 }
 
-void Walker::SwitchAttribute(uint8_t attribute, bool on) {
+void DocumentReader::SwitchAttribute(uint8_t attribute, bool on) {
   if (attribute == kRedline) return SwitchRedline(on);
   if (attribute >= kAttributeCount) return;
   story_.attributes.Switch(static_cast<Attribute>(attribute), on);
   SendCharacters();
 }
 
-void Walker::SwitchRedline(bool on) {
+void DocumentReader::SwitchRedline(bool on) {
   if (on == story_.hasRedline || !out_.IsEnabled()) return;
   if (!isRedlineDefined_) {
     flt::CFltChar red;
     red.setFgColorRaw(kRed);
     const tagFLTCHARDEF definition{.mode = FLTDEF_KEEP, .charFormat = &red};
-    isRedlineDefined_ = out_.Send(TF_DEFINE_FIELD, kRedlineField, &definition) != TFERR_REFUSED;
+    isRedlineDefined_ = out_.SendCode(TF_DEFINE_FIELD, kRedlineField, &definition) != TFERR_REFUSED;
     if (!isRedlineDefined_) return;  // headers can't contain the definition of a field
   }
-  out_.Send(on ? TF_FIELD : TF_END_FIELD, kRedlineField);
+  out_.SendCode(on ? TF_FIELD : TF_END_FIELD, kRedlineField);
   story_.hasRedline = on;
 }
 
-flt::CFltChar Walker::CurrentCharacterFormat() const {
-  flt::CFltChar format = story_.attributes.Format();
+flt::CFltChar DocumentReader::CurrentCharacterFormat() const {
+  flt::CFltChar format = story_.attributes.GetFormat();
   if (story_.cellCharacters.mask) format.Merge(story_.cellCharacters);
   return format;
 }
 
-flt::CFltPara Walker::CurrentParagraphFormat() const {
+flt::CFltPara DocumentReader::CurrentParagraphFormat() const {
   flt::CFltPara format = story_.paragraph;
   for (const flt::CFltPara* layer : {&story_.cellParagraph, &story_.frame, &story_.thisParagraph})
     if (layer->mask) format.Merge(*layer);
   return format;
 }
 
-void Walker::SendCharacters() {
-  if (out_.IsEnabled()) out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = CurrentCharacterFormat()));
+void DocumentReader::SendCharacters() {
+  if (out_.IsEnabled()) out_.SendCode(TF_CHARFORMAT, &(story_.sentCharacters = CurrentCharacterFormat()));
 }
 
-void Walker::SendParagraph() {
-  if (out_.IsEnabled()) out_.Send(TF_PARAFORMAT, &(story_.sentParagraph = CurrentParagraphFormat()));
+void DocumentReader::SendParagraph() {
+  if (out_.IsEnabled()) out_.SendCode(TF_PARAFORMAT, &(story_.sentParagraph = CurrentParagraphFormat()));
 }
 
-void Walker::UpdateCharacters() {
+void DocumentReader::UpdateCharacters() {
   if (CurrentCharacterFormat() != story_.sentCharacters) SendCharacters();
 }
 
-void Walker::UpdateParagraph() {
+void DocumentReader::UpdateParagraph() {
   if (CurrentParagraphFormat() != story_.sentParagraph) SendParagraph();
 }
 
-void Walker::SendTab(const tagTAVTAB& stop) {
+void DocumentReader::SendTab(const tagTAVTAB& tabStop) {
   std::vector<tagTAVTAB>& stops = story_.stops;
   if (stops.size() == TAVPARA_MAX_TABS) stops.pop_back();
-  if (stop.position > (stops.empty() ? 0 : stops.back().position)) stops.push_back(stop);
-  if (story_.hasOwnStops |= stop.position >= kTabInMiddle) {
+  if (tabStop.position > (stops.empty() ? 0 : stops.back().position)) stops.push_back(tabStop);
+  if (story_.hasOwnStops |= tabStop.position >= kTabInMiddle) {
     story_.thisParagraph.setTabs(stops);
     SendParagraph();
   }
-  out_.Send(TF_TAB);
+  out_.SendCode(TF_TAB);
 }
 
 // Ends the paragraph. Marked changes (redline) are sent as a field. A field can't extend beyond its record,
 // so it is ended before the break and begun again after it. In a header, a new record would only be a new
 // line of the same paragraph, so a new paragraph is sent instead.
-void Walker::BreakParagraph(TFCODE code) {
+void DocumentReader::BreakParagraph(TFCODE code) {
   if (!out_.IsEnabled()) return;
   if (story_.kind == Kind::kHeader) code = TF_END_PARA;
   const bool hadRedline = story_.hasRedline;
   SwitchRedline(false);
-  out_.Send(code);
+  out_.SendCode(code);
   SwitchRedline(hadRedline);
   story_.frame.mask &= ~TAVPARA_TOPBORDER;
   ResetParagraph();
 }
 
-void Walker::ResetParagraph() {
+void DocumentReader::ResetParagraph() {
   story_.thisParagraph.mask = story_.sentParagraph.mask = 0;
   story_.stops.clear();
   story_.hasOwnStops = false;
@@ -295,36 +296,36 @@ void Walker::ResetParagraph() {
 
 // ---- Links and tables
 
-void Walker::BeginLink(TFCODE code, const void* data) {
+void DocumentReader::BeginLink(TFCODE code, const void* data) {
   if (!out_.IsEnabled()) return;
   EndLink();
-  story_.hasLink = out_.Send(code, data) == 0;
+  story_.hasLink = out_.SendCode(code, data) == 0;
 }
 
-void Walker::EndLink() {
-  if (out_.IsEnabled() && std::exchange(story_.hasLink, false)) out_.Send(TF_END_LINK);
+void DocumentReader::EndLink() {
+  if (out_.IsEnabled() && std::exchange(story_.hasLink, false)) out_.SendCode(TF_END_LINK);
 }
 
-bool Walker::BeginTable(const tagTAVTABLE* format, size_t columns) {
+bool DocumentReader::BeginTable(const tagTAVTABLE* format, size_t columnCount) {
   if (!out_.IsEnabled() || story_.isInTable || story_.isInOuterTable) return false;
   UpdateParagraph();
-  out_.Send(TF_BEGIN_TABLE, format, std::clamp<size_t>(columns, 1, TAVTABLE_MAX_COLUMNS) - 1);
+  out_.SendCode(TF_BEGIN_TABLE, format, std::clamp<size_t>(columnCount, 1, TAVTABLE_MAX_COLUMNS) - 1);
   story_.beforeTable = story_.paragraph;
   ResetParagraph();
   return story_.isInTable = true;
 }
 
-void Walker::ResetCellFormat() {
+void DocumentReader::ResetCellFormat() {
   const flt::CFltPara& before = story_.beforeTable;
   story_.paragraph.setAlign(before.alignment);
   if (!(before.mask & TAVPARA_ALIGNMENT)) story_.paragraph.mask &= ~TAVPARA_ALIGNMENT;
   ResetParagraph();
 }
 
-void Walker::EndTable() {
+void DocumentReader::EndTable() {
   if (!out_.IsEnabled() || !story_.isInTable) return;
   UpdateParagraph();
-  out_.Send(TF_END_TABLE);
+  out_.SendCode(TF_END_TABLE);
   story_.isInTable = false;
   story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
   ResetCellFormat();

@@ -17,10 +17,10 @@
 
 namespace wp {
 
-class Walker {
+class DocumentReader {
  public:
-  Walker(const Walker&) = delete;
-  Walker& operator=(const Walker&) = delete;
+  DocumentReader(const DocumentReader&) = delete;
+  DocumentReader& operator=(const DocumentReader&) = delete;
 
  protected:
   enum class Kind { kBody, kHeader, kNote, kBox, kStyle };
@@ -53,23 +53,24 @@ class Walker {
     flt::CFltPara paragraph;
   };
 
-  Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize);
-  ~Walker() = default;
+  DocumentReader(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize);
+  ~DocumentReader() = default;
 
-  // Sends the plain characters at the start of `rest`, and returns the number of bytes that they take.
-  virtual size_t ProcessCharacters(std::string_view rest) = 0;
-  // Returns the size of the code at the start of `rest`, which is at least 1.
-  virtual size_t GetCodeSize(ByteRange rest) const = 0;
-  virtual void ProcessCode(ByteRange code, ByteRange after) = 0;
+  // Sends the plain characters at the start of `remainingText`, and returns the number of bytes that they
+  // take.
+  virtual size_t ProcessCharacters(std::string_view remainingText) = 0;
+  // Returns the size of the code at the start of `remainingText`, which is at least 1.
+  virtual size_t GetCodeSize(ByteRange remainingBytes) const = 0;
+  virtual void ProcessCode(ByteRange code, ByteRange followingBytes) = 0;
   // Processes another text with `Walk`. The derived class must save its state for the current text first, and
   // restore it afterwards.
-  virtual void WalkStory(ByteRange text) = 0;
+  virtual void ReadStory(ByteRange text) = 0;
 
   // Returns the result of the import.
-  int32_t WalkBody(size_t startOffset);
-  void Walk(ByteRange text);
+  int32_t ReadBody(size_t startOffset);
+  void ReadText(ByteRange text);
   // Returns the formats that these codes set. Nothing is sent.
-  Style WalkStyle(ByteRange codes);
+  Style ReadStyle(ByteRange codes);
   // These three functions do nothing if the receiver rejects the text.
   void SendHeader(ByteRange text) { SendPageText({TF_HEADER, text, TF_END_HEADER}); }
   void SendFooter(ByteRange text) { SendPageText({TF_FOOTER, text, TF_END_FOOTER}); }
@@ -93,7 +94,7 @@ class Walker {
   void ReportDamage(ByteRange range) const;
   // Adds the size of data that is about to be processed to the total. Returns false if the total is too
   // large, which ends the import.
-  bool CountWork(ByteRange bytes);
+  bool CountProcessedBytes(ByteRange bytes);
   void ReportProgress(size_t offset) {
     out_.ReportProgress(static_cast<uint32_t>(offset / GetProgressStep()));
   }
@@ -115,14 +116,14 @@ class Walker {
   void UpdateParagraph();
   // Sends a tab that leads to this stop. If the stop is at the center or the right edge of the line, it is
   // added to the paragraph.
-  void SendTab(const tagTAVTAB& stop);
+  void SendTab(const tagTAVTAB& tabStop);
   // Ends the paragraph with `code`, which is TF_RECORD_NEW or TF_END_PARA. The next paragraph begins without
   // formats.
   void BreakParagraph(TFCODE code);
   void BeginLink(TFCODE code, const void* data);
   void EndLink();
   // Returns false if a table isn't possible here.
-  bool BeginTable(const tagTAVTABLE* format, size_t columns);
+  bool BeginTable(const tagTAVTABLE* format, size_t columnCount);
   void ResetParagraph();
   // Restores the alignment from before the table, because an alignment that is set in a cell ends with the
   // cell. All other formats that are set in the cell continue to apply.
@@ -141,10 +142,10 @@ class Walker {
  private:
   size_t GetOffset(ByteRange part) const { return part.Bytes().data() - file_.Bytes().data(); }
   size_t GetProgressStep() const { return file_.Size() / 100 + 1; }
-  bool IsExhausted() const;
-  bool WalkCodes(ByteRange text);
-  Story NewStory(Kind kind) const;
-  Story WalkSeparately(Story story, ByteRange text);
+  bool IsWorkLimitReached() const;
+  bool ReadCodes(ByteRange text);
+  Story MakeStory(Kind kind) const;
+  Story ReadSeparately(Story story, ByteRange text);
   void SendPageText(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);

@@ -65,7 +65,7 @@ std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& ti
   return text;
 }
 
-std::vector<Generated> GetGeneratedTexts(std::string_view pattern) {
+std::vector<Generated> GetValueKinds(std::string_view pattern) {
   std::vector<Generated> kinds;
   for (const char item : pattern) {
     if (item < '0' || item > '9') continue;

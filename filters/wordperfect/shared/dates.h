@@ -14,6 +14,6 @@ namespace wp {
 
 std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& time);
 // Returns the kinds of values in the pattern: a date, a time, or both in the order of their last items.
-std::vector<Generated> GetGeneratedTexts(std::string_view pattern);
+std::vector<Generated> GetValueKinds(std::string_view pattern);
 
 }  // namespace wp

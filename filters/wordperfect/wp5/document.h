@@ -10,14 +10,14 @@
 
 namespace wp::v5 {
 
-class Document final : Walker {
+class Document final : DocumentReader {
  public:
   struct Options {
     bool usesOutline, usesContents, expandsFontNames;
   };
 
   Document(const flt::CFromFilter& filter, const Options& options, ByteRange file, const Prefix& prefix)
-      : Walker(filter, file, Version::k5, kInitialFontSize), options_(options), prefix_(prefix) {}
+      : DocumentReader(filter, file, Version::k5, kInitialFontSize), options_(options), prefix_(prefix) {}
 
   int32_t Read();
 
@@ -56,7 +56,7 @@ class Document final : Walker {
   size_t ProcessCharacters(std::string_view rest) override;
   size_t GetCodeSize(ByteRange rest) const override;
   void ProcessCode(ByteRange code, ByteRange after) override;
-  void WalkStory(ByteRange text) override;
+  void ReadStory(ByteRange text) override;
   void ProcessGroup(Code group, uint8_t subfunction, ByteRange data);
   void EndParagraph();
   void BeginParagraph();
@@ -71,8 +71,8 @@ class Document final : Walker {
   void ProcessGeneratedText(uint8_t subfunction, ByteRange data);
   void ProcessDisplay(uint8_t subfunction, ByteRange data);
   void ApplyHeading(uint32_t depth);
-  void WalkInLine(ByteRange text);
-  void ProcessBox(uint8_t subfunction, ByteRange data);
+  void ReadInLine(ByteRange text);
+  void ProcessBoxCode(uint8_t subfunction, ByteRange data);
   void PlaceFigure(ByteRange data);
   void ProcessStyleCode(uint8_t subfunction, ByteRange data);
   void EndStyleCodes();

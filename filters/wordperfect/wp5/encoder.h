@@ -49,7 +49,7 @@ class Encoder5 final : public Encoder {
   void WriteTable(FieldWriter& out, const Grid& grid) override;
   void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) override;
   uint8_t FindOrAddFont(const tagTAVCHARA& format);
-  void WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeros, const Style& style);
+  void WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeroCount, const Style& style);
   void Group(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) const;
 
   std::vector<Packet> packets_;

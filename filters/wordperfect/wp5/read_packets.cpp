@@ -35,7 +35,7 @@ void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByt
 }  // namespace
 
 int32_t Document::Read() {
-  out_.Send(TF_RECORD_NEW);
+  out_.SendCode(TF_RECORD_NEW);
   const std::vector<std::pair<uint16_t, ByteRange>> packets = ReadIndex();
   // Find the fonts first. Styles refer to them, and may come before them.
   for (const auto& [type, packet] : packets) {
@@ -51,7 +51,7 @@ int32_t Document::Read() {
   }
   SendCharacters();
   SendParagraph();
-  return WalkBody(prefix_.start);
+  return ReadBody(prefix_.start);
 }
 
 std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
@@ -63,7 +63,7 @@ std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
     ReadOrReportDamage(file_.SliceAvailable(offset), [&] {
       const ByteRange block = file_.Slice(offset, file_.U16(offset + 2) * kEntrySize);
       if (block.U16(0) != kIndexBlock || !blocks.insert(offset).second) throw common::DamagedBytes();
-      if (!CountWork(block)) return;
+      if (!CountProcessedBytes(block)) return;
       for (size_t at = kEntrySize; at < block.Size(); at += kEntrySize) {
         const ByteRange entry = block.SliceFrom(at);
         const uint16_t type = entry.U16(0);
@@ -84,7 +84,7 @@ std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
 }
 
 void Document::ReadSummary(ByteRange packet) {
-  if (!CountWork(packet)) return;
+  if (!CountProcessedBytes(packet)) return;
   size_t at = 0;
   const auto field = [&](size_t size) {
     return packet.SliceAvailable(std::exchange(at, at + size), size).Text();
@@ -94,8 +94,8 @@ void Document::ReadSummary(ByteRange packet) {
   };
 
   const std::string date = ToPlainText(Trimmed(field(IsVersion50() ? kOldDateSize : kDateSize)));
-  if (!date.empty()) out_.Send(TF_REV_DATE, date.c_str());
-  out_.Send(TF_TITLE, ToPlainText(Trimmed(field(IsVersion50() ? kOldTitleSize : kTitleSize))).c_str());
+  if (!date.empty()) out_.SendCode(TF_REV_DATE, date.c_str());
+  out_.SendCode(TF_TITLE, ToPlainText(Trimmed(field(IsVersion50() ? kOldTitleSize : kTitleSize))).c_str());
   if (!IsVersion50()) field(kDocumentTypeSize);
   SendInformation(TF_SUBJECT, text());
   SendInformation(TF_AUTHOR, text());
@@ -104,9 +104,9 @@ void Document::ReadSummary(ByteRange packet) {
 }
 
 void Document::SendInformation(TFCODE code, std::string_view text) {
-  if (text.empty() || out_.Send(code) != 0) return;
+  if (text.empty() || out_.SendCode(code) != 0) return;
   out_.Text(ToPlainText(text));
-  out_.Send(TF_END_RESOURCE, nullptr, code);
+  out_.SendCode(TF_END_RESOURCE, nullptr, code);
 }
 
 std::string Document::ToPlainText(std::string_view bytes) {
@@ -138,10 +138,10 @@ void Document::ReadGraphics(ByteRange packet) {
 void Document::DefineStyle(ByteRange packet) {
   const std::string name = ReadName(packet.Slice(0, kStyleNameSize).Text());
   if (name.empty() || packet.U8(0) == kDeletedStyle || !(packet.U8(kStyleFlagsAt) & kPairedStyle)) return;
-  const Style style = WalkStyle(packet.Slice(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
+  const Style style = ReadStyle(packet.Slice(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
   const tagFLTCHARPARADEF definition{
       .mode = FLTDEF_KEEP, .charFormat = &style.characters, .paraFormat = &style.paragraph};
-  if (out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition) == 0) styles_.insert(name);
+  if (out_.SendCode(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition) == 0) styles_.insert(name);
 }
 
 }  // namespace wp::v5

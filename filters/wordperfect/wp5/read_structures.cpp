@@ -32,9 +32,9 @@ void Document::ProcessGeneratedText(uint8_t subfunction, ByteRange data) {
   if (subfunction == kMarkedText) {
     if (options_.usesContents && data.U8(0) < kContentsLevels) ApplyHeading(data.U8(0));
   } else if (subfunction == kGroupName) {
-    out_.Send(TF_GROUP, ReadName(data.SliceAvailable(0, kLongestGroupName).Text()).c_str());
+    out_.SendCode(TF_GROUP, ReadName(data.SliceAvailable(0, kLongestGroupName).Text()).c_str());
   } else if (subfunction == kTarget) {
-    out_.Send(TF_JUMPDEST, ReadName(data.Text()).c_str());
+    out_.SendCode(TF_JUMPDEST, ReadName(data.Text()).c_str());
   } else if (subfunction == kReference) {
     const std::string_view stored = data.SliceFrom(1).Text();
     const std::string target = ReadName(stored);
@@ -52,30 +52,30 @@ void Document::ProcessDisplay(uint8_t subfunction, ByteRange data) {
   if (subfunction == kDateDisplay) {
     storyState_.paragraphHasText = true;
     if (!isInHeader) return out_.Text(FormatDate(ToPlainText(data.Text()), platform::GetDateTime()));
-    for (const Generated kind : GetGeneratedTexts(ToPlainText(data.Text())))
-      out_.Send(TF_GENERATE, nullptr, kind);
+    for (const Generated kind : GetValueKinds(ToPlainText(data.Text())))
+      out_.SendCode(TF_GENERATE, nullptr, kind);
   } else if (subfunction == kParagraphNumber) {
     if (options_.usesOutline) ApplyHeading(data.U8(0) & 0xF);
-    WalkInLine(data.SliceFrom(kNumberTextAt));
+    ReadInLine(data.SliceFrom(kNumberTextAt));
   } else if (subfunction == kPageNumberDisplay && isInHeader) {
-    WalkInLine(data);
+    ReadInLine(data);
   }
 }
 
 void Document::ApplyHeading(uint32_t depth) {
-  out_.Send(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
+  out_.SendCode(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
 }
 
 // Processes text that is part of the current line. If the formatting codes of a style begin in this text,
 // they end with it at the latest. End codes in this text don't affect styles whose formatting codes began
 // before it.
-void Document::WalkInLine(ByteRange text) {
+void Document::ReadInLine(ByteRange text) {
   std::vector<StyleCode> outer = std::exchange(storyState_.styleCodes, {});
-  Walk(text);
+  ReadText(text);
   storyState_.styleCodes = std::move(outer);
 }
 
-void Document::ProcessBox(uint8_t subfunction, ByteRange data) {
+void Document::ProcessBoxCode(uint8_t subfunction, ByteRange data) {
   constexpr uint8_t kNothing = 0, kText = 16, kRotatedText = 17;
   constexpr size_t kCaptionSizeAt = 115;
   if (subfunction > kLastBox) return;
@@ -97,7 +97,7 @@ void Document::PlaceFigure(ByteRange data) {
   const auto [figure, isNew] = figureNames_.try_emplace(number);
   if (isNew) {
     const ByteRange image = graphics_[std::min<size_t>(number, graphics_.size() - 1)];
-    if (!CountWork(image)) return;
+    if (!CountProcessedBytes(image)) return;
     const std::string file = ToPlainText(data.Slice(kBoxContentAt + 1, kFileNameSize).Text());
     figure->second =
         pictures_.DefinePicture(Prefix{.type = Prefix::kPicture, .major = 1}.ToBytes().append(image.Bytes()),
@@ -112,7 +112,7 @@ void Document::PlaceFigure(ByteRange data) {
                              kLine,
                              kLine,
                              {0, kWhite, kWhite}};
-  out_.Send(TF_BRIXA_OBJECT, figure->second->c_str(), &frame);
+  out_.SendCode(TF_BRIXA_OBJECT, figure->second->c_str(), &frame);
 }
 
 // Processes a code that begins or ends a style. The formatting codes of the style follow, up to an end code.
@@ -138,7 +138,7 @@ void Document::EndStyleCodes() {
   EndStyle();
   if (styles_.contains(code.name)) {
     storyState_.style = code.name;
-    out_.Send(TF_CHAR_STYLE, code.name.c_str());
+    out_.SendCode(TF_CHAR_STYLE, code.name.c_str());
   } else {
     UpdateCharacters();
   }
@@ -146,7 +146,7 @@ void Document::EndStyleCodes() {
 
 void Document::EndStyle() {
   if (out_.IsEnabled() && !storyState_.style.empty())
-    out_.Send(TF_END_CHAR_STYLE, std::exchange(storyState_.style, {}).c_str());
+    out_.SendCode(TF_END_CHAR_STYLE, std::exchange(storyState_.style, {}).c_str());
 }
 
 }  // namespace wp::v5

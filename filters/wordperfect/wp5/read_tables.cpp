@@ -93,7 +93,7 @@ void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;
   EndCell();
-  out_.Send(TF_BEGIN_ROW, nullptr, ++table.rows <= table.headerRows ? FLTCELL_HEADER_ROW : 0u);
+  out_.SendCode(TF_BEGIN_ROW, nullptr, ++table.rows <= table.headerRows ? FLTCELL_HEADER_ROW : 0u);
   table.column = 0;
   table.lines.clear();
   const ByteRange list = data.SliceAvailable(7 + (data.U8(3) & kLengthBits));
@@ -115,7 +115,7 @@ void Document::BeginCell(ByteRange data) {
   const flt::CellAttributes word{.extraRows = static_cast<uint8_t>(std::max(rows - 1, 0)),
                                  .extraColumns = static_cast<uint8_t>(span - 1)};
   EndCell();
-  out_.Send(TF_BEGIN_CELL, &cell, word.Pack());
+  out_.SendCode(TF_BEGIN_CELL, &cell, word.Pack());
   table.hasCell = true;
 }
 

@@ -50,9 +50,9 @@ size_t Document::GetCodeSize(ByteRange rest) const {
   return code < kPageGroup ? kFixedSizes[code - kExtendedCharacter] : kGroupHeadSize + rest.U16(2);
 }
 
-void Document::WalkStory(ByteRange text) {
+void Document::ReadStory(ByteRange text) {
   StoryState outer = std::exchange(storyState_, {});
-  Walk(text);
+  ReadText(text);
   EndStyle();
   storyState_ = std::move(outer);
 }
@@ -63,10 +63,10 @@ void Document::ProcessCode(ByteRange code, ByteRange) {
     case kPageNumberCode:
       storyState_.paragraphHasText = true;
       if (story_.kind != Kind::kHeader) return out_.Text(std::to_string(pageNumber_));
-      out_.Send(TF_GENERATE, nullptr, kPageNumber);
+      out_.SendCode(TF_GENERATE, nullptr, kPageNumber);
       return;
     case kHardPage:
-      out_.Send(TF_PAGE_BREAK);
+      out_.SendCode(TF_PAGE_BREAK);
       return EndParagraph();
     case kHardReturn:
     case kHardReturnAtSoftPage:
@@ -104,7 +104,7 @@ void Document::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
     case kPageGroup:
       return ProcessPageFormat(subfunction, data);
     case kFontGroup:
-      if (subfunction == kColor) story_.attributes.SetColor(data.Color(3));
+      if (subfunction == kColor) story_.attributes.SetTextColor(data.Color(3));
       if (subfunction == kFontChange) ChangeFont(data);
       if (subfunction <= kFontChange) SendCharacters();
       return;
@@ -127,7 +127,7 @@ void Document::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
         SendComment(data.SliceFrom(kCommentTextAt));
       return;
     case kBoxGroup:
-      return ProcessBox(subfunction, data);
+      return ProcessBoxCode(subfunction, data);
     case kStyleGroup:
       return ProcessStyleCode(subfunction, data);
     case kTableGroup:
@@ -199,12 +199,12 @@ void Document::ChangeFont(ByteRange data) {
   if (!IsVersion50()) {
     if (data.Size() >= kSizeAt + 2 && data.U16(kSizeAt) >= kLeastSize) size = data.U16(kSizeAt);
     if (font && font->family == kModern && font->fixedSize) size = font->fixedSize;
-    if (font) story_.attributes.SetFaceStyle(font->isBold, font->isItalic);
+    if (font) story_.attributes.SetFontStyle(font->isBold, font->isItalic);
   }
   story_.attributes.SetSize(size * 20 / 50);
-  if (!font) return story_.attributes.SetFace("Time Roman", kRoman);
-  story_.attributes.SetFace(options_.expandsFontNames ? ExpandFaceName(font->face) : font->face,
-                            font->family);
+  if (!font) return story_.attributes.SetFontFace("Time Roman", kRoman);
+  story_.attributes.SetFontFace(options_.expandsFontNames ? ExpandFaceName(font->face) : font->face,
+                                font->family);
 }
 
 }  // namespace wp::v5

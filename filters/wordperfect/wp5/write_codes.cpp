@@ -79,7 +79,7 @@ FieldWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, boo
 
 void Encoder5::Group(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) const {
   const size_t length = data.size() + kGroupTailSize;
-  CheckLimit(length, UINT16_MAX);
+  FailIfTooLarge(length, UINT16_MAX);
   out.U8(code).U8(subfunction).U16(length).Append(data).U16(length).U8(subfunction).U8(code);
 }
 
@@ -139,7 +139,7 @@ uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   constexpr uint8_t kNone = 255;
   constexpr size_t kWidthsInSize = 5;
   constexpr uint8_t kBoldOrItalic = 0x88;
-  const std::string face(GetFace(format));
+  const std::string face(GetFontFace(format));
   const FontDescriptor& font = Describe(format);
   const int32_t size = StoredSize(format);
   const auto [entry, isNew] = fontNumbers_.try_emplace({face, size, &font == &kFixedFont}, kNone);
@@ -190,11 +190,11 @@ void Encoder5::EndStyle(FieldWriter& out, const Style& style) {
   WriteStyleCode(out, kStyleOff, 15, style);
 }
 
-void Encoder5::WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeros, const Style& style) {
+void Encoder5::WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeroCount, const Style& style) {
   if (style.number == 0) return;
   Group(out, kStyleGroup, subfunction,
         FieldWriter()
-            .Zeros(zeros)
+            .Zeros(zeroCount)
             .U8(style.number)
             .Zeros(2)
             .Append(style.name.substr(0, kStyleNameSize))

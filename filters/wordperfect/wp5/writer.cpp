@@ -81,7 +81,7 @@ bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
   if (picture.prefix.major != 1) return false;
   const Graphic graphic{static_cast<uint16_t>(graphics_.size()), picture.width, picture.height};
   if (!graphics_.try_emplace(name, graphic).second) return true;
-  CheckLimit(graphics_.size(), UINT16_MAX);
+  FailIfTooLarge(graphics_.size(), UINT16_MAX);
   const std::string_view image = std::string_view(picture.bytes).substr(picture.prefix.start);
   imageSizes_.U32(image.size());
   images_.Write(image);
@@ -124,7 +124,7 @@ void Encoder5::WriteDocument(WorkFile& body) {
     area.Append(entries.ZerosUpTo(kEntriesInBlock * kEntrySize)).Append(contents);
   }
   const uint64_t start = Prefix::kSize + area.Size() + images_.Size();
-  CheckLimit(start + body.Size(), UINT32_MAX);
+  FailIfTooLarge(start + body.Size(), UINT32_MAX);
   output_ << Prefix{.start = static_cast<uint32_t>(start), .minor = 1}.ToBytes() << area.Bytes();
   images_.CopyToOutput();
   body.CopyToOutput();

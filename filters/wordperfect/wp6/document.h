@@ -9,7 +9,7 @@
 
 namespace wp::v6 {
 
-class Document final : Walker {
+class Document final : DocumentReader {
  public:
   Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file, const WP_PARSER& parser);
 
@@ -53,11 +53,11 @@ class Document final : Walker {
   // read_styles.cpp
   void ProcessIndex(size_t textOffset);
   void InitialFont(const Packet& packet);
-  void NormalStyle(uint16_t number);
+  void NormalStyle(uint16_t packetNumber);
   void VLFStyleGroup(const Group& group);
   void BeginParagraphStyle(const DefinedStyle& style);
   void EndParagraphStyle();
-  std::optional<std::string> GetDesiredFont(uint16_t number);
+  std::optional<std::string> GetDesiredFont(uint16_t packetNumber);
   std::string ConvertWPWordToChar(ByteRange words, size_t maxLength);
   // Reads the name of a style or bookmark, and converts it to a valid name for an infobase.
   static std::string ReadName(ByteRange words, size_t maxLength);
@@ -66,7 +66,7 @@ class Document final : Walker {
   size_t ProcessCharacters(std::string_view rest) override;
   size_t GetCodeSize(ByteRange rest) const override { return GetTokenSize(rest); }
   void ProcessCode(ByteRange code, ByteRange after) override;
-  void WalkStory(ByteRange text) override;
+  void ReadStory(ByteRange text) override;
   void FLFUndo(uint8_t subfunction);
   void VLFEndOfLine(uint8_t subfunction, const Group* group);
   void SBFHardEOL();
@@ -76,8 +76,8 @@ class Document final : Walker {
   void SetBorders(const Group& group);
   void VLFCharGroup(const Group& group);
   void VLFTabGroup(const Group& group, ByteRange after);
-  void IndentTo(int32_t position);
-  void HangAtNextTab();
+  void SetLeftIndent(int32_t position);
+  void SetHangingIndent();
   int32_t GetTabPosition(size_t index) const;
   void ProcessGeneratedText(Generated kind, bool isBegin);
   void DisplayNumber(uint8_t subfunction);
@@ -94,14 +94,14 @@ class Document final : Walker {
   void ReadCellAttributes(ByteRange record, Cell& cell);
 
   // read_structures.cpp
-  void SendPacketText(uint16_t number, void (Walker::*send)(ByteRange));
+  void SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange));
   void VLFHeaderGroup(const Group& group);
   void VLFFootnoteGroup(const Group& group);
-  void ProcessComment(uint16_t number);
-  void ProcessBookmark(uint16_t number);
+  void ProcessComment(uint16_t packetNumber);
+  void ProcessBookmark(uint16_t packetNumber);
   void ProcessLink(const Group& group);
   void VLFBoxGroup(const Group& group);
-  const std::optional<std::string>& ProcessGraphicsContent(uint16_t number);
+  const std::optional<std::string>& ProcessGraphicsContent(uint16_t packetNumber);
 
   const std::string path_;
   const WP_PARSER parser_;

@@ -13,7 +13,7 @@ namespace wp::v6 {
 // Writes a group. `data` begins with the flags of the group.
 void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data);
 // Returns the start of this data: the flags, and the numbers of the packets to which the group refers.
-FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packets);
+FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packetNumbers);
 // Returns each byte as a 16-bit word, followed by a zero word.
 FieldWriter EncodeAsWords(std::string_view text);
 
@@ -49,7 +49,7 @@ class Encoder6 final : public Encoder {
   uint16_t GetPID(PacketType type, uint8_t flags, std::string_view name, Make makeBytes) {
     uint16_t& number = FindNamedPacket(type, name);
     if (number == 0) number = AddPacket(type, flags, makeBytes());
-    return packets_.AddUse(number);
+    return packets_.AddReference(number);
   }
   uint16_t& FindNamedPacket(PacketType type, std::string_view name);
 
@@ -89,7 +89,7 @@ class Encoder6 final : public Encoder {
 
 // Writes the code of a style, and the code that ends the list of its formatting codes. The list between these
 // two codes is empty.
-void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
+void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packetNumber,
                      std::string_view data);
 
 }  // namespace wp::v6

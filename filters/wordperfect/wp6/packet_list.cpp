@@ -9,16 +9,16 @@ uint16_t PacketList::ReservePacket(PacketType type, uint8_t flags) {
   return static_cast<uint16_t>(Count());
 }
 
-void PacketList::WritePacket(uint16_t number, std::string_view bytes) {
-  entries_[number - 1].offset = contents_.Size();
-  entries_[number - 1].size = bytes.size();
+void PacketList::WritePacket(uint16_t packetNumber, std::string_view bytes) {
+  entries_[packetNumber - 1].offset = contents_.Size();
+  entries_[packetNumber - 1].size = bytes.size();
   contents_.Write(bytes);
 }
 
-uint16_t PacketList::AddUse(uint16_t number) {
-  uint16_t& uses = entries_[number - 1].uses;
+uint16_t PacketList::AddReference(uint16_t packetNumber) {
+  uint16_t& uses = entries_[packetNumber - 1].uses;
   uses += uses < UINT16_MAX;
-  return number;
+  return packetNumber;
 }
 
 void PacketList::CopyToOutput() {

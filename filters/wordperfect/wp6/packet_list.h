@@ -18,9 +18,9 @@ class PacketList {
   size_t Count() const { return entries_.size(); }
   // Returns the number of a new packet. Its bytes can be written later, even after those of other packets.
   uint16_t ReservePacket(PacketType type, uint8_t flags);
-  void WritePacket(uint16_t number, std::string_view bytes);
-  // Counts a reference to the packet from a code or another packet. Returns `number`.
-  uint16_t AddUse(uint16_t number);
+  void WritePacket(uint16_t packetNumber, std::string_view bytes);
+  // Counts a reference to the packet from a code or another packet. Returns `packetNumber`.
+  uint16_t AddReference(uint16_t packetNumber);
 
   // Returns the offset at which the text will begin.
   uint64_t GetTextOffset() const { return Start() + contents_.Size(); }

@@ -10,14 +10,16 @@ std::optional<WP_PARSER> WP_PARSER::Open(ByteRange file, const Prefix& prefix) {
   return WP_PARSER(file, index.SliceAvailable(0, index.U16(2) * kEntrySize));
 }
 
-PacketType WP_PARSER::GetIndexEntryType(size_t number) const {
-  return number > 0 && number < Count() ? static_cast<PacketType>(GetIndexEntry(number).U8(1)) : kNoPacket;
+PacketType WP_PARSER::GetIndexEntryType(size_t packetNumber) const {
+  return packetNumber > 0 && packetNumber < Count()
+             ? static_cast<PacketType>(GetIndexEntry(packetNumber).U8(1))
+             : kNoPacket;
 }
 
-Packet WP_PARSER::GetPacket(size_t number) const {
-  const PacketType type = GetIndexEntryType(number);
+Packet WP_PARSER::GetPacket(size_t packetNumber) const {
+  const PacketType type = GetIndexEntryType(packetNumber);
   if (type == kNoPacket) return {};
-  const ByteRange entry = GetIndexEntry(number);
+  const ByteRange entry = GetIndexEntry(packetNumber);
   return {entry.U8(0), type, file_.Slice(entry.U32(10), entry.U32(6))};
 }
 

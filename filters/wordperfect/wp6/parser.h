@@ -27,12 +27,12 @@ class WP_PARSER {
 
   // Returns the lowest number that isn't used by a packet.
   size_t Count() const { return index_.Size() / kEntrySize; }
-  PacketType GetIndexEntryType(size_t number) const;
+  PacketType GetIndexEntryType(size_t packetNumber) const;
   // Returns a packet of the type `kNoPacket` if the number is 0 or isn't in the index. Throws
   // common::DamagedBytes if the packet is outside the file.
-  Packet GetPacket(size_t number) const;
-  ByteRange GetIndexEntry(size_t number) const {
-    return index_.SliceAvailable(number * kEntrySize, kEntrySize);
+  Packet GetPacket(size_t packetNumber) const;
+  ByteRange GetIndexEntry(size_t packetNumber) const {
+    return index_.SliceAvailable(packetNumber * kEntrySize, kEntrySize);
   }
 
  private:

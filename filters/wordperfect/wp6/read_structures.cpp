@@ -68,15 +68,15 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 }  // namespace
 
 // Sends the text of a packet. If a packet contains itself, it is treated as damaged.
-void Document::SendPacketText(uint16_t number, void (Walker::*send)(ByteRange)) {
-  const Packet packet = parser_.GetPacket(number);
+void Document::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange)) {
+  const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type != kTextPacket) return;
   // The list of blocks counts as work, too, because it can be long even if all blocks are empty.
-  if (!CountWork(packet.bytes.SliceAvailable(0, packet.bytes.U16(0)))) return;
+  if (!CountProcessedBytes(packet.bytes.SliceAvailable(0, packet.bytes.U16(0)))) return;
   const ByteRange text = GetPacketText(packet);
-  if (!openTexts_.insert(number).second) throw common::DamagedBytes();
+  if (!openTexts_.insert(packetNumber).second) throw common::DamagedBytes();
   (this->*send)(text);
-  openTexts_.erase(number);
+  openTexts_.erase(packetNumber);
 }
 
 // An infobase can have only one header and one footer, so the first ones are used. A code without a packet
@@ -101,15 +101,15 @@ void Document::VLFFootnoteGroup(const Group& group) {
   storyState_.isInNoteMark = parser_.GetIndexEntryType(group.GetPacketNumber(0)) == kTextPacket;
 }
 
-void Document::ProcessComment(uint16_t number) {
-  const Packet packet = parser_.GetPacket(number);
-  SendPacketText(packet.type == kCommentPacket ? packet.GetChild(0) : number, &Document::SendComment);
+void Document::ProcessComment(uint16_t packetNumber) {
+  const Packet packet = parser_.GetPacket(packetNumber);
+  SendPacketText(packet.type == kCommentPacket ? packet.GetChild(0) : packetNumber, &Document::SendComment);
 }
 
-void Document::ProcessBookmark(uint16_t number) {
+void Document::ProcessBookmark(uint16_t packetNumber) {
   const std::string name =
-      ReadName(parser_.GetPacket(number).bytes.SliceAvailable(kBookmarkNameAt), kMaxBookmarkLength);
-  if (!name.empty()) out_.Send(TF_JUMPDEST, name.c_str());
+      ReadName(parser_.GetPacket(packetNumber).bytes.SliceAvailable(kBookmarkNameAt), kMaxBookmarkLength);
+  if (!name.empty()) out_.SendCode(TF_JUMPDEST, name.c_str());
 }
 
 // Begins a link. The first packet of the group contains an address, the second one a bookmark.
@@ -164,16 +164,16 @@ void Document::VLFBoxGroup(const Group& group) {
     }
   });
   if (const std::optional<std::string>& name = ProcessGraphicsContent(file))
-    out_.Send(TF_BRIXA_OBJECT, name->c_str(), &frame);
+    out_.SendCode(TF_BRIXA_OBJECT, name->c_str(), &frame);
 }
 
 // Returns the name of the picture. The child packets contain the picture itself. If there are none, the
 // packet contains the name of the picture file.
-const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t number) {
-  const auto [entry, isNew] = pictureNames_.try_emplace(number);
+const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t packetNumber) {
+  const auto [entry, isNew] = pictureNames_.try_emplace(packetNumber);
   std::optional<std::string>& name = entry->second;
-  const Packet packet = parser_.GetPacket(number);
-  if (!isNew || !CountWork(packet.bytes)) return name;
+  const Packet packet = parser_.GetPacket(packetNumber);
+  if (!isNew || !CountProcessedBytes(packet.bytes)) return name;
   if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinkedPicture(packet.bytes.Text(), path_);
 
   std::string bytes;
@@ -181,7 +181,7 @@ const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t numb
     if (parser_.GetIndexEntryType(packet.GetChild(i)) != kGraphicDataPacket) continue;
     const ByteRange part = parser_.GetPacket(packet.GetChild(i)).bytes;
     if (bytes.size() + part.Size() > file_.Size()) throw common::DamagedBytes();
-    if (!CountWork(part)) return name;
+    if (!CountProcessedBytes(part)) return name;
     bytes += part.Bytes();
   }
   return bytes.empty() ? name : name = pictures_.DefinePicture(bytes);

@@ -15,12 +15,12 @@ constexpr size_t kLongestFace = 29, kLongestStyleName = 127;
 
 Document::Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file,
                    const WP_PARSER& parser)
-    : Walker(filter, file, Version::k6, kDefaultFontSize), path_(path), parser_(parser) {}
+    : DocumentReader(filter, file, Version::k6, kDefaultFontSize), path_(path), parser_(parser) {}
 
 int32_t Document::Read(size_t textOffset) {
-  out_.Send(TF_RECORD_NEW);
+  out_.SendCode(TF_RECORD_NEW);
   ProcessIndex(std::min(textOffset, file_.Size()));
-  return WalkBody(textOffset);
+  return ReadBody(textOffset);
 }
 
 void Document::ProcessIndex(size_t textOffset) {
@@ -48,11 +48,11 @@ void Document::InitialFont(const Packet& packet) {
   normal.characters.setFont(*face, kNoFamily, 0);
   normal.characters.setPoints(size);
   const tagFLTCHARPARADEF definition{.charFormat = &normal.characters, .paraFormat = &normal.paragraph};
-  out_.Send(TF_DEFINE_LEVEL_STYLE, kNormalLevel, &definition);
+  out_.SendCode(TF_DEFINE_LEVEL_STYLE, kNormalLevel, &definition);
 }
 
-void Document::NormalStyle(uint16_t number) {
-  const Packet packet = parser_.GetPacket(number);
+void Document::NormalStyle(uint16_t packetNumber) {
+  const Packet packet = parser_.GetPacket(packetNumber);
   const ByteRange head = packet.AfterChildren();
   const auto type = static_cast<StyleType>(head.U8(22));
   if (type != kCharacterStyle && type != kParagraphStyle) return;
@@ -65,14 +65,14 @@ void Document::NormalStyle(uint16_t number) {
   const std::string name =
       isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.SliceFrom(28), kLongestStyleName);
 
-  const Style style = WalkStyle(packet.bytes.Slice(head.U32(2), head.U32(6)));
+  const Style style = ReadStyle(packet.bytes.Slice(head.U32(2), head.U32(6)));
   const tagFLTCHARDEF ofCharacters{.mode = FLTDEF_REPLACE, .charFormat = &style.characters};
   const tagFLTCHARPARADEF ofParagraphs{
       .mode = FLTDEF_REPLACE, .charFormat = &style.characters, .paraFormat = &style.paragraph};
   const int32_t answer = type == kCharacterStyle
-                             ? out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &ofCharacters)
-                             : out_.Send(TF_DEFINE_PARA_STYLE, name.c_str(), &ofParagraphs);
-  if (answer == 0) styles_.emplace(number, DefinedStyle{type, name, style});
+                             ? out_.SendCode(TF_DEFINE_CHAR_STYLE, name.c_str(), &ofCharacters)
+                             : out_.SendCode(TF_DEFINE_PARA_STYLE, name.c_str(), &ofParagraphs);
+  if (answer == 0) styles_.emplace(packetNumber, DefinedStyle{type, name, style});
 }
 
 void Document::VLFStyleGroup(const Group& group) {
@@ -82,9 +82,9 @@ void Document::VLFStyleGroup(const Group& group) {
   const DefinedStyle& style = found->second;
   if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOn) {
     storyState_.line.tabs = storyState_.line.indents = 0;
-    out_.Send(TF_CHAR_STYLE, style.name.c_str());
+    out_.SendCode(TF_CHAR_STYLE, style.name.c_str());
   } else if (style.type == kCharacterStyle && group.subfunction == kCharacterStyleOff) {
-    out_.Send(TF_END_CHAR_STYLE, style.name.c_str());
+    out_.SendCode(TF_END_CHAR_STYLE, style.name.c_str());
   } else if (style.type == kParagraphStyle && group.subfunction == kParagraphStyleOn) {
     BeginParagraphStyle(style);
   } else if (group.subfunction == kParagraphStyleOff) {
@@ -97,12 +97,12 @@ void Document::VLFStyleGroup(const Group& group) {
 // earlier formats are restored.
 void Document::BeginParagraphStyle(const DefinedStyle& style) {
   if (!storyState_.beforeStyle) storyState_.beforeStyle.emplace(story_.attributes, story_.paragraph);
-  story_.attributes.RemoveMembersOf(style.formats.characters);
+  story_.attributes.RemoveAttributesOf(style.formats.characters);
   story_.paragraph.mask &= ~style.formats.paragraph.mask;
   storyState_.paragraphStyle = &style;
   SendCharacters();
   SendParagraph();
-  out_.Send(TF_PARA_STYLE, style.name.c_str());
+  out_.SendCode(TF_PARA_STYLE, style.name.c_str());
 }
 
 void Document::EndParagraphStyle() {
@@ -113,12 +113,12 @@ void Document::EndParagraphStyle() {
   if (!storyState_.line.hasText) UpdateParagraph();
 }
 
-std::optional<std::string> Document::GetDesiredFont(uint16_t number) {
-  if (const auto known = faces_.find(number); known != faces_.end()) return known->second;
-  const Packet packet = parser_.GetPacket(number);
+std::optional<std::string> Document::GetDesiredFont(uint16_t packetNumber) {
+  if (const auto known = faces_.find(packetNumber); known != faces_.end()) return known->second;
+  const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type == kNoPacket) return std::nullopt;
   const ByteRange name = packet.bytes.SliceAvailable(kFontNameSizeAt + 2, packet.bytes.U16(kFontNameSizeAt));
-  return faces_[number] = StripFontStyle(ConvertWPWordToChar(name, kLongestFace));
+  return faces_[packetNumber] = StripFontStyle(ConvertWPWordToChar(name, kLongestFace));
 }
 
 std::string Document::ConvertWPWordToChar(ByteRange words, size_t maxLength) {

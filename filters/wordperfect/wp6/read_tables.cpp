@@ -105,14 +105,14 @@ void Document::BeginRow(const Group* group) {
   storyState_.column = 0;
   const Cell cell = ReadCell(group);
   ++storyState_.row;
-  out_.Send(TF_BEGIN_ROW, nullptr, cell.attributes.flags);
+  out_.SendCode(TF_BEGIN_ROW, nullptr, cell.attributes.flags);
   BeginCell(cell);
 }
 
 void Document::BeginCell(const Cell& cell) {
   storyState_.column += 1 + cell.attributes.extraColumns;
   if (cell.isCovered) return;
-  out_.Send(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
+  out_.SendCode(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
   story_.cellCharacters = cell.characters;
   story_.cellParagraph = cell.paragraph;
   storyState_.line = {};
@@ -202,7 +202,7 @@ void Document::ReadCellAttributes(ByteRange record, Cell& cell) {
   constexpr uint32_t kVerticalAlignments[] = {0, 2, 1, 2};
   if (record.U8(1) & kHasAttributes) {
     const auto has = [bits = record.U32(4)](int attribute) { return bits >> attribute & 1; };
-    CharacterAttributes attributes(Version::k6, story_.attributes.Format().fontSize);
+    CharacterAttributes attributes(Version::k6, story_.attributes.GetFormat().fontSize);
     int size = kExtraLarge;
     while (size <= kFine && !has(size)) ++size;
     for (int attribute = 0; attribute < kAttributeCount; ++attribute) {
@@ -210,8 +210,8 @@ void Document::ReadCellAttributes(ByteRange record, Cell& cell) {
         attributes.Switch(attribute == kDoubleUnderline ? kUnderline : static_cast<Attribute>(attribute),
                           true);
     }
-    if (has(kRedline)) attributes.SetColor(kRed);
-    cell.characters = attributes.Format();
+    if (has(kRedline)) attributes.SetTextColor(kRed);
+    cell.characters = attributes.GetFormat();
   }
   if (record.U8(1) & kHasAlignment) {
     const uint8_t justification = record.U8(2) & 7;

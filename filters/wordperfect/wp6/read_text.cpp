@@ -85,9 +85,9 @@ size_t Document::ProcessCharacters(std::string_view rest) {
   return count;
 }
 
-void Document::WalkStory(ByteRange text) {
+void Document::ReadStory(ByteRange text) {
   StoryState outer = std::exchange(storyState_, {});
-  Walk(text);
+  ReadText(text);
   storyState_ = std::move(outer);
 }
 
@@ -99,7 +99,7 @@ void Document::ProcessCode(ByteRange code, ByteRange after) {
   switch (first) {
     case kHardSpaceCode:
       // If the receiver doesn't support hard spaces, it still needs a blank between the words.
-      if (out_.Send(TF_HARD_SPACE) != 0) out_.Text(' ');
+      if (out_.SendCode(TF_HARD_SPACE) != 0) out_.Text(' ');
       return;
     case kDormantReturn:
       return SBFHardEOL();
@@ -156,10 +156,10 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
     out_.Text(' ');
     if (!group) storyState_.line.tabs = 0;
   } else if (subfunction < kCell || (subfunction >= kDeletableHardEnd && subfunction < kDeletablePageEnd)) {
-    if (subfunction == kHardPageEnd) out_.Send(TF_PAGE_BREAK);
+    if (subfunction == kHardPageEnd) out_.SendCode(TF_PAGE_BREAK);
     SBFHardEOL();
   } else if (subfunction == kDeletablePageEnd) {
-    out_.Send(TF_PAGE_BREAK);
+    out_.SendCode(TF_PAGE_BREAK);
   } else if (subfunction >= kEndInWord) {
     return;
   } else if (!story_.isInTable) {
@@ -176,7 +176,7 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
 
 void Document::SBFHardEOL() {
   BreakParagraph(story_.isInTable ? TF_END_PARA : TF_RECORD_NEW);
-  if (storyState_.paragraphStyle) out_.Send(TF_PARA_STYLE, storyState_.paragraphStyle->name.c_str());
+  if (storyState_.paragraphStyle) out_.SendCode(TF_PARA_STYLE, storyState_.paragraphStyle->name.c_str());
   SendParagraph();
   SendCharacters();
   storyState_.line = {};
@@ -263,11 +263,11 @@ void Document::SetBorders(const Group& group) {
 void Document::VLFCharGroup(const Group& group) {
   switch (group.subfunction) {
     case kColor:
-      story_.attributes.SetColor(group.data.Color(0));
+      story_.attributes.SetTextColor(group.data.Color(0));
       return SendCharacters();
     case kFace:
       if (const auto face = GetDesiredFont(group.GetPacketNumber(0)))
-        story_.attributes.SetFace(*face, kNoFamily);
+        story_.attributes.SetFontFace(*face, kNoFamily);
       return SendCharacters();
     case kSize:
       story_.attributes.SetSize(FontSizeToTwips(group.data.U16(0)));
@@ -281,7 +281,7 @@ void Document::VLFCharGroup(const Group& group) {
       return ProcessGeneratedText(kDate, group.subfunction == kDateOn);
     case kIndentOn:
       storyState_.isIndented = true;
-      return HangAtNextTab();
+      return SetHangingIndent();
     case kIndentOff:
       storyState_.isIndented = false;
       return;
@@ -314,7 +314,7 @@ void Document::VLFTabGroup(const Group& group, ByteRange after) {
   const bool hasLeader = group.subfunction & kHasLeader;
   switch (KindOfTab(group.subfunction)) {
     case TabKind::kIndent:
-      IndentTo(position);
+      SetLeftIndent(position);
       break;
     case TabKind::kTabUnlessIndented:
       if (after.Size() < 2 || after.U8(0) != kTabGroup || KindOfTab(after.U8(1)) != TabKind::kIndent)
@@ -336,7 +336,7 @@ void Document::VLFTabGroup(const Group& group, ByteRange after) {
 }
 
 // An indent after text acts as a tab, and the following lines begin at the same position.
-void Document::IndentTo(int32_t position) {
+void Document::SetLeftIndent(int32_t position) {
   Line& line = storyState_.line;
   story_.thisParagraph.setLeftIndent(position);
   if (line.hasText) {
@@ -352,7 +352,7 @@ void Document::IndentTo(int32_t position) {
   SendParagraph();
 }
 
-void Document::HangAtNextTab() {
+void Document::SetHangingIndent() {
   story_.thisParagraph.setLeftIndent(GetTabPosition(storyState_.line.tabs));
   story_.thisParagraph.setFirstIndent(-GetTabPosition(storyState_.line.tabs));
   SendParagraph();
@@ -370,7 +370,7 @@ void Document::DisplayNumber(uint8_t subfunction) {
   if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) &&
       !storyState_.isIndented) {
     story_.thisParagraph.setAlign(kLeft);
-    HangAtNextTab();
+    SetHangingIndent();
   } else if (subfunction == kPageNumberBegin || subfunction == kPageNumberEnd) {
     ProcessGeneratedText(kPageNumber, subfunction == kPageNumberBegin);
   }
@@ -380,7 +380,7 @@ void Document::DisplayNumber(uint8_t subfunction) {
 // text again replaces it.
 void Document::ProcessGeneratedText(Generated kind, bool isBegin) {
   if (isBegin && story_.kind == Kind::kHeader && !storyState_.isInGenerated) {
-    out_.Send(TF_GENERATE, nullptr, kind);
+    out_.SendCode(TF_GENERATE, nullptr, kind);
     out_.Disable();
     storyState_.isInGenerated = true;
   } else if (!isBegin && std::exchange(storyState_.isInGenerated, false)) {

@@ -54,7 +54,7 @@ FieldWriter DesiredFont(const tagTAVCHARA& format) {
   constexpr uint8_t kSymbols = 2;
   const Description& font = kByFamily[format.fontFamily < std::size(kByFamily) ? format.fontFamily : 0];
   const bool isSymbol = format.charSet == kSymbolSet;
-  const FieldWriter name = EncodeAsWords(GetFace(format)).Zeros(6);
+  const FieldWriter name = EncodeAsWords(GetFontFace(format)).Zeros(6);
   FieldWriter packet;
   packet.ZerosUpTo(10).U16(isSymbol ? kSymbolFamily : font.family).ZerosUpTo(13).U8(isSymbol ? kSymbols : 0);
   return packet.ZerosUpTo(17)
@@ -76,7 +76,7 @@ void Encoder6::DefineStyle(Style& style) {
   auto& [opening, closing, restated] = blocks;
   WriteStyleStart(opening, style);
   WriteStyleEnd(closing, style);
-  if (style.IsOfParagraphs()) {
+  if (style.IsParagraphStyle()) {
     const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);
     const uint32_t which = FindDifferences(MakeFullParagraphFormat(), paragraph) | TAVPARA_ALIGNMENT |
                            TAVPARA_LINESPACING | TAVPARA_SPACEAFTER;
@@ -92,7 +92,7 @@ void Encoder6::DefineStyle(Style& style) {
                                     ? style.name
                                     : kShortNames[style.kind] + (" " + std::to_string(ordinal));
   style.number =
-      AddStyle(style.IsOfParagraphs() ? kParagraphStyle : kCharacterStyle, shortName, style.name, blocks);
+      AddStyle(style.IsParagraphStyle() ? kParagraphStyle : kCharacterStyle, shortName, style.name, blocks);
 }
 
 uint16_t Encoder6::AddStyle(StyleType type, std::string_view shortName, std::string_view name,
@@ -126,8 +126,9 @@ void Encoder6::BeginBody(FieldWriter& out) {
 void Encoder6::BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) {
   const Style* const style = level ? level : paragraphStyle;
   if (!style) return;
-  WriteStyleCodes(out, kParagraphStyleOn, kEncased, packets_.AddUse(style->number), OwnStyle(style->number));
-  WriteStyleCodes(out, kParagraphStyleSecondPart, kEncased, packets_.AddUse(style->number),
+  WriteStyleCodes(out, kParagraphStyleOn, kEncased, packets_.AddReference(style->number),
+                  OwnStyle(style->number));
+  WriteStyleCodes(out, kParagraphStyleSecondPart, kEncased, packets_.AddReference(style->number),
                   FieldWriter().U16(style->number));
 }
 
@@ -137,17 +138,19 @@ void Encoder6::EndParagraphStyles(FieldWriter& out, const Style* level, const St
   const Style* const style = level ? level : paragraphStyle;
   if (style)
     WriteWPCode(out, kStyleGroup, kParagraphStyleOff,
-                MakePacketList(kPaired, {packets_.AddUse(style->number)}).U16(2).U16(style->number));
+                MakePacketList(kPaired, {packets_.AddReference(style->number)}).U16(2).U16(style->number));
   if (end) EndLine(out, *end);
   if (style) WriteWPCode(out, kStyleGroup, kParagraphStyleEnded, FieldWriter().U8(kPaired).U16(0));
 }
 
 void Encoder6::BeginStyle(FieldWriter& out, const Style& style) {
-  WriteStyleCodes(out, kCharacterStyleOn, kEncased, packets_.AddUse(style.number), OwnStyle(style.number));
+  WriteStyleCodes(out, kCharacterStyleOn, kEncased, packets_.AddReference(style.number),
+                  OwnStyle(style.number));
 }
 
 void Encoder6::EndStyle(FieldWriter& out, const Style& style) {
-  WriteStyleCodes(out, kCharacterStyleOff, kEncased, packets_.AddUse(style.number), OwnStyle(style.number));
+  WriteStyleCodes(out, kCharacterStyleOff, kEncased, packets_.AddReference(style.number),
+                  OwnStyle(style.number));
 }
 
 // Some programs also read a size from the code for the face. So the size must be written again after each
@@ -161,8 +164,9 @@ void Encoder6::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) 
     WriteWPCode(out, kCharacterGroup, kColor,
                 FieldWriter().U8(0).U16(3).Color(ToPlainColor(format.textColor)));
   if (mask & TAVCHAR_FONT) {
-    const flt::CFltChar font = GetFace(format).empty() ? MakeFullCharacterFormat() : flt::CFltChar(format);
-    const uint16_t packet = GetPID(kFontPacket, 0, GetFace(font), [&] { return DesiredFont(font); });
+    const flt::CFltChar font =
+        GetFontFace(format).empty() ? MakeFullCharacterFormat() : flt::CFltChar(format);
+    const uint16_t packet = GetPID(kFontPacket, 0, GetFontFace(font), [&] { return DesiredFont(font); });
     WriteWPCode(out, kCharacterGroup, kFace,
                 MakePacketList(0, {packet}).U16(kFontDataSize).Zeros(kFontDataSize));
   }

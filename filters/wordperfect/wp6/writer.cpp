@@ -52,16 +52,17 @@ void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_v
   out.U8(code).U8(subfunction).U16(size).Append(data).U16(size).U8(code);
 }
 
-void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
+void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packetNumber,
                      std::string_view data) {
-  WriteWPCode(out, kStyleGroup, subfunction, MakePacketList(flags, {packet}).U16(data.size()).Append(data));
+  WriteWPCode(out, kStyleGroup, subfunction,
+              MakePacketList(flags, {packetNumber}).U16(data.size()).Append(data));
   WriteWPCode(out, kStyleGroup, subfunction + 1, WithoutData(kPaired));
 }
 
-FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packets) {
+FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packetNumbers) {
   FieldWriter data;
-  data.U8(kNamesPackets | flags).U8(packets.size());
-  for (const uint16_t packet : packets) data.U16(packet);
+  data.U8(kNamesPackets | flags).U8(packetNumbers.size());
+  for (const uint16_t packet : packetNumbers) data.U16(packet);
   return data;
 }
 
@@ -94,13 +95,13 @@ std::optional<int32_t> Encoder6::ProcessSpecialCode(const flt::Code& code) {
 }
 
 void Encoder6::WriteDocument(WorkFile& body) {
-  CheckLimit(packets_.GetTextOffset() + body.Size(), UINT32_MAX);
+  FailIfTooLarge(packets_.GetTextOffset() + body.Size(), UINT32_MAX);
   packets_.CopyToOutput();
   body.CopyToOutput();
 }
 
 uint16_t Encoder6::ReservePacket(PacketType type, uint8_t flags) {
-  CheckLimit(packets_.Count() + 1, PacketList::kMaxPackets);
+  FailIfTooLarge(packets_.Count() + 1, PacketList::kMaxPackets);
   return packets_.ReservePacket(type, flags);
 }
 

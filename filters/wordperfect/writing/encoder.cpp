@@ -43,29 +43,29 @@ void Encoder::Text(FieldWriter& out, std::string_view text, uint8_t characterSet
 
 // Attributes are turned off before the font changes and turned on after it, because the size of scripts
 // depends on the font.
-void Encoder::WriteCharacterChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
-                                    uint32_t mask) {
+void Encoder::WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
+                                 uint32_t mask) {
   const auto write = [&](uint8_t code, uint32_t attributes) {
     for (; attributes != 0; attributes &= attributes - 1)
       out.U8(code).U8(std::countr_zero(attributes)).U8(code);
   };
-  const uint32_t before = GetAttributes(current), after = GetAttributes(target);
+  const uint32_t before = GetAttributeBits(current), after = GetAttributeBits(target);
   write(traits.attributeOff, before & ~after);
   if (mask & ~kSwitchedAttributes) Font(out, target, mask);
   write(traits.attributeOn, after & ~before);
 }
 
 void Encoder::WriteStyleStart(FieldWriter& out, const Style& style) {
-  WriteCharacterChanges(out, MakeFullCharacterFormat(), MakeFullCharacterFormat(&style.characters),
-                        style.characters.mask);
+  WriteFormatChanges(out, MakeFullCharacterFormat(), MakeFullCharacterFormat(&style.characters),
+                     style.characters.mask);
 }
 
 void Encoder::WriteStyleEnd(FieldWriter& out, const Style& style) {
-  WriteCharacterChanges(out, MakeFullCharacterFormat(&style.characters), MakeFullCharacterFormat(),
-                        style.characters.mask);
+  WriteFormatChanges(out, MakeFullCharacterFormat(&style.characters), MakeFullCharacterFormat(),
+                     style.characters.mask);
 }
 
-void Encoder::CheckLimit(uint64_t value, uint64_t max) const {
+void Encoder::FailIfTooLarge(uint64_t value, uint64_t max) const {
   if (value <= max) return;
   filter_.FltLogMessage(msg::kDocumentTooLarge);
   flt::Fail(TFERR_GENERAL);

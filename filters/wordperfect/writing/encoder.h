@@ -15,7 +15,7 @@ namespace wp {
 
 struct Style {
   enum Kind { kLevel, kParagraph, kCharacter, kLink, kField, kPen };
-  bool IsOfParagraphs() const { return kind == kLevel || kind == kParagraph; }
+  bool IsParagraphStyle() const { return kind == kLevel || kind == kParagraph; }
 
   Kind kind;
   std::string name;
@@ -69,11 +69,11 @@ class Encoder {
   // Writes a tab after text. The following lines begin at the position to which the tab leads. Only for
   // versions without indents.
   virtual void WriteHangingIndent(FieldWriter& /*out*/, int32_t /*place*/) {}
-  virtual void EndLine(FieldWriter& out, Break kind) = 0;
+  virtual void EndLine(FieldWriter& out, Break breakKind) = 0;
   // Writes the codes that change the character format from `current`, which applies now, to `target`. `mask`
   // selects the members that differ.
-  void WriteCharacterChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
-                             uint32_t mask);
+  void WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
+                          uint32_t mask);
   virtual void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& format, uint32_t mask,
                                     int32_t fontSize) = 0;
   // Both styles can be null.
@@ -86,7 +86,7 @@ class Encoder {
   virtual void Destination(FieldWriter& out, std::string_view name) = 0;
   virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
   virtual void EndLink(FieldWriter& /*out*/) {}
-  virtual void Generate(FieldWriter& out, uintptr_t kind) = 0;
+  virtual void Generate(FieldWriter& out, uintptr_t valueKind) = 0;
   // Writes a header, footer, footnote or comment. If the text is too long to be stored, writes nothing and
   // returns false.
   virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;
@@ -95,7 +95,7 @@ class Encoder {
   virtual void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
 
   // Returns the number of characters that were replaced with question marks.
-  uint32_t ReplacedCount() const { return replacedCount_; }
+  uint32_t GetReplacedCount() const { return replacedCount_; }
 
   const Traits traits;
 
@@ -107,7 +107,7 @@ class Encoder {
   void WriteStyleStart(FieldWriter& out, const Style& style);
   void WriteStyleEnd(FieldWriter& out, const Style& style);
   // Fails the export if the value is too large for the field that stores it.
-  void CheckLimit(uint64_t value, uint64_t max) const;
+  void FailIfTooLarge(uint64_t value, uint64_t max) const;
 
   const flt::CFilter& filter_;
   flt::OutputFile& output_;

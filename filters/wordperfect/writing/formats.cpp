@@ -37,8 +37,8 @@ flt::CFltPara MakeFullParagraphFormat(const tagTAVPARA* changes) {
 }
 
 uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
-  return BitIf(GetAttributes(a) != GetAttributes(b), kSwitchedAttributes) |
-         BitIf(GetFace(a) != GetFace(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
+  return BitIf(GetAttributeBits(a) != GetAttributeBits(b), kSwitchedAttributes) |
+         BitIf(GetFontFace(a) != GetFontFace(b) || a.fontFamily != b.fontFamily || a.charSet != b.charSet,
                TAVCHAR_FONT) |
          BitIf(a.fontSize != b.fontSize, TAVCHAR_SIZE) | BitIf(!a.hidden != !b.hidden, TAVCHAR_HIDDEN) |
          BitIf(ToPlainColor(a.textColor) != ToPlainColor(b.textColor), TAVCHAR_TEXTCOLOR);
@@ -62,14 +62,14 @@ uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b) {
          BitIf(!haveSameFrame, kBordersAndShade);
 }
 
-uint32_t GetAttributes(const tagTAVCHARA& format) {
+uint32_t GetAttributeBits(const tagTAVCHARA& format) {
   return BitIf(format.bold, 1 << kBold) | BitIf(format.italic, 1 << kItalic) |
          BitIf(format.underline, 1 << kUnderline) | BitIf(format.strikeout, 1 << kStrikeout) |
          BitIf(format.outline, 1 << kOutline) | BitIf(format.shadow, 1 << kShadow) |
          BitIf(format.offset < 0, 1 << kSuperscript) | BitIf(format.offset > 0, 1 << kSubscript);
 }
 
-std::string_view GetFace(const tagTAVCHARA& format) {
+std::string_view GetFontFace(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 

@@ -24,9 +24,9 @@ uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b);
 uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b);
 
 // Returns a bit for each `Attribute` that is on.
-uint32_t GetAttributes(const tagTAVCHARA& format);
+uint32_t GetAttributeBits(const tagTAVCHARA& format);
 
-std::string_view GetFace(const tagTAVCHARA& format);
+std::string_view GetFontFace(const tagTAVCHARA& format);
 // Returns black for the automatic color.
 constexpr uint32_t ToPlainColor(uint32_t color) {
   return color & TAVCOLOR_SPECIAL ? 0 : color & 0xFFFFFF;

@@ -32,7 +32,7 @@ Story::Story(Encoder& encoder, const Style* const& normal)
 
 FieldWriter& Story::Run() {
   isMarkExpected_ = false;
-  if (pendingMark_) WritePendingMark();
+  if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
   if (!std::exchange(isAttributeChangePending_, true))
     changes_.push_back({paragraphText_.Size(), std::nullopt, attributes_});
@@ -66,7 +66,7 @@ bool Story::IsSuperscript() const {
   return format.mask & TAVCHAR_OFFSET && format.offset < 0;
 }
 
-void Story::WritePendingMark() {
+void Story::WritePendingNoteMark() {
   const auto [text, look] = *std::exchange(pendingMark_, std::nullopt);
   const TextAttributes current = std::exchange(attributes_, look);
   isAttributeChangePending_ = false;
@@ -113,13 +113,13 @@ void Story::EndLine(Break kind) {
   lineTabs_ = 0;
 }
 
-void Story::SetCharacters(const tagTAVCHARA& format) {
+void Story::SetCharacterFormat(const tagTAVCHARA& format) {
   attributes_.direct = format;
   isAttributeChangePending_ = false;
 }
 
 void Story::ApplyStyle(const Style& style) {
-  if (style.IsOfParagraphs()) {
+  if (style.IsParagraphStyle()) {
     if (outerFormats_.empty()) (style.kind == Style::kLevel ? level_ : paragraphStyle_) = &style;
     return;
   }
@@ -163,7 +163,7 @@ bool Story::EndInnerNote() {
   return true;
 }
 
-void Story::Insert(const Story& text) {
+void Story::Insert(const Story& story) {
   if (hasContent_) {
     const auto format = std::pair(paragraphStyle_, paragraph_);
     EndParagraph();
@@ -172,15 +172,15 @@ void Story::Insert(const Story& text) {
   FieldWriter& out = CurrentOutput();
   WriteFormatChanges(out, MakeFullParagraphFormat());
   WriteFormatChanges(out, MakeFullCharacterFormat());
-  encoder_.EndLine(out.Append(text.output_), Break::kParagraph);
-  charactersInForce_ = text.charactersInForce_;
-  paragraphInForce_ = text.paragraphInForce_;
-  paragraphStyleInForce_ = text.paragraphStyleInForce_;
-  hasBeenAligned_ |= text.hasBeenAligned_;
-  wasStyled_ = text.wasStyled_;
+  encoder_.EndLine(out.Append(story.output_), Break::kParagraph);
+  charactersInForce_ = story.charactersInForce_;
+  paragraphInForce_ = story.paragraphInForce_;
+  paragraphStyleInForce_ = story.paragraphStyleInForce_;
+  hasBeenAligned_ |= story.hasBeenAligned_;
+  wasStyled_ = story.wasStyled_;
 }
 
-void Story::Finish() {
+void Story::FinishStory() {
   EndLink();
   if (table_) EndTable(nullptr);
   if (hasContent_ || paragraphText_.Size() > 0) WriteParagraph(std::nullopt);
@@ -189,7 +189,7 @@ void Story::Finish() {
 // ---- Paragraphs
 
 void Story::WriteParagraph(std::optional<Break> end) {
-  if (pendingMark_) WritePendingMark();
+  if (pendingMark_) WritePendingNoteMark();
   FieldWriter& out = CurrentOutput();
   BeginLine(out, true);
   if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0)
@@ -272,7 +272,8 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
 // Ends the line. Attributes such as bold are pairs of codes, and a pair can't extend into the next line.
 void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
-  if (GetAttributes(charactersInForce_) != 0) WriteFormatChanges(out, WithoutAttributes(charactersInForce_));
+  if (GetAttributeBits(charactersInForce_) != 0)
+    WriteFormatChanges(out, WithoutAttributes(charactersInForce_));
   encoder_.EndParagraphStyles(out, level_, paragraphStyle_, end);
   if (!encoder_.traits.hasIndents && (paragraphInForce_.leftIndent || paragraphInForce_.rightIndent))
     paragraphInForce_.leftIndent = kUnknownIndent;
@@ -292,14 +293,14 @@ void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) 
   WriteFormatChanges(out, wanted);
 }
 
-void Story::EndStylesFrom(FieldWriter& out, size_t first) {
-  for (; stylesInForce_.size() > first; stylesInForce_.pop_back())
+void Story::EndStylesFrom(FieldWriter& out, size_t firstIndex) {
+  for (; stylesInForce_.size() > firstIndex; stylesInForce_.pop_back())
     encoder_.EndStyle(out, *stylesInForce_.back());
 }
 
 void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target) {
   if (const uint32_t which = FindDifferences(charactersInForce_, target))
-    encoder_.WriteCharacterChanges(out, charactersInForce_, target, which);
+    encoder_.WriteFormatChanges(out, charactersInForce_, target, which);
   charactersInForce_ = target;
 }
 

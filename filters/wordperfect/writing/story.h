@@ -30,8 +30,8 @@ class Story {
   void EndParagraph();
   // Ends the line, but not the paragraph.
   void EndLine(Break kind);
-  void SetCharacters(const tagTAVCHARA& format);
-  void SetParagraph(const tagTAVPARA& format) { paragraph_ = format; }
+  void SetCharacterFormat(const tagTAVCHARA& format);
+  void SetParagraphFormat(const tagTAVPARA& format) { paragraph_ = format; }
   void ApplyStyle(const Style& style);
   void EndStyle(const Style& style);
   void BeginLink(std::string_view destination, const Style* style);
@@ -46,12 +46,12 @@ class Story {
 
   // Inserts a complete text that can't be stored anywhere else, as separate paragraphs. The current paragraph
   // continues after them.
-  void Insert(const Story& text);
+  void Insert(const Story& story);
 
   // Ends everything that is still open.
-  void Finish();
+  void FinishStory();
   // Returns the part of the text that is complete. The owner can remove it at any time.
-  FieldWriter& Output() { return output_; }
+  FieldWriter& GetFinishedText() { return output_; }
 
  private:
   struct TextAttributes {
@@ -70,13 +70,13 @@ class Story {
 
   flt::CFltChar CurrentCharacterFormat() const;
   bool IsSuperscript() const;
-  void WritePendingMark();
+  void WritePendingNoteMark();
   void WriteParagraph(std::optional<Break> end);
   void BeginLine(FieldWriter& out, bool isFirst);
   void WriteTab(FieldWriter& out, const Change& tab);
   void FinishLine(FieldWriter& out, std::optional<Break> end);
   void WriteAttributes(FieldWriter& out, const TextAttributes& attributes);
-  void EndStylesFrom(FieldWriter& out, size_t first);
+  void EndStylesFrom(FieldWriter& out, size_t firstIndex);
   void WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target);
   void WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target);
   FieldWriter& CurrentOutput() { return table_ ? table_->OpenCell().content : output_; }

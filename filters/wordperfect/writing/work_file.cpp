@@ -14,11 +14,11 @@ void WorkFile::Write(std::string_view bytes) {
   buffer_ += bytes;
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
   if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern))
-    return output_.SetFailure(kPattern, error);
+    return output_.SetFileError(kPattern, error);
   // Only write complete blocks. The start of an incomplete block would be encrypted twice.
   const size_t whole = buffer_.size() / kBlockSize * kBlockSize;
   if (!file_.WriteAt(stored_, buffer_.data(), whole))
-    return output_.SetFailure(file_.GetPath(), file_.SystemError());
+    return output_.SetFileError(file_.GetPath(), file_.SystemError());
   stored_ += whole;
   buffer_.erase(0, whole);
 }
@@ -28,7 +28,7 @@ void WorkFile::CopyToOutput() {
   for (uint64_t at = 0; at < stored_ && !output_.GetResult(); at += block.size()) {
     block.resize(std::min<uint64_t>(stored_ - at, kBlockSize));
     if (file_.ReadAt(at, block.data(), block.size()) != block.size())
-      return output_.SetFailure(file_.GetPath(), file_.SystemError());
+      return output_.SetFileError(file_.GetPath(), file_.SystemError());
     output_.Write(block);
   }
   output_.Write(buffer_);

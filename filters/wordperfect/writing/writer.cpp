@@ -51,10 +51,10 @@ int32_t Writer::Write(const flt::Code& code) {
 int32_t Writer::EndFile() {
   if (!document_->failure) {
     if (document_->sideText) EndSideText();
-    document_->body.Finish();
+    document_->body.FinishStory();
     StoreBody();
     document_->encoder->WriteDocument(document_->text);
-    if (const uint32_t count = document_->encoder->ReplacedCount())
+    if (const uint32_t count = document_->encoder->GetReplacedCount())
       FltLogMessage(msg::kReplacedCharacters, {count});
   }
   const int32_t result = document_->failure;
@@ -63,7 +63,7 @@ int32_t Writer::EndFile() {
 }
 
 void Writer::StoreBody() {
-  FieldWriter& complete = document_->body.Output();
+  FieldWriter& complete = document_->body.GetFinishedText();
   if (complete.Size() == 0) return;
   document_->text.Write(complete);
   complete.Clear();
@@ -108,10 +108,10 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
       if (!code.Text().empty()) story.Text(code.Text());
       return 0;
     case TF_CHARFORMAT:
-      story.SetCharacters(*code.DataAs<tagTAVCHARA>());
+      story.SetCharacterFormat(*code.DataAs<tagTAVCHARA>());
       return 0;
     case TF_PARAFORMAT:
-      story.SetParagraph(*code.DataAs<tagTAVPARA>());
+      story.SetParagraphFormat(*code.DataAs<tagTAVPARA>());
       return 0;
     case TF_HARD_SPACE:
       story.Run().U8(encoder.traits.hardSpace);
@@ -123,7 +123,7 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
       return 0;
     case TF_RECORD_NEW:
       if (!document_->sideText && !std::exchange(document_->hasRecord, true))
-        encoder.BeginBody(story.Output());
+        encoder.BeginBody(story.GetFinishedText());
       story.BeginRecord(FindStyle(Style::kLevel, code.Name()));
       return 0;
     case TF_END_PARA:
@@ -214,9 +214,9 @@ bool Writer::EndSideText() {
   Story& body = document_->body;
   Story& side = *document_->sideText;
   const SideText kind = document_->sideKind;
-  side.Finish();
+  side.FinishStory();
   FieldWriter code;
-  const bool hasRoom = document_->encoder->Attach(code, kind, side.Output());
+  const bool hasRoom = document_->encoder->Attach(code, kind, side.GetFinishedText());
   if (hasRoom) {
     (kind == SideText::kFootnote ? body.GetNoteMarkOutput() : body.GetCodeOutput()).Append(code);
   } else {
@@ -250,7 +250,7 @@ void Writer::DefineStyle(Style::Kind kind, const flt::Code& code) {
       kind == Style::kField ? tagFLTCHARPARADEF{.charFormat = code.FieldDefinition().charFormat}
                             : code.StyleDefinition();
   if (definition.charFormat) style.characters = *definition.charFormat;
-  if (definition.paraFormat && style.IsOfParagraphs()) style.paragraph = *definition.paraFormat;
+  if (definition.paraFormat && style.IsParagraphStyle()) style.paragraph = *definition.paraFormat;
   document_->encoder->DefineStyle(style);
   const Style& kept = document_->styles[{kind, platform::ToLower(style.name)}] = style;
   if (kind == Style::kLevel && platform::EqualNoCase(kept.name, kNormalLevel)) document_->normal = &kept;

@@ -46,7 +46,7 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID* wa
                           const char* path, ObjProgressProc progress, void* user) {
   return Guarded([&] {
     CObjStatus status(progress, user);
-    Content content = GetObjectClass().Import(infobase, path, status);
+    Content content = GetObjectClass().ImportFile(infobase, path, status);
     content.properties.emplace_back(kOriginalFileProperty, platform::GetFileName(path) + '\0');
     CreateObject(infobase, GetObjectClass().names.name, name ? name : path, wanted, content, status);
   });
@@ -56,7 +56,7 @@ int32_t Obj_StoreToFileA(tagTAV* infobase, const tagTAVID* id, const char* type,
                          ObjProgressProc progress, void* user) {
   return Guarded([&] {
     CObjStatus status(progress, user);
-    GetObjectClass().Export({infobase, *id}, type ? type : "", path, status);
+    GetObjectClass().ExportFile({infobase, *id}, type ? type : "", path, status);
   });
 }
 
@@ -86,7 +86,7 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
     std::optional<Image> image;
     loading = Guarded([&] {
       object->stored.CheckSize();
-      image = GetObjectClass().Decode(object->stored, enough);
+      image = GetObjectClass().DecodeImage(object->stored, enough);
     });
     return image;
   };

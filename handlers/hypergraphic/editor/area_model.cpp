@@ -33,7 +33,7 @@ std::vector<AreaModel::Outline> AreaModel::GetOutlines() const {
   return outlines;
 }
 
-std::optional<ZRECT> AreaModel::GetHandleFrame() const {
+std::optional<ZRECT> AreaModel::GetResizeFrame() const {
   if (!selection_ || (drag_ && drag_->hasBegun)) return std::nullopt;
   return FrameAround(GetBounds(*selection_));
 }
@@ -120,7 +120,7 @@ bool AreaModel::Release() {
   Link& link = links_[*selection_];
   const std::vector<ZPOINT> oldPixels = Region(link, picture_).Points(), old = std::exchange(link.points, {});
   for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
-    ZPOINT& point = link.points.emplace_back(ToRelative(pixel, picture_));
+    ZPOINT& point = link.points.emplace_back(ToRelativePoint(pixel, picture_));
     // Several relative positions can correspond to the same pixel. Edges that weren't moved keep their exact
     // position.
     for (size_t corner = 0; corner < old.size(); ++corner) {

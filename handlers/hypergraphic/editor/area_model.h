@@ -30,7 +30,7 @@ class AreaModel {
   std::vector<Outline> GetOutlines() const;
   // Returns the rectangle that contains the handles of the selected area. Returns nullopt if no area is
   // selected, and while the user is drawing or dragging an area.
-  std::optional<ZRECT> GetHandleFrame() const;
+  std::optional<ZRECT> GetResizeFrame() const;
   // Returns the handle that determines the mouse cursor: the one that is being dragged, or else the one at
   // this point. The codes are defined in size_handles.h. The entire frame of an area that isn't selected
   // counts as kHandleFrame, and the inside of all areas as kHandleOutside.

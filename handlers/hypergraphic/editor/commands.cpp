@@ -42,7 +42,7 @@ std::optional<LinkType> GetEditedLinkType(uint32_t command) {
   return TypeOf(command, &LinkCommands::edit);
 }
 
-std::optional<size_t> GetNewIndex(const AreaModel& model, uint32_t command) {
+std::optional<size_t> GetReorderedIndex(const AreaModel& model, uint32_t command) {
   const size_t place = model.SelectedIndex().value_or(0), last = model.GetLinks().size() - 1;
   if (command == kCmdBringToFront) return 0;
   if (command == kCmdSendToBack) return last;
@@ -55,7 +55,8 @@ CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command) {
   const bool hasSelection = model.SelectedIndex().has_value();
   if (command == kCmdSave) return {model.IsModified()};
   if (command == kCmdDelete) return {hasSelection};
-  if (const auto place = GetNewIndex(model, command)) return {hasSelection && place != model.SelectedIndex()};
+  if (const auto place = GetReorderedIndex(model, command))
+    return {hasSelection && place != model.SelectedIndex()};
   if (const auto tool = GetTool(command)) return {true, tool == model.Tool()};
   if (const auto style = GetLinkStyle(command)) return {true, style == model.LinkStyle()};
   if (const auto type = GetEditedLinkType(command))

@@ -49,7 +49,7 @@ constexpr common::LinkType GetDialogLinkType(common::LinkType type) {
 }
 // Returns the position in the stacking order to which the command would move the selected area. Returns
 // nullopt for other commands.
-std::optional<size_t> GetNewIndex(const AreaModel& model, uint32_t command);
+std::optional<size_t> GetReorderedIndex(const AreaModel& model, uint32_t command);
 
 struct CommandState {
   bool enabled = true;

@@ -90,7 +90,7 @@ class Editor {
     Wnd_Destroy(window_);
     Wnd_Activate(owner);
     // Saving links changes the infobase, so the program's commands need to be updated.
-    Loop_RequestIdle();
+    Loop_RequestIdleCall();
     return palette_ != nullptr;
   }
 
@@ -178,7 +178,7 @@ class Editor {
     const SavedState saved(surface);
     Draw_Translate(surface, -scrolled_.x, -scrolled_.y);
     for (const AreaModel::Outline& outline : model_.GetOutlines()) DrawOutline(surface, outline);
-    if (const auto frame = model_.GetHandleFrame())
+    if (const auto frame = model_.GetResizeFrame())
       controls::SizeHandles_Draw(*frame, surface, kHandleSize, false);
   }
 
@@ -223,7 +223,7 @@ class Editor {
     const uint32_t handle = model_.FindHandleAt(inClient + scrolled_);
     Wnd_SetCursor(window_, model_.Tool() != kSelectTool       ? Cursor::kCross
                            : handle == controls::kHandleFrame ? Cursor::kMove
-                                                              : controls::SizeHandles_Cursor(handle));
+                                                              : controls::SizeHandles_GetCursor(handle));
   }
 
   void OnButtonDown(ZPOINT point) {
@@ -245,7 +245,7 @@ class Editor {
   void OnKey(uint32_t key) {
     if (model_.IsPressed()) return key == VK_ESCAPE ? model_.CancelDrag() : void();
     for (const KeyEntry& entry :
-         Res_Keys(EditorResources().Handle(), kKeys).value_or(std::vector<KeyEntry>()))
+         Res_Keys(EditorResources().GetHandle(), kKeys).value_or(std::vector<KeyEntry>()))
       if (entry.key == key && (entry.flags & ~KeyEntry::kVirtualKey) == static_cast<int>(Key_Modifiers()))
         return Execute(entry.command);
   }
@@ -256,7 +256,7 @@ class Editor {
     else
       model_.SelectAt(Wnd_FromScreen(window_, onScreen) + scrolled_);
     ShowState();
-    const Menu menus = Menu_Load(EditorResources().Handle(), kMenus).value();
+    const Menu menus = Menu_Load(EditorResources().GetHandle(), kMenus).value();
     const auto prepare = [this](Menu* items) {
       for (MenuItem& item : *items) {
         const CommandState state = Hgx_UpdateCommandUI(model_, item.id);
@@ -276,13 +276,13 @@ class Editor {
     if (const auto tool = GetTool(command)) model_.SwitchTool(*tool);
     if (const auto style = GetLinkStyle(command)) model_.SwitchLinkStyle(*style);
     if (const auto type = GetEditedLinkType(command)) EditLink(*type);
-    if (const auto place = GetNewIndex(model_, command)) model_.MoveSelectedTo(*place);
+    if (const auto place = GetReorderedIndex(model_, command)) model_.MoveSelectedTo(*place);
     if (command == kCmdDelete) DoDelete();
     if (command == kCmdSave) DoSave();
     if (command == kCmdAbout)
       uikit::CAboutDlg(window_, kAboutDialog, kAboutPicture, &EditorResources()).DoModal();
     if (command == kCmdClose && MayClose()) return Wnd_Destroy(window_);
-    if (command == kCmdHelp) return void(uikit::HelpEx(EditorResources().String(msg::kHelpTopic)));
+    if (command == kCmdHelp) return void(uikit::HelpEx(EditorResources().GetString(msg::kHelpTopic)));
     ChooseCursor(Wnd_FromScreen(window_, Desk_PointerPosition()));
     TakeFocus();
   }

@@ -89,7 +89,7 @@ std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkTyp
   const std::optional<LinkData> old = GetDialogLinkType(link.Type()) == type ? link.Target() : std::nullopt;
   LinkData target = old.value_or(LinkData{type});
   if (!Ask(owner, picture, &target)) return std::nullopt;
-  if (FindKind(target.type)->itemClass)
+  if (FindLinkKind(target.type)->itemClass)
     target.name = FindItemName(picture.infobase, target).value_or(kUnreadableName);
   if (!old) link.popupText.clear();
   if (link.SetTarget(target)) return link;

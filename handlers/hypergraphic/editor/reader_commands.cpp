@@ -22,8 +22,8 @@ bool ReaderCommands::GetBrevioCommands(KxMsgProc reader) {
   return true;
 }
 
-bool ReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t first, uint32_t last) {
-  for (uint32_t id = first, gap = 0; id <= last && gap <= kLongestGap; ++id) {
+bool ReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t firstCommand, uint32_t lastCommand) {
+  for (uint32_t id = firstCommand, gap = 0; id <= lastCommand && gap <= kLongestGap; ++id) {
     const tagZRCMDINFOA* command = nullptr;
     void* module = nullptr;
     gap = Kx_GetCommandInfo(reader, id, &command, &module) && command ? 0 : gap + 1;

@@ -21,7 +21,7 @@ class ReaderCommands {
 
  private:
   bool GetBrevioCommands(KxMsgProc reader);
-  bool GetSomeCommands(KxMsgProc reader, uint32_t first, uint32_t last);
+  bool GetSomeCommands(KxMsgProc reader, uint32_t firstCommand, uint32_t lastCommand);
 
   std::deque<tagZRCMDINFOA> records_;
   const bool areAvailable_;

@@ -31,7 +31,7 @@ int ShowMessage(ZWND owner, std::string_view text, uint32_t style) {
 }
 
 int ShowMessage(ZWND owner, uint32_t text, uint32_t style, std::initializer_list<common::Insert> inserts) {
-  return ShowMessage(owner, common::FormatPrintf(resources->String(text), inserts), style);
+  return ShowMessage(owner, common::FormatPrintf(resources->GetString(text), inserts), style);
 }
 
 }  // namespace handlers::hgx

@@ -45,7 +45,7 @@ intptr_t ToolPalette_WindowProc(ZWND window, uint32_t message, uintptr_t wparam,
 }
 
 void AddButton(QToolBar* bar, const Button& button, ZWND editor) {
-  const QString texts = ToQt(EditorResources().String(button.command));
+  const QString texts = ToQt(EditorResources().GetString(button.command));
   QAction* action = bar->addAction(ToIcon(Picture::FromTheme(button.picture)), texts.section('\n', 1));
   action->setData(button.command);
   QWidget* widget = bar->widgetForAction(action);
@@ -69,7 +69,7 @@ ZRECT PlaceAbove(ZPOINT anchor, ZSIZE size) {
 ZWND ToolPalette_Create(ZPOINT anchor, ZWND editor) {
   Wnd_RegisterClass({kPaletteClass, ToolPalette_WindowProc, SystemColor::kFace});
   const ZWND palette = Wnd_Create({.className = kPaletteClass,
-                                   .text = EditorResources().String(msg::kPaletteTitle),
+                                   .text = EditorResources().GetString(msg::kPaletteTitle),
                                    .style = 0,
                                    .parent = editor,
                                    .kind = WindowKind::kTool});

@@ -24,7 +24,7 @@ constexpr LinkKind kKinds[] = {
 };
 
 const char* ItemClassOf(LinkType type) {
-  const LinkKind* kind = FindKind(type);
+  const LinkKind* kind = FindLinkKind(type);
   return kind ? kind->itemClass : nullptr;
 }
 
@@ -38,7 +38,7 @@ std::optional<tagTAVID> IdOfItem(tagTAV* infobase, const char* itemClass, const 
 
 }  // namespace
 
-const LinkKind* FindKind(LinkType type) {
+const LinkKind* FindLinkKind(LinkType type) {
   const LinkKind* kind = std::ranges::find(kKinds, type, &LinkKind::type);
   return kind == std::end(kKinds) ? nullptr : kind;
 }

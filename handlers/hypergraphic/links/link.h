@@ -25,7 +25,7 @@ struct LinkKind {
   const char* itemClass = nullptr;
 };
 // Returns null for types without a target.
-const LinkKind* FindKind(common::LinkType type);
+const LinkKind* FindLinkKind(common::LinkType type);
 
 struct Link {
   common::LinkType Type() const { return common::FindLinkType(typeName); }

@@ -22,7 +22,7 @@ namespace {
 
 using common::LinkType;
 using platform::AppendLittleEndian;
-using platform::Cursor;
+using platform::LittleEndianReader;
 
 constexpr uint8_t kEndOfList = 0;
 constexpr size_t kHeaderSize = 6, kLengthSize = 4;
@@ -31,12 +31,12 @@ bool IsBox(uint8_t shape) {
   return shape >= HGX_RECTANGLE && shape <= HGX_ELLIPSE;
 }
 
-void ReadPoints(Cursor& in, int32_t count, Link* link) {
-  while (count-- > 0 && !in.HasOverrun()) link->points.push_back({in.ReadI16(), in.ReadI16()});
+void ReadPoints(LittleEndianReader& in, int32_t count, Link* link) {
+  while (count-- > 0 && !in.HasReadPastEnd()) link->points.push_back({in.ReadI16(), in.ReadI16()});
 }
 
 // Returns false if the record is damaged.
-bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
+bool ReadTexts(LittleEndianReader& in, std::initializer_list<int32_t> lengths, Link* link) {
   if (std::ranges::min(lengths) < 0) return false;
   std::string* const texts[] = {&link->typeName, &link->data, &link->popupText, &link->resourceName};
   for (size_t i = 0; i < lengths.size(); ++i) *texts[i] = in.ReadBytes(lengths.begin()[i]);
@@ -44,7 +44,7 @@ bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
     if (name->size() > common::kMaxLinkName) return false;
     name->resize(strlen(name->c_str()));
   }
-  return !in.HasOverrun();
+  return !in.HasReadPastEnd();
 }
 
 }  // namespace
@@ -57,7 +57,7 @@ std::string CurrentVersionProperty() {
 
 StoredLinks Hg1_ReadLinks(std::string_view records) {
   StoredLinks read;
-  for (Cursor in(records);;) {
+  for (LittleEndianReader in(records);;) {
     Link link{.shape = in.ReadU8(), .unit = HGX_PIXELS};
     ReadPoints(in.Skip(kLengthSize), 2, &link);
     if (link.shape == kEndOfList || !ReadTexts(in, {in.ReadI16(), in.ReadI16(), in.ReadI16()}, &link))
@@ -69,9 +69,9 @@ StoredLinks Hg1_ReadLinks(std::string_view records) {
 
 StoredLinks Hg2_ReadLinks(std::string_view records) {
   StoredLinks read;
-  for (Cursor in(records); !in.Remaining().empty();) {
+  for (LittleEndianReader in(records); !in.GetRemainingBytes().empty();) {
     Link link{.shape = in.ReadU8(), .unit = in.ReadU8()};
-    if (!in.Skip(kLengthSize).HasOverrun() && link.shape == kEndOfList) break;
+    if (!in.Skip(kLengthSize).HasReadPastEnd() && link.shape == kEndOfList) break;
     const int32_t count = IsBox(link.shape) ? 2 : in.ReadI16();
     ReadPoints(in, count, &link);
     read.isTruncated =

@@ -56,7 +56,7 @@ ZSIZE SizeToPixels(TwipSize size) {
   return {Limited(ToPixels(size.width)), Limited(ToPixels(size.height))};
 }
 
-void MakeRelative(TwipSize naturalSize, Link* link) {
+void MakeLinkRelative(TwipSize naturalSize, Link* link) {
   const uint8_t unit = std::exchange(link->unit, HGX_RELATIVE);
   if (unit != HGX_PIXELS && unit != HGX_TWIPS) return;
   const auto relative = [&](int64_t value, int64_t twips) {
@@ -67,8 +67,8 @@ void MakeRelative(TwipSize naturalSize, Link* link) {
     point = {relative(point.x, naturalSize.width), relative(point.y, naturalSize.height)};
 }
 
-ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture) {
-  return {FromPixel(pixel.x, picture.width), FromPixel(pixel.y, picture.height)};
+ZPOINT ToRelativePoint(ZPOINT pixel, ZSIZE pictureSize) {
+  return {FromPixel(pixel.x, pictureSize.width), FromPixel(pixel.y, pictureSize.height)};
 }
 
 Region::Region(const Link& link, ZSIZE picture) : shape_(link.shape), bounds_{-1, -1, -1, -1} {

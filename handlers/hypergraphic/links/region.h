@@ -10,9 +10,9 @@ constexpr int32_t kCornerRadius = 8;  // radius of the corners of rounded rectan
 
 ZSIZE SizeToPixels(TwipSize size);
 // Converts the link's points to the unit HGX_RELATIVE. `naturalSize` is the size of the image.
-void MakeRelative(TwipSize naturalSize, Link* link);
-// Returns the relative position of this pixel. `picture` is the displayed size of the picture in pixels.
-ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture);
+void MakeLinkRelative(TwipSize naturalSize, Link* link);
+// Returns the relative position of this pixel. `pictureSize` is the displayed size of the picture in pixels.
+ZPOINT ToRelativePoint(ZPOINT pixel, ZSIZE pictureSize);
 
 // An area in pixels, relative to the picture's top left corner. The right and bottom edges are not part of
 // the area.

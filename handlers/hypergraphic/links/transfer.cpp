@@ -19,7 +19,7 @@ const std::string* Find(const Properties& properties, std::string_view name) {
 void DropOlderLinks(std::string* data) {
   constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
   if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;
-  const uint32_t imageSize = platform::Cursor(*data).Skip(kOlderSignature.size()).ReadU32();
+  const uint32_t imageSize = platform::LittleEndianReader(*data).Skip(kOlderSignature.size()).ReadU32();
   if (imageSize > data->size() - kHeaderSize) return;
   data->resize(kHeaderSize + imageSize);
   data->replace(kSizeOfLinks, sizeof(uint32_t), sizeof(uint32_t), '\0');

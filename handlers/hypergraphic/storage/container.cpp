@@ -12,39 +12,39 @@ struct tagHG1_HEADER {
   uint32_t imageSize, linksSize;
 };
 
-tagHG1_HEADER Hg1_ReadHeader(platform::Cursor& in) {
+tagHG1_HEADER Hg1_ReadHeader(platform::LittleEndianReader& in) {
   const tagHG1_HEADER header{in.Skip(kOlderSignature.size()).ReadU32(), in.ReadU32()};
-  if (in.HasOverrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kNoImageSize));
+  if (in.HasReadPastEnd()) throw common::CException(TAV_END_OF_DATA, Text(msg::kNoImageSize));
   return header;
 }
 
 tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
   const std::string head = ReadStreamAt(stream, 0, tagHG1_HEADER::kSize);
-  platform::Cursor in(head);
+  platform::LittleEndianReader in(head);
   return Hg1_ReadHeader(in);
 }
 
 // Returns the image, or only its first `maxBytes` bytes. `data` may end after these bytes.
 std::string Hg1_GetImageData(std::string_view data, size_t maxBytes) {
-  platform::Cursor in(data);
+  platform::LittleEndianReader in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
   const std::string_view image = in.ReadBytes(std::min<size_t>(header.imageSize, maxBytes));
-  if (in.HasOverrun()) Obj_Error(msg::kObjectTooShort);
+  if (in.HasReadPastEnd()) Obj_Error(msg::kObjectTooShort);
   return std::string(image);
 }
 
 StoredLinks ReadOlderLinks(std::string_view data) {
-  platform::Cursor in(data);
+  platform::LittleEndianReader in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  if (in.Skip(header.imageSize).HasOverrun()) return {.isTruncated = true};
-  return Hg1_ReadLinks(in.Remaining().substr(0, header.linksSize));
+  if (in.Skip(header.imageSize).HasReadPastEnd()) return {.isTruncated = true};
+  return Hg1_ReadLinks(in.GetRemainingBytes().substr(0, header.linksSize));
 }
 
 }  // namespace
 
 uint32_t GetVersion(const StoredObject& object) {
   const std::string value = object.ReadProperty(kVersionProperty).value_or("");
-  return value.size() == sizeof(uint32_t) ? platform::Cursor(value).ReadU32() : 1;
+  return value.size() == sizeof(uint32_t) ? platform::LittleEndianReader(value).ReadU32() : 1;
 }
 
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream) {

@@ -153,7 +153,7 @@ TargetParts ReadTargetParts(Scanner& in) {
 // Sets the target of the link. Returns false if the target isn't valid for the link's type. The file contains
 // no IDs of destinations and objects, only their names.
 bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
-  const LinkKind* kind = FindKind(link->Type());
+  const LinkKind* kind = FindLinkKind(link->Type());
   if (!kind) return true;
   LinkData target{.type = kind->type, .locator = parts.infobase};
   std::string& goal = target.*kind->target = parts.last;

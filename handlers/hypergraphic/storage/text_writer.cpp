@@ -43,7 +43,7 @@ std::string InfobaseReference(const LinkData& target) {
 
 std::optional<std::string> TargetText(const Link& link, query::Components& queries,
                                       const char* queryOptions) {
-  const LinkKind* kind = FindKind(link.Type());
+  const LinkKind* kind = FindLinkKind(link.Type());
   if (!kind) return "";
   const std::optional<LinkData> target = link.Target();
   if (!target) return std::nullopt;

@@ -63,15 +63,15 @@ class HypergraphicEditor : public HypergraphicTest {
     EXPECT_EQ(CALL(Obj_ExecuteVerb)(object, container_, 20, 30, 0), 0);
   }
   static void SaveAndClose() {
-    Press('S', kCtrlModifier);
-    Press(VK_ESCAPE);
+    PressAndReleaseKey('S', kCtrlModifier);
+    PressAndReleaseKey(VK_ESCAPE);
   }
   static void Answer(int32_t number, int32_t control, std::string text) {
     ExpectDialog(number, [=](ZWND dialog) {
-      Dlg_Focus(dialog, control);
-      if (control != kList) Press('A', kCtrlModifier);
-      Type(text);
-      Press(VK_RETURN);
+      Dlg_FocusControl(dialog, control);
+      if (control != kList) PressAndReleaseKey('A', kCtrlModifier);
+      TypeCharacters(text);
+      PressAndReleaseKey(VK_RETURN);
     });
   }
   static void Choose(uint32_t command, ZPOINT at) {
@@ -145,7 +145,7 @@ TEST_F(HypergraphicEditor, DrawsSavesAndFollowsLinksOfAllTypes) {
   Edit(edited, [&] {
     ExpectMessageBox();
     Choose(kCmdEditCommand, {10, 30});
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoReaderCommands, "objenu4")));
 }
@@ -161,12 +161,12 @@ TEST_F(HypergraphicEditor, KeepsChangesOnlyIfUserConfirms) {
       EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdSave));
       Click(Editor(), {150, 50});
       ExpectMessageBox("Yes");
-      Press(VK_DELETE);
+      PressAndReleaseKey(VK_DELETE);
       Click(Editor(), {30, 30});
       EXPECT_FALSE(Dlg_IsEnabled(Palette(), kCmdBringForward));
       ClickControl(Palette(), kCmdSendToBack);
       ExpectMessageBox("Cancel");
-      Press(VK_ESCAPE);
+      PressAndReleaseKey(VK_ESCAPE);
       ExpectMessageBox(answer);
       Wnd_Send(Palette(), WM_CLOSE);
       ProcessPendingEvents();
@@ -186,7 +186,7 @@ TEST_F(HypergraphicEditor, SavingConvertsOlderFormatToCurrentOne) {
     Choose(kCmdEditWeb, {70, 25});
     refusedProperty = "VER";
     ExpectMessageBox();
-    Press('S', kCtrlModifier);
+    PressAndReleaseKey('S', kCtrlModifier);
     refusedProperty = {};
     EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotSave, "objenu4")));
     EXPECT_EQ(ExportAreas(), before);
@@ -206,10 +206,10 @@ TEST_F(HypergraphicEditor, FailedSaveKeepsEditorOpenAndDisplayedLinksUnchanged) 
     Tav_DestroyObjectA(tav_, kHandlerObjectsClass, "Map 1");
     ExpectMessageBox("Yes");
     ExpectMessageBox();
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
     EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kCannotSave, "objenu4"));
     ExpectMessageBox("No");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(GetLinkTextAt(object, {30, 30}), "a");
 }
@@ -232,12 +232,12 @@ TEST_F(HypergraphicEditor, ReplacesLinksOfOtherUsersOnlyIfUserConfirms) {
     Drag(Editor(), {30, 30}, {130, 30});
     saveElsewhere(theirs);
     ExpectMessageBox("No");
-    Press('S', kCtrlModifier);
+    PressAndReleaseKey('S', kCtrlModifier);
     EXPECT_THAT(GetMessageBoxTexts(),
                 ElementsAre(HasSubstr("Another user has changed the links of \"Map 1\"")));
     EXPECT_EQ(ReadProperty("Hg2LinkData"), theirs);
     ExpectMessageBox("Yes");
-    Press('S', kCtrlModifier);
+    PressAndReleaseKey('S', kCtrlModifier);
     Drag(Editor(), {130, 30}, {140, 30});
     SaveAndClose();
   });
@@ -324,7 +324,7 @@ TEST(AreaModel, ReordersSelectedAreaAndNeverSelectsPolygons) {
                                                     {kCmdSendToBack, "pba"}};
   for (const auto& [command, expected] : steps) {
     EXPECT_TRUE(Hgx_UpdateCommandUI(model, command).enabled);
-    model.MoveSelectedTo(*GetNewIndex(model, command));
+    model.MoveSelectedTo(*GetReorderedIndex(model, command));
     std::string order;
     for (const Link& link : model.GetLinks()) order += link.data;
     EXPECT_EQ(order, expected);

@@ -50,15 +50,16 @@ class HypergraphicTest : public desk::test::DeskTest {
     const int32_t code =
         CALL(Obj_LoadFromFileA)(tav_, name.c_str(), nullptr, nullptr, path.c_str(), nullptr, nullptr);
     EXPECT_EQ(Tav_GetObjectIDA(tav_, kHandlerObjectsClass, name.c_str(), &id_) == TAV_OK, code == 0);
-    return code ? library_->ErrorText() : "";
+    return code ? library_->GetLastErrorText() : "";
   }
   std::string Import(const std::string& bytes) {
     std::ofstream("in.hgx") << bytes;
     return ImportFile("in.hgx");
   }
   std::string Export(const std::string& path, const char* type = nullptr) {
-    return CALL(Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), nullptr, nullptr) ? library_->ErrorText()
-                                                                                    : "";
+    return CALL(Obj_StoreToFileA)(tav_, &id_, type, path.c_str(), nullptr, nullptr)
+               ? library_->GetLastErrorText()
+               : "";
   }
 
   static std::string Area(const std::string& shape, const std::string& coordinates,

@@ -212,7 +212,7 @@ TEST_F(Hypergraphics, ReadsOlderFormatButCannotImportLinksIntoIt) {
   EXPECT_EQ(ExportAreas(), Area("RECT", "10,10,20,20", "Web?x") + Area("ELLIPSE", "-5,0,9,9", "Web?z"));
   EXPECT_EQ(ReadFileContents("out.PNG"), image_);
   EXPECT_EQ(CALL(Hgx_LoadLinks)(tav_, &id_, "out.hgx"), 1);
-  EXPECT_THAT(library_->ErrorText(), HasSubstr("older format"));
+  EXPECT_THAT(library_->GetLastErrorText(), HasSubstr("older format"));
 
   tagTAVOBJECT* stream = nullptr;
   ASSERT_EQ(Tav_OpenObject(tav_, &id_, TAVOBJECT_READ, &stream), TAV_OK);
@@ -281,7 +281,7 @@ TEST_F(Hypergraphics, FindsImageFilesAndOverwritesNone) {
 
   ASSERT_EQ(Import("%!PS-Adobe-2.0"), "");
   EXPECT_FALSE(Show());
-  EXPECT_THAT(library_->ErrorText(), HasMessage(msg::kNoImportFilter, "objenu4"));
+  EXPECT_THAT(library_->GetLastErrorText(), HasMessage(msg::kNoImportFilter, "objenu4"));
 }
 
 // Set the environment variable HYPERGRAPHIC_ROUNDS to test more than 20 rounds.

@@ -34,7 +34,7 @@ TEST_F(CommonDialogs, ReturnsTheButtonOfAMessageBox) {
                 {kBoxYesNoCancel, VK_ESCAPE, kIdCancel},
                 {kBoxAbortRetryIgnore | kDefaultThird, VK_RETURN, kIdIgnore}};
   for (const auto& test : kCases) {
-    ExpectDialog(kMessageBox, [&](ZWND) { Press(test.key); });
+    ExpectDialog(kMessageBox, [&](ZWND) { PressAndReleaseKey(test.key); });
     EXPECT_EQ(Dlg_MessageBox(nullptr, "Sure?", "", test.style), test.answer) << test.style;
   }
 }
@@ -64,7 +64,7 @@ TEST_F(CommonDialogs, FitsMessagesWithManyOrLongNamesOnTheScreen) {
       EXPECT_LT(box->width(), 800);
       EXPECT_LT(box->height(), 500);
       EXPECT_TRUE(box->text().remove(QChar(0x200B)).contains(ToQt(name)));
-      Press(VK_ESCAPE);
+      PressAndReleaseKey(VK_ESCAPE);
     });
     Dlg_MessageBox(nullptr, "Replace these?\n\n" + Dlg_JoinLines(std::vector(50, name)), "");
   }
@@ -78,11 +78,11 @@ TEST_F(CommonDialogs, IgnoresTypingWhenAMessageAppears) {
   uint64_t last = begin, longestPause = 0;
   ExpectDialog(kMessageBox, [&](ZWND box) {
     while (Wnd_IsVisible(box) && last - begin < kLong) {
-      Type(" ");
+      TypeCharacters(" ");
       const uint64_t now = platform::GetMonotonicMilliseconds();
       longestPause = std::max(longestPause, now - std::exchange(last, now));
     }
-    if (Wnd_IsVisible(box)) Press(VK_ESCAPE);
+    if (Wnd_IsVisible(box)) PressAndReleaseKey(VK_ESCAPE);
   });
   const int answer = Dlg_MessageBox(nullptr, "Save?", "", kBoxYesNoCancel);
   EXPECT_TRUE(answer == kIdCancel || longestPause >= kPause) << answer;
@@ -91,10 +91,10 @@ TEST_F(CommonDialogs, IgnoresTypingWhenAMessageAppears) {
 TEST_F(CommonDialogs, OpensHelpWhileTheUserTypesAFileName) {
   int helped = 0;
   FileDialog request{.folder = folder_};
-  request.help = [&](ZWND) { ++helped; };
+  request.onHelp = [&](ZWND) { ++helped; };
   ExpectDialog(kFileDialog, [](ZWND dialog) {
-    Type("law");
-    Press(VK_F1);
+    TypeCharacters("law");
+    PressAndReleaseKey(VK_F1);
     ClickControl(dialog, kIdCancel);
   });
   EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
@@ -109,7 +109,7 @@ TEST_F(CommonDialogs, DoesNotDeleteFilesWithTheDeleteKey) {
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) > 0; }));
     files->setFocus();
     files->setCurrentIndex(files->model()->index(0, 0, files->rootIndex()));
-    Press(VK_DELETE);
+    PressAndReleaseKey(VK_DELETE);
     ClickControl(dialog, kIdCancel);
   });
   EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
@@ -128,7 +128,7 @@ TEST_F(CommonDialogs, AddsTheExtensionBeforeAskingToOverwrite) {
                        return 0;
                      }};
   ExpectDialog(kFileDialog, [](ZWND dialog) {
-    Type("law");
+    TypeCharacters("law");
     List_Select(dialog, kIdFileType, 1);
     ExpectMessageBox("Yes");
     ClickControl(dialog, kIdOk);
@@ -179,7 +179,7 @@ TEST_F(CommonDialogs, ChangesOnlyTheExtensionWhenATypeIsSelected) {
     FileDialog request{
         .filters = {{"Text", "*.TXT"}, {"Rich Text", "*.RTF"}}, .folder = folder_, .defaultExtension = "txt"};
     ExpectDialog(kFileDialog, [&](ZWND dialog) {
-      Type(typed);
+      TypeCharacters(typed);
       auto* types = static_cast<QComboBox*>(Wnd_Widget(Dlg_GetControl(dialog, kIdFileType)));
       types->setCurrentIndex(1);
       Q_EMIT types->activated(1);
@@ -196,7 +196,7 @@ TEST_F(CommonDialogs, OpensAFileByItsNameWithoutExtension) {
   for (const auto& [typed, opened] : {std::pair("Act 1.1.2027", "Act 1.1.2027.tav"), {"plain", "plain"}}) {
     FileDialog request{.filters = {{"Infobases", "*.tav"}}, .folder = folder_, .defaultExtension = "tav"};
     ExpectDialog(kFileDialog, [&](ZWND dialog) {
-      Type(typed);
+      TypeCharacters(typed);
       // Close the list of suggested names, which would receive the click.
       if (QWidget* names = QApplication::activePopupWidget()) names->hide();
       ClickControl(dialog, kIdOk);
@@ -238,7 +238,7 @@ TEST_F(CommonDialogs, PrefersATypedPathToSelectedFolders) {
   ExpectDialog(kFileDialog, [&](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
-    Type(folder_ + "/annexes/law");
+    TypeCharacters(folder_ + "/annexes/law");
     if (QWidget* names = QApplication::activePopupWidget()) names->hide();
     files->selectionModel()->select(files->model()->index(0, 0, files->rootIndex()),
                                     QItemSelectionModel::Select | QItemSelectionModel::Rows);
@@ -257,7 +257,7 @@ TEST_F(CommonDialogs, SelectsAllFilesButNoFolders) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
     files->setFocus();
-    Press('A', kCtrlModifier);
+    PressAndReleaseKey('A', kCtrlModifier);
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
     ClickControl(dialog, kIdOk);
   });
@@ -316,12 +316,12 @@ TEST_F(CommonDialogs, AllowsEditingTheNamesOfSelectedFiles) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
     files->setFocus();
-    Press('A', kCtrlModifier);
+    PressAndReleaseKey('A', kCtrlModifier);
     auto* name = Wnd_Widget(dialog)->findChild<QLineEdit*>("fileNameEdit");
     name->setFocus();
     name->end(false);
     EXPECT_EQ(name->text(), "\"law\" \"order\"");
-    while (name->text().size() > 5) Press(VK_BACK);
+    while (name->text().size() > 5) PressAndReleaseKey(VK_BACK);
     ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(Dlg_ChooseFileToOpen(nullptr, &request));
@@ -330,12 +330,12 @@ TEST_F(CommonDialogs, AllowsEditingTheNamesOfSelectedFiles) {
 
 TEST_F(CommonDialogs, KeepsFontAndColorIfTheUserChangesNothing) {
   ZCOLOR color = Rgb(1, 2, 3);
-  ExpectDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kColorDialog, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   EXPECT_TRUE(Dlg_ChooseColor(nullptr, &color));
   EXPECT_EQ(color, Rgb(1, 2, 3));
 
   FontChoice font{.face = "Liberation Serif", .points = 14, .bold = true, .underline = true};
-  ExpectDialog(kFontDialog, [](ZWND) { Press(VK_RETURN); });
+  ExpectDialog(kFontDialog, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   EXPECT_TRUE(Dlg_ChooseFont(nullptr, &font));
   EXPECT_EQ(std::tie(font.face, font.points, font.bold, font.italic, font.underline),
             std::tuple("Liberation Serif", 14, true, false, true));

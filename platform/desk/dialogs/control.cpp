@@ -53,7 +53,7 @@ class FocusReporter : public QObject {
     const bool borrowed = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
     if (gains != hasFocus_ && (gains || !borrowed)) {
       hasFocus_ = gains;
-      Dlg_Notify(static_cast<QWidget*>(control), gains ? kGotFocus : kLostFocus);
+      Dlg_NotifyDialog(static_cast<QWidget*>(control), gains ? kGotFocus : kLostFocus);
     }
     return false;
   }
@@ -83,22 +83,22 @@ QWidget* FindControl(ZWND dialog, int id) {
   return VisitControls(widget, [&](QWidget* control) { return control->objectName() == name; });
 }
 
-void Dlg_Notify(QWidget* control, int code) {
+void Dlg_NotifyDialog(QWidget* control, int code) {
   if (!NotificationBlocker::IsActive() && HasId(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
 }
 
-void NotifyAboutItem(QWidget* control, int code, int item) {
+void NotifyDialogAboutItem(QWidget* control, int notificationCode, int item) {
   if (NotificationBlocker::IsActive()) return;
   control->setProperty(kItemProperty, item);
-  Dlg_Notify(control, code);
+  Dlg_NotifyDialog(control, notificationCode);
 }
 
-int Dlg_NotifiedItem(ZWND dialog, int id) {
+int Dlg_GetNotifiedItem(ZWND dialog, int id) {
   const QWidget* control = FindControl(dialog, id);
   return control ? control->property(kItemProperty).toInt() : 0;
 }
 
-void EnableFocusReports(QWidget* control) {
+void EnableFocusNotifications(QWidget* control) {
   control->installEventFilter(new FocusReporter(control));
 }
 
@@ -137,14 +137,14 @@ bool Dlg_IsShown(ZWND dialog, int id) {
   return control && (id == kSelf ? !control->isHidden() : control->isVisibleTo(Wnd_Widget(dialog)));
 }
 
-void Dlg_Focus(ZWND dialog, int id) {
+void Dlg_FocusControl(ZWND dialog, int id) {
   const ZWND control = Dlg_GetControl(dialog, id);
   if (!control) return;
   Wnd_Widget(control)->setFocus(Qt::OtherFocusReason);
   Dlg_SelectText(control, kSelf);
 }
 
-int Dlg_FocusedId(ZWND dialog) {
+int Dlg_FocusedControlId(ZWND dialog) {
   QWidget* widget = Wnd_Widget(dialog);
   QWidget* focus = widget ? widget->window()->focusWidget() : nullptr;
   if (!focus) return 0;
@@ -155,7 +155,7 @@ int Dlg_FocusedId(ZWND dialog) {
   return id;
 }
 
-void Dlg_SetDefault(ZWND dialog, int id) {
+void Dlg_SetDefaultButton(ZWND dialog, int id) {
   if (auto* button = FindControl<QPushButton>(dialog, id)) button->setDefault(true);
 }
 

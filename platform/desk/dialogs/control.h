@@ -39,10 +39,10 @@ class NotificationBlocker {
   static inline int depth_ = 0;
 };
 
-// Sends a notification about an item of a list or tree. `Dlg_NotifiedItem` then returns this item.
-void NotifyAboutItem(QWidget* control, int code, int item);
+// Sends a notification about an item of a list or tree. `Dlg_GetNotifiedItem` then returns this item.
+void NotifyDialogAboutItem(QWidget* control, int notificationCode, int item);
 // Makes a control send the notifications kGotFocus and kLostFocus.
-void EnableFocusReports(QWidget* control);
+void EnableFocusNotifications(QWidget* control);
 
 // A control that only requests its minimum size. Without this, Qt would make lists and text fields much
 // larger.

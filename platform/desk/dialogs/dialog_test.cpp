@@ -69,8 +69,8 @@ class Controls : public DeskTest {
 
   std::vector<std::pair<int, int>> TakeNotifications() { return std::exchange(notifications_, {}); }
   void PressIn(int id, uint32_t key) {
-    Dlg_Focus(dialog_, id);
-    Press(key);
+    Dlg_FocusControl(dialog_, id);
+    PressAndReleaseKey(key);
   }
 
   ZWND dialog_ = nullptr;
@@ -88,13 +88,13 @@ TEST_F(Controls, ReturnsWhatTheProgramHasSetWithoutNotifications) {
                                                             "b\nc"}}) {
     Dlg_SetText(dialog_, id, text);
     EXPECT_EQ(Dlg_Text(dialog_, id), text);
-    EXPECT_FALSE(Dlg_IsModified(dialog_, id));
+    EXPECT_FALSE(Dlg_IsTextModified(dialog_, id));
   }
   for (const int id : {kZoom, kQuality, kName}) {
     Dlg_SetInt(dialog_, id, 10);
-    EXPECT_EQ(Dlg_Int(dialog_, id), 10);
+    EXPECT_EQ(Dlg_GetInt(dialog_, id), 10);
   }
-  EXPECT_EQ(Dlg_Int(dialog_, kFont), std::nullopt);
+  EXPECT_EQ(Dlg_GetInt(dialog_, kFont), std::nullopt);
   Dlg_SetCheckState(dialog_, kKeep, Check::kPartly);
   EXPECT_EQ(Dlg_CheckState(dialog_, kKeep), Check::kPartly);
   List_Select(dialog_, kStyles, List_Add(dialog_, kStyles, "one"));
@@ -105,15 +105,15 @@ TEST_F(Controls, ReturnsWhatTheProgramHasSetWithoutNotifications) {
 
 TEST_F(Controls, ReachesAllControlsByKeyInTabOrder) {
   std::vector<int> order;
-  for (int i = 0; i < 10; ++i, Press(VK_TAB)) order.push_back(Dlg_FocusedId(dialog_));
+  for (int i = 0; i < 10; ++i, PressAndReleaseKey(VK_TAB)) order.push_back(Dlg_FocusedControlId(dialog_));
   EXPECT_THAT(order,
               ElementsAre(kName, kPhrase, kFolder, 159, kZoom, kUnderline, kFont, kKey, kQuality, kKeep));
 
-  Press('Z', kAltModifier);
-  EXPECT_EQ(Dlg_FocusedId(dialog_), kZoom);
-  Press(VK_F1);
-  Press(VK_RETURN);
-  Press(VK_ESCAPE);
+  PressAndReleaseKey('Z', kAltModifier);
+  EXPECT_EQ(Dlg_FocusedControlId(dialog_), kZoom);
+  PressAndReleaseKey(VK_F1);
+  PressAndReleaseKey(VK_RETURN);
+  PressAndReleaseKey(VK_ESCAPE);
   ClickControl(dialog_, kIdHelp);
   EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kIdHelp, kZoom), Pair(kIdOk, kClicked),
                                                Pair(kIdCancel, kClicked), Pair(kIdHelp, kIdHelp)));
@@ -125,7 +125,7 @@ TEST_F(Controls, LimitsTheLengthAndCharactersOfFields) {
   EXPECT_EQ(Dlg_Text(dialog_, kName),
             "\xE4"
             "2345678");
-  EXPECT_TRUE(Dlg_IsModified(dialog_, kName));
+  EXPECT_TRUE(Dlg_IsTextModified(dialog_, kName));
   EXPECT_EQ(TakeNotifications().size(), 8u);
   TypeInto(dialog_, kFolder, "Ж");
   EXPECT_EQ(Dlg_Text(dialog_, kFolder), "Ж");
@@ -133,16 +133,16 @@ TEST_F(Controls, LimitsTheLengthAndCharactersOfFields) {
   Dlg_SetText(dialog_, kSelf, "B\xC3\xA4ume");
   EXPECT_EQ(Dlg_Text(dialog_, kSelf), "B\xE4ume") << "the name of a file";
   Dlg_SetText(dialog_, kComments, "123456789");
-  Dlg_Focus(dialog_, kComments);
+  Dlg_FocusControl(dialog_, kComments);
   Dlg_SelectText(dialog_, kComments, 2, 2);
-  Type("ab");
+  TypeCharacters("ab");
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "12a3456789");
 }
 
 TEST_F(Controls, PastesNothingWhenTheClipboardIsEmpty) {
   QApplication::clipboard()->setMimeData(new QMimeData);
   TypeInto(dialog_, kComments, "text");
-  Press('V', kCtrlModifier);
+  PressAndReleaseKey('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "text");
 }
 
@@ -199,12 +199,12 @@ TEST_F(Controls, ChecksBranchesAndRenamesItemsOfTrees) {
   Tree_Select(dialog_, kSections, second);
   PressIn(kSections, VK_SPACE);
   EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kSections, kItemChecked)));
-  EXPECT_EQ(Dlg_NotifiedItem(dialog_, kSections), second);
+  EXPECT_EQ(Dlg_GetNotifiedItem(dialog_, kSections), second);
   EXPECT_EQ(Tree_CheckState(dialog_, kSections, top), Check::kPartly);
 
   Tree_BeginRename(dialog_, kSections, second, 3);
-  Type("Newer");
-  Press(VK_RETURN);
+  TypeCharacters("Newer");
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kSections, kItemRenamed)));
   EXPECT_EQ(Tree_Text(dialog_, kSections, second), "New");
 
@@ -234,8 +234,8 @@ TEST_F(Dialogs, EndsModalDialogsByTheirProcedureOrWithTheirOwner) {
     return 0;
   };
   ExpectDialog(2, [](ZWND) {
-    Type("yes");
-    Press(VK_RETURN);
+    TypeCharacters("yes");
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Dlg_Run(Sample(), 2, nullptr, procedure), 41);
   EXPECT_EQ(answer, "yes");
@@ -266,7 +266,7 @@ TEST_F(Dialogs, FindsControlsOnTabs) {
   std::vector<int> heard;
   ExpectDialog(5, [](ZWND dialog) {
     ClickControl(dialog, 197);
-    Press(VK_TAB, kCtrlModifier);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
     EXPECT_EQ(List_SelectedIndex(dialog, 250), 1);
     TypeInto(dialog, 100, "a");
     Dlg_Enable(dialog, 300, false);
@@ -302,10 +302,10 @@ TEST_F(Dialogs, CreatesControlsFromStoredItems) {
     EXPECT_EQ(Dlg_ControlIds(dialog), (std::vector{100, 300, 301, 302}));
     EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 100))
                     ->isAncestorOf(Wnd_Widget(dialog)->childAt(whole.width / 2, whole.height / 10)));
-    Press('W', kAltModifier);
-    EXPECT_EQ(Dlg_FocusedId(dialog), 100);
+    PressAndReleaseKey('W', kAltModifier);
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), 100);
     // Enter must press the default button even in a text field with two lines.
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   const ZWND dialog =
       Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
@@ -327,12 +327,12 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
       const QWidget* ok = Wnd_Widget(Dlg_GetControl(dialog, kIdOk));
       return ok->visibleRegion().boundingRect() == ok->rect();
     };
-    EXPECT_EQ(Dlg_FocusedId(dialog), 100);
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), 100);
     EXPECT_LT(Wnd_GetScreenRect(dialog).Height(), Desk_WorkAreaOf(dialog).Height())
         << "there must be space for the title bar";
     EXPECT_FALSE(isReached());
     Dlg_Enable(dialog, 51, false);
-    Press(VK_TAB);
+    PressAndReleaseKey(VK_TAB);
     EXPECT_TRUE(isReached());
     EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 50))->isEnabled())
         << "this text is not the label of the disabled button";

@@ -124,7 +124,7 @@ class FileWindow : public QFileDialog {
       // If the user hasn't changed the name, the old path is kept, because Qt damages names that aren't valid
       // UTF-8.
       if (selectedFiles().first() != MixedToQt(before)) request_->path = request_->paths.front();
-      if (Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdOk, kClicked))) {
+      if (Wnd_Send(extra_, WM_COMMAND, MakeCommandParam(kIdOk, kClicked))) {
         request_->path = before;
         return;
       }
@@ -138,7 +138,7 @@ class FileWindow : public QFileDialog {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() == Qt::Key_F1 && request_->help) return request_->help(Wnd_FromWidget(this));
+    if (event->key() == Qt::Key_F1 && request_->onHelp) return request_->onHelp(Wnd_FromWidget(this));
     QFileDialog::keyPressEvent(event);
   }
 
@@ -200,7 +200,7 @@ class FileWindow : public QFileDialog {
       if (index < 0) return;
       request_->filter = index;
       SetExtension();
-      Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdFileType, kSelectionChanged));
+      Wnd_Send(extra_, WM_COMMAND, MakeCommandParam(kIdFileType, kSelectionChanged));
     });
     connect(types, &QComboBox::activated, this, [this] { ReplaceExtension(); });
     connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this,
@@ -254,9 +254,9 @@ class FileWindow : public QFileDialog {
   void SetUpButtons() {
     auto* buttons = findChild<QDialogButtonBox*>();
     if (!buttons) return;
-    if (request_->help) {
+    if (request_->onHelp) {
       connect(buttons->addButton(QDialogButtonBox::Help), &QPushButton::clicked, this,
-              [this] { request_->help(Wnd_FromWidget(this)); });
+              [this] { request_->onHelp(Wnd_FromWidget(this)); });
     }
     for (QAbstractButton* button : buttons->buttons()) {
       const QDialogButtonBox::ButtonRole role = buttons->buttonRole(button);

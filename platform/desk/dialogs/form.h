@@ -34,7 +34,7 @@ struct FormNode {
     const auto found = options.find(option);
     return found == options.end() ? std::string() : found->second;
   }
-  int Number(std::string_view option, int defaultValue = 0) const {
+  int GetOptionNumber(std::string_view option, int defaultValue = 0) const {
     return HasOption(option) ? static_cast<int>(std::stoll(Text(option))) : defaultValue;
   }
 };
@@ -70,6 +70,6 @@ inline void EncodeForm(const FormNode& node, std::string* bytes) {
 
 // Loads a tree from a module that was loaded with `platform::LoadModule`. Returns nothing if there is no
 // table with this name.
-DESK_EXPORT std::optional<FormNode> LoadForm(void* module, const std::string& table);
+DESK_EXPORT std::optional<FormNode> LoadForm(void* module, const std::string& tableName);
 
 }  // namespace desk

@@ -46,7 +46,7 @@ bool IsWide(const FormNode& node) {
 // Reports whether the control or container can use additional height.
 bool IsTall(const FormNode& node) {
   if (IsContainer(node)) return std::ranges::any_of(node.children, IsTall);
-  if (node.kind == "custom") return !node.HasOption("field") && node.Number("height") != 1;
+  if (node.kind == "custom") return !node.HasOption("field") && node.GetOptionNumber("height") != 1;
   return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
@@ -83,7 +83,7 @@ void SetMinimumSize(const FormNode& node, QWidget* widget) {
   const QFontMetrics metrics = widget->fontMetrics();
   const QSize usual = GetDefaultSize(node);
   const bool hasArrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
-  if (const int characters = node.Number("width", usual.width())) {
+  if (const int characters = node.GetOptionNumber("width", usual.width())) {
     int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (hasArrows ? kArrows : 0);
     // A control is never narrower than its text in the resource, so that no text is cut off.
     if (auto* label = qobject_cast<QLabel*>(widget); label && !label->wordWrap())
@@ -92,7 +92,7 @@ void SetMinimumSize(const FormNode& node, QWidget* widget) {
       width = std::max(width, widget->sizeHint().width());
     widget->setMinimumWidth(std::max(width, widget->minimumWidth()));
   }
-  if (const int lines = node.Number("height", usual.height())) {
+  if (const int lines = node.GetOptionNumber("height", usual.height())) {
     const bool hasItems = IsOneOf(node, {"list", "tree", "columns"});
     const int line = metrics.lineSpacing() + (hasItems ? kItemMargins : 0);
     widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
@@ -198,7 +198,7 @@ class Builder {
     for (int row = 0; row < std::ssize(node.children); ++row) {
       int column = 0;
       for (const FormNode& cell : node.children[row].children) {
-        const int span = cell.Number("span", 1);
+        const int span = cell.GetOptionNumber("span", 1);
         AddCell(grid, cell, row, column, span, IsTall(node.children[row]));
         column += span;
         if (cell.kind == "stretch" || (anyGrows ? HasExpandingContent(cell) : IsWide(cell) && span == 1)) {
@@ -253,7 +253,7 @@ class Builder {
       Box(tab, page);
     }
     QObject::connect(tabs, &QTabWidget::currentChanged, tabs,
-                     [tabs] { Dlg_Notify(tabs, kSelectionChanged); });
+                     [tabs] { Dlg_NotifyDialog(tabs, kSelectionChanged); });
     return Box(node, tabs);
   }
 

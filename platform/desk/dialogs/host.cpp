@@ -71,10 +71,10 @@ bool TakesInput(const QWidget* widget) {
 
 }  // namespace
 
-ZWND DialogHost::Attach(QWidget* widget, int id, DialogProc procedure) {
+ZWND DialogHost::Attach(QWidget* widget, int controlId, DialogProc procedure) {
   procedure_ = std::make_shared<DialogProc>(std::move(procedure));
-  handle_ = Wnd_Attach(widget, Procedure, kDialogClass);
-  Wnd_SetId(handle_, id);
+  handle_ = Wnd_AttachProcedure(widget, HandleMessage, kDialogClass);
+  Wnd_SetId(handle_, controlId);
   return handle_;
 }
 
@@ -84,11 +84,11 @@ void DialogHost::Initialize() {
   if (const QWidget* widget = Wnd_Widget(handle_); widget && widget->layout()) WidenChoices(*widget);
 }
 
-intptr_t DialogHost::Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t DialogHost::HandleMessage(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_SETTEXT || message == WM_GETTEXT || message == WM_GETTEXTLENGTH || message == WM_SETFONT)
     return Wnd_CallDefault(window, message, wparam, lparam);
-  if (message == WM_CLOSE) return Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked));
-  if (message == WM_COMMAND && wparam == MakeCommand(kIdHelp, kClicked))
+  if (message == WM_CLOSE) return Wnd_Send(window, WM_COMMAND, MakeCommandParam(kIdCancel, kClicked));
+  if (message == WM_COMMAND && wparam == MakeCommandParam(kIdHelp, kClicked))
     return Wnd_Send(window, WM_HELP, kIdHelp, lparam);
 
   DialogHost* host = Wnd_GetWidgetAs<DialogHost>(window);
@@ -108,7 +108,7 @@ void DialogWindow::SetResizable(bool resizable) {
     layout()->setSizeConstraint(resizable ? QLayout::SetDefaultConstraint : QLayout::SetFixedSize);
 }
 
-bool DialogWindow::Prepare() {
+bool DialogWindow::PrepareToShow() {
   const ZWND handle = Handle();
   if (layout()) {
     layout()->activate();
@@ -132,7 +132,7 @@ bool DialogWindow::Prepare() {
 int DialogWindow::Run(bool blocksOtherWindows) {
   const ZWND handle = Handle();
   const auto result = result_;
-  if (IsInitialized() || Prepare()) {
+  if (IsInitialized() || PrepareToShow()) {
     modeless_ = false;
     if (blocksOtherWindows) {
       Loop_RunModal(handle);
@@ -153,11 +153,11 @@ void DialogWindow::End(int result) {
   hide();
 }
 
-void DialogWindow::SendCommand(int id) {
-  const QWidget* button = FindControl(Handle(), id);
+void DialogWindow::SendCommand(int commandId) {
+  const QWidget* button = FindControl(Handle(), commandId);
   if (button && !button->isEnabled()) return Desk_Beep();
-  Wnd_Send(Handle(), WM_COMMAND, MakeCommand(id, kClicked),
-           reinterpret_cast<intptr_t>(Dlg_GetControl(Handle(), id)));
+  Wnd_Send(Handle(), WM_COMMAND, MakeCommandParam(commandId, kClicked),
+           reinterpret_cast<intptr_t>(Dlg_GetControl(Handle(), commandId)));
 }
 
 void DialogWindow::reject() {
@@ -170,7 +170,7 @@ void DialogWindow::closeEvent(QCloseEvent* event) {
 }
 
 void DialogWindow::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_F1) return SendHelp(Handle());
+  if (event->key() == Qt::Key_F1) return SendHelpRequest(Handle());
   const bool enters = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   const auto isDefault = [](const QPushButton* button) { return button->isDefault() && button->isVisible(); };
   if (enters && std::ranges::none_of(findChildren<QPushButton*>(), isDefault)) return SendCommand(kIdOk);
@@ -187,15 +187,15 @@ ChildForm* ChildForm::Create(const FormNode& form, void* module, QWidget* parent
 }
 
 QWidget* OwnerWidget(ZWND owner) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   QWidget* widget = Wnd_Widget(owner);
   if (!widget) widget = QApplication::activeModalWidget();
   if (!widget) widget = QApplication::activeWindow();
   return widget ? widget->window() : nullptr;
 }
 
-void SendHelp(ZWND dialog) {
-  const int id = Dlg_FocusedId(dialog);
+void SendHelpRequest(ZWND dialog) {
+  const int id = Dlg_FocusedControlId(dialog);
   Wnd_Send(dialog, WM_HELP, id, reinterpret_cast<intptr_t>(id ? Dlg_GetControl(dialog, id) : nullptr));
 }
 
@@ -216,7 +216,7 @@ bool FocusFirstControl(QWidget* parent) {
     });
     if (found != buttons.end()) first = *found;
   }
-  if (first) Dlg_Focus(Wnd_FromWidget(first), kSelf);
+  if (first) Dlg_FocusControl(Wnd_FromWidget(first), kSelf);
   return first;
 }
 
@@ -229,7 +229,7 @@ ZWND Dlg_Create(void* module, uint32_t number, ZWND owner, DialogProc procedure)
   DialogWindow* dialog = BuildDialog(module, number, owner, std::move(procedure));
   if (!dialog) return nullptr;
   const ZWND handle = dialog->Handle();
-  if (dialog->Prepare()) return handle;
+  if (dialog->PrepareToShow()) return handle;
   Wnd_Destroy(handle);
   return nullptr;
 }
@@ -313,7 +313,7 @@ void Dlg_DisableAutoLayout(ZWND dialog) {
 }
 
 ZSIZE Dlg_BaseUnits(ZWND dialog) {
-  return Font_BaseUnits(Wnd_GetFont(dialog));
+  return Font_DialogBaseUnits(Wnd_GetFont(dialog));
 }
 
 }  // namespace desk

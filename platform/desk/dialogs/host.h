@@ -16,13 +16,13 @@ class DialogHost {
   virtual ~DialogHost() = default;
 
   // Assigns a handle and an ID to the dialog. `widget` must be this object.
-  ZWND Attach(QWidget* widget, int id, DialogProc procedure);
+  ZWND Attach(QWidget* widget, int controlId, DialogProc procedure);
   void Initialize();
   bool IsInitialized() const { return isInitialized_; }
   ZWND Handle() const { return handle_; }
 
  private:
-  static intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
+  static intptr_t HandleMessage(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
   ZWND handle_ = nullptr;
   std::shared_ptr<DialogProc> procedure_;
@@ -37,7 +37,7 @@ class DialogWindow : public QDialog, public DialogHost {
   bool IsResizable() const { return resizable_; }
   // Sends WM_INITDIALOG, and then determines the dialog's size, position and focus. Returns false if the
   // procedure has already ended the dialog.
-  bool Prepare();
+  bool PrepareToShow();
   // Runs the dialog until `End` is called, and then destroys it. Returns the result.
   int Run(bool blocksOtherWindows = true);
   void End(int result);
@@ -49,7 +49,7 @@ class DialogWindow : public QDialog, public DialogHost {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  void SendCommand(int id);
+  void SendCommand(int commandId);
 
   bool resizable_ = false;
   bool modeless_ = false;
@@ -72,7 +72,7 @@ class ChildForm : public QWidget, public DialogHost {
 // it is the active window.
 QWidget* OwnerWidget(ZWND owner);
 // Sends WM_HELP to the dialog, together with the control that has the focus.
-void SendHelp(ZWND dialog);
+void SendHelpRequest(ZWND dialog);
 // Sets the focus to the first control inside `parent` that the user can reach with the Tab key. If there is
 // nothing to enter or select, sets the focus to the default button instead. Returns false if there is no such
 // control.

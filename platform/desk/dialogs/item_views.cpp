@@ -14,7 +14,7 @@ class ComboBox : public QComboBox {
   using QComboBox::QComboBox;
 
   void showPopup() override {
-    Dlg_Notify(this, kDroppingDown);
+    Dlg_NotifyDialog(this, kDroppingDown);
     QComboBox::showPopup();
   }
 };
@@ -46,7 +46,7 @@ class ItemDelegate : public QStyledItemDelegate {
 
 void AddEntries(const FormNode& node, QWidget* list) {
   for (const FormNode& entry : node.children)
-    List_Add(Wnd_FromWidget(list), kSelf, entry.text, entry.Number("value"));
+    List_Add(Wnd_FromWidget(list), kSelf, entry.text, entry.GetOptionNumber("value"));
 }
 
 }  // namespace
@@ -70,16 +70,19 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
     // Qt doesn't repaint the check boxes between the item and its grandchildren.
     viewport()->update();
-    NotifyAboutItem(this, kItemChecked, GetNotifiedItem(itemFromIndex(index)));
+    NotifyDialogAboutItem(this, kItemChecked, GetNotifiedItem(itemFromIndex(index)));
   }));
-  connect(this, &QTreeWidget::itemSelectionChanged, this, [this] { Dlg_Notify(this, kSelectionChanged); });
-  connect(this, &QTreeWidget::itemDoubleClicked, this,
-          [this](QTreeWidgetItem* item) { NotifyAboutItem(this, kDoubleClicked, GetNotifiedItem(item)); });
-  connect(this, &QTreeWidget::itemExpanded, this,
-          [this](QTreeWidgetItem* item) { NotifyAboutItem(this, kItemExpanding, GetNotifiedItem(item)); });
+  connect(this, &QTreeWidget::itemSelectionChanged, this,
+          [this] { Dlg_NotifyDialog(this, kSelectionChanged); });
+  connect(this, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem* item) {
+    NotifyDialogAboutItem(this, kDoubleClicked, GetNotifiedItem(item));
+  });
+  connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
+    NotifyDialogAboutItem(this, kItemExpanding, GetNotifiedItem(item));
+  });
 }
 
-QTreeWidgetItem* ItemView::NewItem() {
+QTreeWidgetItem* ItemView::CreateItem() {
   auto* item = new QTreeWidgetItem;
   item->setData(0, kNumberRole, ++lastNumber_);
   if (renames_) item->setFlags(item->flags() | Qt::ItemIsEditable);
@@ -90,9 +93,9 @@ QTreeWidgetItem* ItemView::NewItem() {
   return items_[lastNumber_] = item;
 }
 
-QTreeWidgetItem* ItemView::Item(TreeItem number) const {
-  if (number == 0) return invisibleRootItem();
-  const auto found = items_.find(number);
+QTreeWidgetItem* ItemView::GetItemByNumber(TreeItem itemNumber) const {
+  if (itemNumber == 0) return invisibleRootItem();
+  const auto found = items_.find(itemNumber);
   return found == items_.end() ? nullptr : found->second;
 }
 
@@ -111,8 +114,8 @@ void ItemView::RemoveItemNumbers(QTreeWidgetItem* item) {
   for (int i = 0; i < item->childCount(); ++i) RemoveItemNumbers(item->child(i));
 }
 
-void ItemView::BeginRename(QTreeWidgetItem* item, int limit) {
-  renameLimit_ = limit;
+void ItemView::BeginRename(QTreeWidgetItem* item, int maxLength) {
+  renameLimit_ = maxLength;
   item->setFlags(item->flags() | Qt::ItemIsEditable);
   setCurrentItem(item);
   editItem(item);
@@ -136,11 +139,11 @@ void ItemView::commitData(QWidget* editor) {
   QTreeWidget::commitData(editor);
   if (!item || item->text(0) == before) return;
   item->setData(0, kBytesRole, QByteArray::fromStdString(FromQt(item->text(0))));
-  NotifyAboutItem(this, kItemRenamed, GetNotifiedItem(item));
+  NotifyDialogAboutItem(this, kItemRenamed, GetNotifiedItem(item));
 }
 
 void ItemView::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Delete) return Dlg_Notify(this, kDeletePressed);
+  if (event->key() == Qt::Key_Delete) return Dlg_NotifyDialog(this, kDeletePressed);
   QTreeWidget::keyPressEvent(event);
 }
 
@@ -158,7 +161,7 @@ QWidget* MakeItemView(const FormNode& node, QWidget* parent) {
   std::vector<ListColumn> columns;
   const int character = view->fontMetrics().horizontalAdvance('0');
   for (const FormNode& entry : node.children)
-    columns.push_back({entry.text, entry.Number("value") * character, entry.HasOption("right")});
+    columns.push_back({entry.text, entry.GetOptionNumber("value") * character, entry.HasOption("right")});
   List_SetColumns(Wnd_FromWidget(view), kSelf, columns);
   return view;
 }
@@ -175,10 +178,11 @@ QWidget* MakeComboBox(const FormNode& node, QWidget* parent) {
     box->setInsertPolicy(QComboBox::NoInsert);
     box->setCompleter(nullptr);
     Wnd_RestrictToCodePage(box);
-    QObject::connect(box->lineEdit(), &QLineEdit::textEdited, box, [box] { Dlg_Notify(box, kChanged); });
+    QObject::connect(box->lineEdit(), &QLineEdit::textEdited, box,
+                     [box] { Dlg_NotifyDialog(box, kChanged); });
   }
   AddEntries(node, box);
-  QObject::connect(box, &QComboBox::activated, box, [box] { Dlg_Notify(box, kSelectionChanged); });
+  QObject::connect(box, &QComboBox::activated, box, [box] { Dlg_NotifyDialog(box, kSelectionChanged); });
   return box;
 }
 

@@ -25,11 +25,11 @@ class ItemView : public CompactWidget<QTreeWidget> {
   bool HasChecks() const { return hasChecks_; }
 
   // For trees. `Item` returns the invisible root for the number 0, and null if the item no longer exists.
-  QTreeWidgetItem* NewItem();
-  QTreeWidgetItem* Item(TreeItem number) const;
+  QTreeWidgetItem* CreateItem();
+  QTreeWidgetItem* GetItemByNumber(TreeItem itemNumber) const;
   static TreeItem GetItemNumber(const QTreeWidgetItem* item);
   void Remove(QTreeWidgetItem* item);
-  void BeginRename(QTreeWidgetItem* item, int limit);
+  void BeginRename(QTreeWidgetItem* item, int maxLength);
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;

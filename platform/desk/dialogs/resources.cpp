@@ -75,8 +75,8 @@ class GermanTranslator : public QTranslator {
 
 }  // namespace
 
-std::optional<FormNode> LoadForm(void* module, const std::string& table) {
-  const auto bytes = Find(module, table.c_str(), 0);
+std::optional<FormNode> LoadForm(void* module, const std::string& tableName) {
+  const auto bytes = Find(module, tableName.c_str(), 0);
   if (!bytes) return std::nullopt;
   return FormReader(*bytes).Node();
 }
@@ -95,8 +95,8 @@ std::optional<std::vector<KeyEntry>> Res_Keys(void* module, uint32_t resourceId)
   if (!table) return std::nullopt;
   std::vector<KeyEntry> keys;
   for (const FormNode& key : table->children) {
-    keys.push_back({static_cast<uint8_t>(key.Number("flags")), static_cast<uint16_t>(key.Number("key")),
-                    static_cast<uint16_t>(key.id)});
+    keys.push_back({static_cast<uint8_t>(key.GetOptionNumber("flags")),
+                    static_cast<uint16_t>(key.GetOptionNumber("key")), static_cast<uint16_t>(key.id)});
   }
   return keys;
 }
@@ -110,7 +110,7 @@ std::vector<uint32_t> Res_ListIds(void* module, std::string_view kind) {
 
 void Res_SetToolkitLanguage(uint32_t locale) {
   constexpr uint32_t kLanguageBits = 0x3FF, kGerman = 7;
-  Desk_Start();
+  Desk_InitializeToolkit();
   static QTranslator* const translator = new GermanTranslator;
   QCoreApplication::removeTranslator(translator);
   german = (locale & kLanguageBits) == kGerman;

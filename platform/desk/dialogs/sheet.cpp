@@ -86,7 +86,7 @@ class SheetWindow : public DialogWindow {
     const auto add = [&](int id, const char* english, const char* german) {
       auto* button = new QPushButton(QString::fromUtf8(IsToolkitGerman() ? german : english), this);
       Wnd_SetId(Wnd_FromWidget(button), id);
-      connect(button, &QPushButton::clicked, button, [button] { Dlg_Notify(button, kClicked); });
+      connect(button, &QPushButton::clicked, button, [button] { Dlg_NotifyDialog(button, kClicked); });
       row->addWidget(button);
       return button;
     };
@@ -141,12 +141,13 @@ class SheetWindow : public DialogWindow {
   intptr_t OnMessage(uint32_t message, uintptr_t wparam) {
     if (message == WM_INITDIALOG) {
       Enter(current_);
-      connect(tabs_, &QTabWidget::currentChanged, tabs_, [this] { Dlg_Notify(tabs_, kSelectionChanged); });
+      connect(tabs_, &QTabWidget::currentChanged, tabs_,
+              [this] { Dlg_NotifyDialog(tabs_, kSelectionChanged); });
       if (!focusWidget()) FocusFirstControl(tabs_->currentWidget());
     } else if (message == WM_COMMAND) {
       OnCommand(CommandId(wparam));
     } else if (message == WM_HELP) {
-      SendHelp(CurrentPage());
+      SendHelpRequest(CurrentPage());
     }
     return 0;
   }

@@ -36,7 +36,7 @@ class Sheets : public DeskTest {
 TEST_F(Sheets, NotifiesOnlyPagesThatWereDisplayed) {
   sheet_.page = 2;
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
-    Press(VK_F1);
+    PressAndReleaseKey(VK_F1);
     ClickControl(sheet, kIdOk);
   });
   EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdOk);
@@ -46,13 +46,13 @@ TEST_F(Sheets, NotifiesOnlyPagesThatWereDisplayed) {
 TEST_F(Sheets, StaysOnAPageThatRejectsLeaving) {
   ExpectDialog(kSheetDialog, [&](ZWND sheet) {
     ClickControl(Sheet_CurrentPage(sheet), 197);
-    Press(VK_TAB, kCtrlModifier);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
     ClickControl(sheet, kIdOk);
     EXPECT_EQ(List_SelectedIndex(sheet, kIdSheetTabs), 0);
     EXPECT_EQ(TakeEvents(), "a.init a.enter a.leave a.leave ");
     ClickControl(Sheet_CurrentPage(sheet), 197);
-    Press(VK_TAB, kCtrlModifier);
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
   EXPECT_EQ(TakeEvents(), "a.leave b.init b.enter a.cancel b.cancel ");

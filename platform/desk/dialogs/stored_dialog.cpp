@@ -40,7 +40,7 @@ Font StoredFont() {
 }
 
 QRect ToPixels(const ZRECT& units) {
-  const ZSIZE base = Font_BaseUnits(StoredFont());
+  const ZSIZE base = Font_DialogBaseUnits(StoredFont());
   const auto across = [&](double value) { return static_cast<int>(std::lround(value * base.width / 4)); };
   const auto down = [&](double value) { return static_cast<int>(std::lround(value * base.height / 8)); };
   return {across(units.left), down(units.top), std::max(0, across(units.Width())),
@@ -188,7 +188,7 @@ ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedu
   screen.top += dialog->style()->pixelMetric(QStyle::PM_TitleBarHeight);
   const QSize size = ToPixels(ZRECT::FromPositionAndSize({}, stored.size)).size();
   MakeItems(stored.items, MakeSurface(size, ToQt(screen.Size()), dialog));
-  if (dialog->Prepare()) return handle;
+  if (dialog->PrepareToShow()) return handle;
   Wnd_Destroy(handle);
   return nullptr;
 }

@@ -5,7 +5,7 @@ namespace {
 
 QTreeWidgetItem* ItemOrRoot(ZWND dialog, int id, TreeItem item) {
   auto* view = FindControl<ItemView>(dialog, id);
-  return view ? view->Item(item) : nullptr;
+  return view ? view->GetItemByNumber(item) : nullptr;
 }
 
 QTreeWidgetItem* FindItem(ZWND dialog, int id, TreeItem item) {
@@ -34,7 +34,7 @@ TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, i
   QTreeWidgetItem* above = ItemOrRoot(tree, kSelf, parent);
   if (!above) return 0;
   const NotificationBlocker quiet;
-  QTreeWidgetItem* item = Wnd_GetWidgetAs<ItemView>(tree)->NewItem();
+  QTreeWidgetItem* item = Wnd_GetWidgetAs<ItemView>(tree)->CreateItem();
   const TreeItem number = ItemView::GetItemNumber(item);
   Tree_SetText(tree, kSelf, number, text);
   item->setData(0, kDataRole, static_cast<qlonglong>(data));

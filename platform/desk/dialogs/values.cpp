@@ -113,7 +113,7 @@ void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly) {
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setReadOnly(readOnly);
 }
 
-bool Dlg_IsModified(ZWND dialog, int id) {
+bool Dlg_IsTextModified(ZWND dialog, int id) {
   if (auto* line = FindLineEdit(dialog, id)) return line->isModified();
   auto* memo = FindControl<QPlainTextEdit>(dialog, id);
   return memo && memo->document()->isModified();
@@ -150,7 +150,7 @@ void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text) {
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->insertPlainText(ToQt(text));
 }
 
-std::optional<int> Dlg_Int(ZWND dialog, int id) {
+std::optional<int> Dlg_GetInt(ZWND dialog, int id) {
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) return slider->value();
   if (auto* bar = FindControl<QProgressBar>(dialog, id)) return bar->value();
   auto* number = FindControl<QSpinBox>(dialog, id);
@@ -167,7 +167,7 @@ void Dlg_SetInt(ZWND dialog, int id, int value) {
   Dlg_SetText(dialog, id, std::to_string(value));
 }
 
-void Dlg_SetRange(ZWND dialog, int id, int min, int max, int step) {
+void Dlg_SetNumberRange(ZWND dialog, int id, int min, int max, int step) {
   const NotificationBlocker quiet;
   if (auto* bar = FindControl<QProgressBar>(dialog, id)) bar->setRange(min, max);
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) {

@@ -26,7 +26,7 @@ constexpr int kPictureSize = 32;
 
 template <class Sender, class Signal>
 void Report(QWidget* control, Sender* sender, Signal signal, int code) {
-  QObject::connect(sender, signal, control, [=] { Dlg_Notify(control, code); });
+  QObject::connect(sender, signal, control, [=] { Dlg_NotifyDialog(control, code); });
 }
 
 QWidget* MakeText(const FormNode& node, QWidget* parent) {
@@ -45,7 +45,8 @@ QWidget* MakeText(const FormNode& node, QWidget* parent) {
   if (node.HasOption("bold") || node.HasOption("size")) {
     QFont font = label->font();
     font.setBold(node.HasOption("bold"));
-    if (font.pointSizeF() > 0) font.setPointSizeF(font.pointSizeF() * node.Number("size", 100) / 100);
+    if (font.pointSizeF() > 0)
+      font.setPointSizeF(font.pointSizeF() * node.GetOptionNumber("size", 100) / 100);
     label->setFont(font);
   }
   return label;
@@ -94,7 +95,7 @@ QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
     if (NotificationBlocker::IsActive()) return;
     EnforceLimit(memo);
-    Dlg_Notify(memo, kChanged);
+    Dlg_NotifyDialog(memo, kChanged);
   });
   return memo;
 }
@@ -118,14 +119,14 @@ class NumberField : public QSpinBox {
 
 QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   auto* number = new NumberField(parent);
-  number->setRange(node.Number("min"), node.Number("max", kDefaultMaximum));
-  number->setSingleStep(node.Number("step", 1));
+  number->setRange(node.GetOptionNumber("min"), node.GetOptionNumber("max", kDefaultMaximum));
+  number->setSingleStep(node.GetOptionNumber("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
   // Notifies the dialog if the text has changed. Qt's signal isn't sufficient: it is not sent while the text
   // is outside the valid range, but it is sent if the user presses Enter without having changed anything.
   const auto report = [number, reported = std::make_shared<QString>(number->text())] {
-    if (std::exchange(*reported, number->text()) != number->text()) Dlg_Notify(number, kChanged);
+    if (std::exchange(*reported, number->text()) != number->text()) Dlg_NotifyDialog(number, kChanged);
   };
   QObject::connect(number, &QSpinBox::valueChanged, number, report);
   QObject::connect(number->findChild<QLineEdit*>(), &QLineEdit::textEdited, number, report);
@@ -146,15 +147,15 @@ QWidget* MakeButton(const FormNode& node, QWidget* parent) {
     button = push;
   }
   button->setText(ToQt(node.text));
-  if (const int size = node.Number("size")) button->setIconSize({size, size});
+  if (const int size = node.GetOptionNumber("size")) button->setIconSize({size, size});
   Report(button, button, &QAbstractButton::clicked, kClicked);
   return button;
 }
 
 QWidget* MakeSlider(const FormNode& node, QWidget* parent) {
   auto* slider = new QSlider(Qt::Horizontal, parent);
-  slider->setRange(node.Number("min"), node.Number("max", 100));
-  slider->setSingleStep(node.Number("step", 1));
+  slider->setRange(node.GetOptionNumber("min"), node.GetOptionNumber("max", 100));
+  slider->setSingleStep(node.GetOptionNumber("step", 1));
   slider->setPageStep(std::max(slider->singleStep(), (slider->maximum() - slider->minimum()) / 10));
   slider->setTickPosition(QSlider::TicksBelow);
   Report(slider, slider, &QSlider::valueChanged, kChanged);
@@ -164,7 +165,7 @@ QWidget* MakeSlider(const FormNode& node, QWidget* parent) {
 QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
   auto* bar = new QProgressBar(parent);
   const bool busy = node.kind == "busy";
-  bar->setRange(node.Number("min"), busy ? 0 : node.Number("max", 100));
+  bar->setRange(node.GetOptionNumber("min"), busy ? 0 : node.GetOptionNumber("max", 100));
   bar->setValue(bar->minimum());
   bar->setTextVisible(!busy);
   if (busy) bar->setFixedHeight(bar->fontMetrics().height() / 2 + 2);
@@ -189,7 +190,7 @@ QWidget* MakeHotKey(const FormNode& node, QWidget* parent) {
 QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
   auto* label = new QLabel(parent);
   label->setAlignment(Qt::AlignCenter);
-  const int size = node.Number("size", kPictureSize);
+  const int size = node.GetOptionNumber("size", kPictureSize);
   label->setFixedSize(size, size);
   return label;
 }
@@ -198,7 +199,7 @@ QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
   const std::string className = node.Text("class");
   const ZWND window = Wnd_Create({.className = className,
                                   .text = node.text,
-                                  .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD |
+                                  .style = static_cast<uint32_t>(node.GetOptionNumber("style")) | WS_CHILD |
                                            WS_VISIBLE | (node.HasOption("nofocus") ? 0 : WS_TABSTOP) |
                                            (node.HasOption("sunken") ? WS_BORDER : 0),
                                   .parent = Wnd_FromWidget(parent),
@@ -240,12 +241,13 @@ QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module) {
   if (node.id != FormNode::kNoId) Wnd_SetId(window, node.id);
   if (node.kind == "custom" && !node.HasOption("field")) return control;
 
-  if (control->focusPolicy() != Qt::NoFocus) EnableFocusReports(control);
-  if (node.HasOption("limit")) Dlg_SetMaxLength(window, kSelf, node.Number("limit"));
+  if (control->focusPolicy() != Qt::NoFocus) EnableFocusNotifications(control);
+  if (node.HasOption("limit")) Dlg_SetMaxLength(window, kSelf, node.GetOptionNumber("limit"));
   if (node.HasOption("readonly")) Dlg_SetReadOnly(window, kSelf, true);
   if (node.kind == "edit" || node.kind == "memo" || node.kind == "path")
     Dlg_SetText(window, kSelf, node.text);
-  if (node.HasOption("resource")) Dlg_SetPicture(window, kSelf, Res_Picture(module, node.Number("resource")));
+  if (node.HasOption("resource"))
+    Dlg_SetPicture(window, kSelf, Res_Picture(module, node.GetOptionNumber("resource")));
   if (node.HasOption("theme")) Dlg_SetPicture(window, kSelf, Picture::FromTheme(node.Text("theme")));
   return control;
 }

@@ -29,7 +29,7 @@ std::vector<uint32_t> Drawn(ZSIZE size, const std::function<void(ZDC)>& draw) {
 }
 
 TEST_F(DrawingTest, RecordsTransformedCoordinatesWithoutClippedParts) {
-  const Recording recording({200, 100});
+  const DrawingRecorder recording({200, 100});
   const ZDC dc = recording.GetSurface();
   const Font font({.face = "Any"});
   Draw_Text(dc, font, {24, 12}, "one two three", kBlack);
@@ -64,7 +64,7 @@ TEST_F(DrawingTest, AlignsShortensAndWrapsLabels) {
       {kEllipsis, "one more", {"0,36 one ..."}},
       {kWrap | kAlignTop, "one two  threefold\nx", {"0,12 one two", "0,28 threefo", "0,44 ld", "0,60 x"}}};
   for (const auto& [flags, text, expected] : cases) {
-    const Recording recording;
+    const DrawingRecorder recording;
     Draw_Label(recording.GetSurface(), Font(), {0, 0, 70, 64}, text, kBlack, flags);
     EXPECT_EQ(recording.GetTexts(), expected);
   }
@@ -79,7 +79,7 @@ TEST_F(DrawingTest, KeepsTheProportionsOfAFontAtEverySize) {
     EXPECT_EQ(arial.Kerning('f', 'i'), 0);
     EXPECT_NEAR(arial.Ascent() / size, 0.905, 1e-3);
   }
-  EXPECT_EQ(Font_BaseUnits(Font({"Helv", PointsToPixels(8)})), (ZSIZE{6, 12}));
+  EXPECT_EQ(Font_DialogBaseUnits(Font({"Helv", PointsToPixels(8)})), (ZSIZE{6, 12}));
 
   const auto width = [](FontSpec spec) { return Font(spec).Width("Wide illness"); };
   EXPECT_EQ(width({"MS Sans Serif"}), width({"Arial"}));
@@ -116,7 +116,7 @@ TEST_F(DrawingTest, DrawsAdjacentRectanglesWithoutGapsAndClipsExactly) {
 
   const auto clipped = Drawn({6, 1}, [](ZDC dc) {
     Draw_Clip(dc, {1, 0, 5, 1});
-    Draw_ExcludeClip(dc, {2, 0, 3, 1});
+    Draw_ExcludeFromClip(dc, {2, 0, 3, 1});
     Draw_Fill(dc, {-1e12, -1e12, 1e12, 1e12}, kWhite);
     Draw_Fill(dc, {4, 0, 4.01, 1}, kBlack);
   });

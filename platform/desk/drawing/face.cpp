@@ -21,8 +21,8 @@ constexpr int kDesignSize = 2048;  // pixels; so large that hinting doesn't chan
 constexpr size_t kMaxSizes = 24;
 constexpr double kTestSize = 16;
 constexpr double kTestWidth = 10 / kTestSize;
-constexpr Face::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
-                                       kTestWidth,     1 / kTestSize, 1 / kTestSize};
+constexpr FontFace::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
+                                           kTestWidth,     1 / kTestSize, 1 / kTestSize};
 
 // Replacements for Arial, Times New Roman and Courier New, in this order. Their characters have the same
 // widths.
@@ -132,16 +132,16 @@ void UseTestFace(bool enable) {
   testFace = enable;
 }
 
-const Face& Face::Get(const FontSpec& spec) {
+const FontFace& FontFace::Get(const FontSpec& spec) {
   using Key = std::tuple<std::string, bool, bool, uint8_t, FontFamily, bool>;
-  static auto* faces = new std::map<Key, std::unique_ptr<Face>>;
+  static auto* faces = new std::map<Key, std::unique_ptr<FontFace>>;
   auto& face = (*faces)[{spec.face, spec.bold, spec.italic, spec.characterSet, spec.family, testFace}];
-  if (!face) face.reset(new Face(spec, testFace));
+  if (!face) face.reset(new FontFace(spec, testFace));
   return *face;
 }
 
-Face::Face(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTests) {
-  Desk_Start();
+FontFace::FontFace(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTests) {
+  Desk_InitializeToolkit();
   font_ = QFont(forTests ? kMono : ChooseFamily(spec));
   font_.setBold(spec.bold);
   font_.setItalic(spec.italic);
@@ -168,7 +168,7 @@ Face::Face(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTest
                                   own.lineThickness() / kDesignSize};
 }
 
-Face::Glyph Face::FindGlyph(char32_t code) {
+FontFace::Glyph FontFace::FindGlyph(char32_t code) {
   if (code == 0 || !sources_[0].isValid()) return {};
   const QString text = QString::fromUcs4(&code, 1);
   Glyph glyph{code, sources_[0].glyphIndexesForString(text).value(0)};
@@ -190,7 +190,7 @@ Face::Glyph Face::FindGlyph(char32_t code) {
   return glyph;
 }
 
-double Face::Kerning(uint8_t left, uint8_t right) const {
+double FontFace::Kerning(uint8_t left, uint8_t right) const {
   if (forTests_) return 0;
   const auto [place, isNew] = kerning_.try_emplace(left << 8 | right, 0);
   if (!isNew) return place->second;
@@ -212,7 +212,7 @@ double Face::Kerning(uint8_t left, uint8_t right) const {
   return place->second;
 }
 
-const std::vector<QRawFont>& Face::GetRawFonts(double size) const {
+const std::vector<QRawFont>& FontFace::GetRawFonts(double size) const {
   if (const auto found = sourcesBySize_.find(size); found != sourcesBySize_.end()) return found->second;
   if (sourcesBySize_.size() >= kMaxSizes) sourcesBySize_.clear();
   std::vector<QRawFont>& fonts = sourcesBySize_[size] = sources_;
@@ -222,7 +222,7 @@ const std::vector<QRawFont>& Face::GetRawFonts(double size) const {
 }
 
 Font::Font() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   *this = FromQt(QApplication::font());
   if (testFace) size_ = kTestSize;
 }

@@ -13,7 +13,7 @@
 
 namespace desk {
 
-class Face {
+class FontFace {
  public:
   struct Glyph {
     char32_t code = 0;  // the Unicode character; 0 if the byte displays nothing
@@ -30,7 +30,7 @@ class Face {
 
   // Returns the face for this font. A face is loaded only once and then kept. The size, underline and
   // strikeout of the font make no difference.
-  static const Face& Get(const FontSpec& spec);
+  static const FontFace& Get(const FontSpec& spec);
 
   const FontSpec& Spec() const { return spec_; }
   const QFont& GetQtFont() const { return font_; }
@@ -40,7 +40,7 @@ class Face {
   const std::vector<QRawFont>& GetRawFonts(double size) const;
 
  private:
-  Face(const FontSpec& spec, bool forTests);
+  FontFace(const FontSpec& spec, bool forTests);
   Glyph FindGlyph(char32_t code);
 
   FontSpec spec_;

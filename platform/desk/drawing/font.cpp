@@ -18,7 +18,7 @@ FontFamily GuessFamily(const QString& name) {
 }
 
 std::vector<FaceInfo> ListFaces() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   std::vector<FaceInfo> faces = {{"Arial", FontFamily::kSwiss},
                                  {"Courier New", FontFamily::kModern},
                                  {"Symbol", FontFamily::kDecorative, true},
@@ -41,7 +41,7 @@ std::vector<FaceInfo> ListFaces() {
 }  // namespace
 
 Font::Font(const FontSpec& spec)
-    : face_(&Face::Get(spec)), size_(spec.size), underline_(spec.underline), strikeout_(spec.strikeout) {}
+    : face_(&FontFace::Get(spec)), size_(spec.size), underline_(spec.underline), strikeout_(spec.strikeout) {}
 
 FontSpec Font::GetSpec() const {
   FontSpec spec = face_->Spec();
@@ -99,7 +99,7 @@ const std::vector<FaceInfo>& Font_Faces() {
   return *faces;
 }
 
-ZSIZE Font_BaseUnits(const Font& font) {
+ZSIZE Font_DialogBaseUnits(const Font& font) {
   constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
   return {qRound(font.Width(kLetters) / kLetters.size()), qRound(font.Height())};
 }

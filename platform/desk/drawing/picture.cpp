@@ -134,7 +134,7 @@ Picture Picture::FromPixels(ZSIZE size, std::span<const uint32_t> pixels) {
 }
 
 Picture Picture::FromBytes(std::string_view bytes) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const QByteArray data(bytes.data(), static_cast<qsizetype>(bytes.size()));
   if (data.isEmpty()) return {};
   return data.startsWith("\x89PNG") ? FromQt(QImage::fromData(data, "PNG")) : FromSvg(data);
@@ -157,7 +157,7 @@ Picture Picture::FromTheme(std::string_view name) {
 }
 
 Picture Picture::FromInitials(std::string_view initials) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return FromVector({kGrid, kGrid},
                     [text = ToQt(initials).left(3)](QPainter& painter, const QRectF& rect, QColor textColor) {
                       constexpr int kSizes[] = {16, 16, 12, 9};  // font sizes for 0 to 3 characters
@@ -218,7 +218,7 @@ Picture FromQt(const QImage& image) {
 
 void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const PictureLook& look) {
   if (!surface || !picture || !(rect.Width() > 0 && rect.Height() > 0)) return;
-  if (surface->RecordLine("picture", ToQt(rect), look.disabled ? "disabled" : "")) return;
+  if (surface->RecordOperation("picture", ToQt(rect), look.disabled ? "disabled" : "")) return;
   const PictureData& data = *picture.Data();
   const QRectF source = ToQt(look.source).isEmpty() ? QRectF(QPointF(), data.size) : ToQt(look.source);
   const QRectF target = surface->SnapToPixels(ToQt(rect));
@@ -241,7 +241,7 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
 }
 
 void Draw_Tiles(ZDC surface, const Picture& picture, const RectF& rect, PointF origin) {
-  if (!surface || !picture || ToQt(rect).isEmpty() || surface->RecordLine("tiles", ToQt(rect))) return;
+  if (!surface || !picture || ToQt(rect).isEmpty() || surface->RecordOperation("tiles", ToQt(rect))) return;
   QBrush tiles(ToImage(picture));
   tiles.setTransform(QTransform::fromTranslate(origin.x, origin.y));
   surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), tiles);

@@ -294,7 +294,7 @@ void Draw_Clip(ZDC surface, const Path& path) {
   if (surface) NarrowClip(*surface, ToQt(path));
 }
 
-void Draw_ExcludeClip(ZDC surface, const RectF& rect) {
+void Draw_ExcludeFromClip(ZDC surface, const RectF& rect) {
   if (!surface || IsEmpty(rect)) return;
   QPainterPath all, hole;
   all.addRect(ToQt(Draw_ClipBounds(surface)));
@@ -306,20 +306,20 @@ void Draw_Fill(ZDC surface, const RectF& rect, ZCOLOR color) {
   if (!surface || IsEmpty(rect) || GetOpacity(color) == 0) return;
   if (!surface->lines) return surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), ToQColor(color));
   if (const QRectF part = ToQt(rect) & surface->painter.clipBoundingRect(); !part.isEmpty())
-    surface->RecordLine("fill", part, ColorName(color));
+    surface->RecordOperation("fill", part, ColorName(color));
 }
 
 void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush) {
   if (!brush.pattern && brush.hatch == Hatch::kNone) return Draw_Fill(surface, rect, brush.color);
   if (!surface || IsEmpty(rect)) return;
-  if (surface->RecordLine(brush.pattern ? "pattern" : "hatch", ToQt(rect),
-                          brush.pattern ? "" : ColorName(brush.color)))
+  if (surface->RecordOperation(brush.pattern ? "pattern" : "hatch", ToQt(rect),
+                               brush.pattern ? "" : ColorName(brush.color)))
     return;
   surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), ToQtBrush(*surface, brush));
 }
 
 void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) {
-  if (!surface || IsEmpty(rect) || surface->RecordLine("frame", ToQt(rect), ColorName(color))) return;
+  if (!surface || IsEmpty(rect) || surface->RecordOperation("frame", ToQt(rect), ColorName(color))) return;
   // All four sides must have the same thickness in device pixels.
   const double scale = surface->DeviceScale();
   const double bar = std::max(std::floor(thickness * scale + 0.25), 1.0) / scale;
@@ -335,8 +335,8 @@ void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) 
 void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
   if (!surface) return;
   QLineF line(ToQt(from), ToQt(to));
-  if (surface->RecordLineAt("line", QRectF(line.p1(), line.p2()), {line.p1(), line.p2()},
-                            ColorName(pen.color)))
+  if (surface->RecordOperationAt("line", QRectF(line.p1(), line.p2()), {line.p1(), line.p2()},
+                                 ColorName(pen.color)))
     return;
 
   QPen stroke = ToQtPen(*surface, pen);
@@ -360,7 +360,7 @@ void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
 void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush) {
   if (!surface) return;
   const QPainterPath shape = ToQt(path);
-  if (surface->lines && surface->RecordLine("path", shape.boundingRect())) return;
+  if (surface->lines && surface->RecordOperation("path", shape.boundingRect())) return;
   QPainter& painter = surface->painter;
   const PainterState state(painter);
   painter.setRenderHint(QPainter::Antialiasing);

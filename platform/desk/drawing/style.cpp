@@ -24,7 +24,7 @@ QColor MixColors(const QColor& background, const QColor& color, float share) {
 }
 
 QPalette GetPalette(ZDC surface, uint32_t state = 0) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (!Draw_IsPrinter(surface) && !(state & kStateOnPaper)) return QApplication::palette();
   QPalette paper(Qt::black, Qt::white, Qt::white, Qt::darkGray, Qt::gray, Qt::black, Qt::white, Qt::white,
                  Qt::white);
@@ -119,7 +119,7 @@ void Draw(ZDC surface, QStyle::ControlElement element, const QStyleOption& optio
 }
 
 bool RecordOrSkip(ZDC surface, std::string_view kind, const ZRECT& rect, std::string_view detail = {}) {
-  return !surface || rect.IsEmpty() || surface->RecordLine(kind, ToQt(rect), detail);
+  return !surface || rect.IsEmpty() || surface->RecordOperation(kind, ToQt(rect), detail);
 }
 
 ZRECT GetCenteredSquare(const ZRECT& rect) {
@@ -170,7 +170,7 @@ bool Style_IsDark() {
 }
 
 int32_t Style_Metric(Metric metric) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const QStyle& style = *QApplication::style();
   switch (metric) {
     case Metric::kBranchWidth:

@@ -46,12 +46,12 @@ double Surface::DeviceScale() const {
   return std::sqrt(std::abs(painter.deviceTransform().determinant()));
 }
 
-bool Surface::RecordLine(std::string_view kind, const QRectF& bounds, std::string_view detail) {
-  return RecordLineAt(kind, bounds, {bounds.topLeft(), bounds.bottomRight()}, detail);
+bool Surface::RecordOperation(std::string_view operationKind, const QRectF& bounds, std::string_view detail) {
+  return RecordOperationAt(operationKind, bounds, {bounds.topLeft(), bounds.bottomRight()}, detail);
 }
 
-bool Surface::RecordLineAt(std::string_view kind, const QRectF& bounds,
-                           std::initializer_list<QPointF> positions, std::string_view detail) {
+bool Surface::RecordOperationAt(std::string_view operationKind, const QRectF& bounds,
+                                std::initializer_list<QPointF> positions, std::string_view detail) {
   if (!lines) return false;
   // This is added to a width or height of zero, because an empty rectangle doesn't intersect anything.
   constexpr double kMinExtent = 0.001;
@@ -59,7 +59,7 @@ bool Surface::RecordLineAt(std::string_view kind, const QRectF& bounds,
       bounds.normalized().adjusted(0, 0, bounds.width() ? 0 : kMinExtent, bounds.height() ? 0 : kMinExtent);
   if (!painter.clipBoundingRect().intersects(reach)) return true;
 
-  std::string line(kind);
+  std::string line(operationKind);
   for (const QPointF& place : positions) {
     const QPointF point = painter.worldTransform().map(place);
     line +=
@@ -149,7 +149,7 @@ struct Canvas::Parts {
 };
 
 Canvas::Canvas(ZSIZE size, ZCOLOR backgroundColor, int32_t resolution) : parts_(std::make_unique<Parts>()) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (int64_t{size.width} * size.height > kMaxCanvasPixels) return;
   parts_->image = QImage(ToQt(size), QImage::Format_ARGB32_Premultiplied);
   if (parts_->image.isNull()) return;
@@ -171,29 +171,29 @@ Picture Canvas::ToPicture() const {
 }
 
 // Nothing is actually drawn into the canvas. Its painter only stores the clip and the transform.
-struct Recording::Parts {
+struct DrawingRecorder::Parts {
   Canvas canvas;
   std::vector<std::string> lines;
 };
 
-Recording::Recording(ZSIZE size, int32_t resolution)
+DrawingRecorder::DrawingRecorder(ZSIZE size, int32_t resolution)
     : parts_(new Parts{Canvas({1, 1}, kNoColor, resolution)}) {
   GetSurface()->lines = &parts_->lines;
   GetSurface()->recordedSize = size;
   GetSurface()->painter.setClipRect(QRect({}, ToQt(size)));
 }
 
-Recording::~Recording() = default;
+DrawingRecorder::~DrawingRecorder() = default;
 
-ZDC Recording::GetSurface() const {
+ZDC DrawingRecorder::GetSurface() const {
   return parts_->canvas.GetSurface();
 }
 
-const std::vector<std::string>& Recording::Lines() const {
+const std::vector<std::string>& DrawingRecorder::Lines() const {
   return parts_->lines;
 }
 
-std::vector<std::string> Recording::GetLinesOfKind(std::string_view kind) const {
+std::vector<std::string> DrawingRecorder::GetLinesOfKind(std::string_view kind) const {
   std::vector<std::string> lines;
   for (const std::string& line : parts_->lines)
     if (line.substr(0, line.find(' ')) == kind)
@@ -201,14 +201,14 @@ std::vector<std::string> Recording::GetLinesOfKind(std::string_view kind) const 
   return lines;
 }
 
-std::vector<std::string> Recording::GetTexts() const {
+std::vector<std::string> DrawingRecorder::GetTexts() const {
   static const QRegularExpression kLooks(R"( \[((bold|italic|underline|strikeout|#[0-9a-f]{6,8}) ?)+\]$)");
   std::vector<std::string> texts = GetLinesOfKind("text");
   for (std::string& text : texts) text = FromQt(ToQt(text).remove(kLooks));
   return texts;
 }
 
-void Recording::Clear() {
+void DrawingRecorder::Clear() {
   parts_->lines.clear();
 }
 

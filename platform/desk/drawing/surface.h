@@ -26,14 +26,14 @@ class Surface {
   double DeviceScale() const;
 
   // If this surface is a recording, adds a line of text for the drawn object and returns true. The caller
-  // then has nothing to draw. The line consists of `kind`, the corners of `bounds` and `detail`.
-  bool RecordLine(std::string_view kind, const QRectF& bounds, std::string_view detail = {});
+  // then has nothing to draw. The line consists of `operationKind`, the corners of `bounds` and `detail`.
+  bool RecordOperation(std::string_view operationKind, const QRectF& bounds, std::string_view detail = {});
   // Returns an image with the same pixels. Print jobs return the same object for equal images, because Qt
   // then stores them only once in the document.
   virtual QImage GetSharedImage(const QImage& image) { return image; }
-  // Does the same as `RecordLine`, but writes `positions` instead of the corners.
-  bool RecordLineAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> positions,
-                    std::string_view detail);
+  // Does the same as `RecordOperation`, but writes `positions` instead of the corners.
+  bool RecordOperationAt(std::string_view operationKind, const QRectF& bounds,
+                         std::initializer_list<QPointF> positions, std::string_view detail);
 
   QPainter& painter;
   const int32_t resolution;

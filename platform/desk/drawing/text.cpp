@@ -41,14 +41,14 @@ std::string DescribeStyle(const Font& font, ZCOLOR color) {
   return looks.empty() ? looks : " [" + looks.substr(1) + "]";
 }
 
-void DrawGlyphs(QPainter& painter, const Face& face, double size, QPointF origin, std::string_view text,
+void DrawGlyphs(QPainter& painter, const FontFace& face, double size, QPointF origin, std::string_view text,
                 const Offsets& offsets) {
   const std::vector<QRawFont>& sources = face.GetRawFonts(size);
   for (size_t source = 0; source < sources.size(); ++source) {
     QVarLengthArray<quint32, kTypicalLength> indexes;
     QVarLengthArray<QPointF, kTypicalLength> positions;
     for (size_t i = 0; i < text.size(); ++i) {
-      const Face::Glyph& glyph = face.GetGlyph(text[i]);
+      const FontFace::Glyph& glyph = face.GetGlyph(text[i]);
       if (glyph.source != source || glyph.code == 0) continue;
       indexes.append(glyph.index);
       positions.append({offsets[i], 0});
@@ -62,7 +62,7 @@ void DrawGlyphs(QPainter& painter, const Face& face, double size, QPointF origin
 }
 
 void DrawLines(ZDC surface, const Font& font, PointF origin, double width, ZCOLOR color) {
-  const Face::Measures& measures = font.GetFace().GetMeasures();
+  const FontFace::Measures& measures = font.GetFace().GetMeasures();
   const double pixel = 1 / surface->DeviceScale();
   const double thickness = std::max(std::round(measures.lineThickness * font.Size() / pixel), 1.0) * pixel;
   const auto bar = [&](double offset) {
@@ -99,7 +99,8 @@ void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view te
   const double width = offsets.back();
   if (surface->lines) {
     const QRectF bounds(origin.x, origin.y - font.Ascent(), width, font.Height());
-    surface->RecordLineAt("text", bounds, {ToQt(origin)}, std::string(text) + DescribeStyle(font, color));
+    surface->RecordOperationAt("text", bounds, {ToQt(origin)},
+                               std::string(text) + DescribeStyle(font, color));
     return;
   }
 

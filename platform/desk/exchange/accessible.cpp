@@ -80,9 +80,9 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     if (expiry_.isActive()) return info_;
     expiry_.start(0);
     auto* own = dynamic_cast<ClientWidget*>(object());
-    if (!own || !own->describe || !own->Handle()) return info_ = {};
+    if (!own || !own->getAccessInfo || !own->Handle()) return info_ = {};
     std::optional<AccessInfo> info;
-    RunCatchingExceptions([&] { info = own->describe(); });
+    RunCatchingExceptions([&] { info = own->getAccessInfo(); });
     if (!info) return info_;
     info_ = std::move(*info);
     // Qt doesn't inform screen readers when a branch is expanded. So each line has two IDs, one for the
@@ -184,10 +184,10 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void removeSelection(int) override {}
   void setSelection(int, int, int) override {}
   void setCursorPosition(int offset) override {
-    if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.moveCaret)
-      RunCatchingExceptions([&] { own->actions.moveCaret(offset); });
+    if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.moveCaretTo)
+      RunCatchingExceptions([&] { own->actions.moveCaretTo(offset); });
     // Other parts of the window are updated during idle time, just as after input.
-    Loop_RequestIdle();
+    Loop_RequestIdleCall();
   }
   void scrollToSubstring(int, int) override {}
 
@@ -398,15 +398,15 @@ void StartAccessibility() {
   QAccessible::installFactory(MakeInterface);
 }
 
-void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> describe,
+void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> getInfo,
                          AccessActions actions) {
   ClientWidget* own = ClientWidget::FromWindow(window);
   if (!own) return;
-  own->describe = std::move(describe);
+  own->getAccessInfo = std::move(getInfo);
   own->actions = std::move(actions);
 }
 
-void Access_NotifyChanged(ZWND window) {
+void Access_NotifyInfoChanged(ZWND window) {
   if (AccessibleWindow* seen = FindAccessibleWindow(ClientWidget::FromWindow(window)))
     seen->AnnounceChanges();
 }

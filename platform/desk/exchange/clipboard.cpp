@@ -90,7 +90,7 @@ uint32_t FindFormat(const QString& type) {
 }
 
 const QMimeData& GetContents() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   static const auto* nothing = new QMimeData;
   const QMimeData* data = QApplication::clipboard()->mimeData();
   return data ? *data : *nothing;
@@ -99,7 +99,7 @@ const QMimeData& GetContents() {
 // Returns the types of the data on the clipboard. If the program that owns the data doesn't respond, this
 // takes several seconds. So it is asked only once, and if it doesn't respond, the clipboard counts as empty.
 const QStringList& GetOfferedTypes() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   Clipboard& clipboard = TheClipboard();
   if (clipboard.watched != QApplication::clipboard()) {
     clipboard.watched = QApplication::clipboard();
@@ -126,7 +126,7 @@ std::string Clip_MimeType(uint32_t format) {
 }
 
 ClipOffer::ClipOffer() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (TheClipboard().openOffers++ == 0) TheClipboard().open = std::make_unique<OfferedData>();
 }
 
@@ -189,11 +189,11 @@ Picture Clip_GetPicture() {
 }
 
 void Clip_Clear() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   QApplication::clipboard()->clear();
 }
 
-void Clip_RenderAll() {
+void Clip_RenderOfferedFormats() {
   if (const OfferedData* data = TheClipboard().committed) data->RenderAll();
 }
 

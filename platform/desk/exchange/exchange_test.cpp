@@ -82,12 +82,12 @@ TEST_F(ExchangeTest, InsertsJpegFilesUnchangedIntoPdfFiles) {
   };
   const std::string color = make("color", QImage::Format_RGB32),
                     gray = make("gray", QImage::Format_Grayscale8);
-  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  const ZDC job = Print_BeginDocument({.file = "a.pdf"}, "");
   Print_StartPage(job);
   for (const std::string& file : {color, gray, color})
     EXPECT_TRUE(Print_DrawJpeg(job, {0, 0, 3000, 2000}, file));
   EXPECT_FALSE(Print_DrawJpeg(job, {0, 0, 3000, 2000}, color.substr(0, 100)));
-  ASSERT_TRUE(Print_Finish(job));
+  ASSERT_TRUE(Print_FinishDocument(job));
 
   EXPECT_EQ(
       GetOutput("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
@@ -100,21 +100,21 @@ TEST_F(ExchangeTest, StoresAPictureThatIsOnEveryPageOnce) {
   std::mt19937 random(1);
   std::vector<uint32_t> pixels(300 * 200);
   for (uint32_t& pixel : pixels) pixel = 0xFF000000 | random();
-  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  const ZDC job = Print_BeginDocument({.file = "a.pdf"}, "");
   for (int page = 0; page < 10; ++page) {
     Print_StartPage(job);
     Draw_Picture(job, Picture::FromPixels({300, 200}, pixels), {0, 0, 3000, 2000});
   }
   pixels[0] ^= 1;
   Draw_Picture(job, Picture::FromPixels({300, 200}, pixels), {0, 2000, 3000, 4000});
-  ASSERT_TRUE(Print_Finish(job));
+  ASSERT_TRUE(Print_FinishDocument(job));
   EXPECT_EQ(GetOutput("pdfimages -list a.pdf | awk '$3 == \"image\" {print $11}' | sort -u | wc -l"), "2\n");
   EXPECT_LT(std::filesystem::file_size("a.pdf"), 3 * pixels.size() * sizeof pixels[0]);
 }
 
 TEST_F(ExchangeTest, WritesPdfFilesWithTextAtTheMeasuredPositions) {
   UseRealFonts();
-  const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");
+  const ZDC job = Print_BeginDocument({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");
   ASSERT_TRUE(job);
   const int32_t inch = Draw_Resolution(job);
   EXPECT_NEAR(Print_GetPageMeasures(job).paper.width, 11.69 * inch, 5);
@@ -129,7 +129,7 @@ TEST_F(ExchangeTest, WritesPdfFilesWithTextAtTheMeasuredPositions) {
     ASSERT_TRUE(Print_EndPage(job));
   }
   EXPECT_FALSE(std::filesystem::exists("f\xFCr.pdf"));
-  ASSERT_TRUE(Print_Finish(job)) << Print_GetErrorText();
+  ASSERT_TRUE(Print_FinishDocument(job)) << Print_GetErrorText();
 
   EXPECT_EQ(GetOutput("pdftotext f*r.pdf - | tr -d '\\n'"), "First “page”\fGrüße\f");
   const std::string last = GetOutput(
@@ -147,13 +147,13 @@ TEST_F(ExchangeTest, WritesPdfFilesWithTextAtTheMeasuredPositions) {
 TEST_F(ExchangeTest, LeavesNoFileAfterACanceledOrFailedJob) {
   std::ofstream("old.pdf") << "old";
   for (const char* name : {"old.pdf", "new.pdf"}) {
-    const ZDC job = Print_Begin({.file = name}, "");
+    const ZDC job = Print_BeginDocument({.file = name}, "");
     Print_StartPage(job);
     Draw_Fill(job, {0, 0, 9, 9}, kBlack);
-    Print_Abort(job);
+    Print_AbortDocument(job);
   }
   EXPECT_EQ(GetOutput("ls -A; cat old.pdf"), "old.pdf\nold");
-  EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
+  EXPECT_EQ(Print_BeginDocument({.file = "missing/a.pdf"}, ""), nullptr);
   EXPECT_NE(Print_GetErrorText(), "");
   EXPECT_EQ(Print_GetFileError(), platform::kPathNotFound);
 }
@@ -186,7 +186,7 @@ TEST_F(ExchangeTest, StoresJobsOnDiskAndFailsIfTheDiskIsFull) {
   const Picture picture = Picture::FromPixels({1000, 1000}, pixels);
   const auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
   for (const bool isFull : {false, true}) {
-    const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+    const ZDC job = Print_BeginDocument({.file = "a.pdf"}, "");
     Print_StartPage(job);
     const auto handler = signal(SIGXFSZ, SIG_IGN);
     rlimit usual{};
@@ -196,7 +196,7 @@ TEST_F(ExchangeTest, StoresJobsOnDiskAndFailsIfTheDiskIsFull) {
     const size_t before = used();
     Draw_Picture(job, picture, {0, 0, 3000, 3000});
     EXPECT_LT(used(), before + pixels.size());
-    EXPECT_EQ(Print_Finish(job), !isFull);
+    EXPECT_EQ(Print_FinishDocument(job), !isFull);
     setrlimit(RLIMIT_FSIZE, &usual);
     signal(SIGXFSZ, handler);
     EXPECT_EQ(std::filesystem::remove("a.pdf"), !isFull);
@@ -206,7 +206,7 @@ TEST_F(ExchangeTest, StoresJobsOnDiskAndFailsIfTheDiskIsFull) {
 
 #ifndef __SANITIZE_ADDRESS__  // the address sanitizer needs more addresses than this test allows
 TEST_F(ExchangeTest, CancelsAJobWhenThereIsNoMemoryLeft) {
-  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  const ZDC job = Print_BeginDocument({.file = "a.pdf"}, "");
   Print_StartPage(job);
   rlimit usual{};
   getrlimit(RLIMIT_AS, &usual);
@@ -218,8 +218,8 @@ TEST_F(ExchangeTest, CancelsAJobWhenThereIsNoMemoryLeft) {
   EXPECT_THROW(while (true) taken.emplace_back(1 << 20, 'x'), std::bad_alloc);
   // Leave a little memory. Without any, Qt would terminate the program instead of reporting an error.
   taken.resize(taken.size() - 3);
-  EXPECT_EQ(Print_Begin({.file = "b.pdf"}, ""), nullptr);
-  Print_Abort(job);
+  EXPECT_EQ(Print_BeginDocument({.file = "b.pdf"}, ""), nullptr);
+  Print_AbortDocument(job);
   setrlimit(RLIMIT_AS, &usual);
 }
 #endif
@@ -236,7 +236,7 @@ TEST_F(ExchangeTest, AnnouncesTheSelectedItemOfADropDownList) {
   choice.setFocus();
   ProcessPendingEvents();
   EXPECT_THAT(notices.TakeAnnouncements(), testing::IsEmpty());
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   EXPECT_EQ(seen->text(QAccessible::Description), "Single");
   EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("Single"));
 }
@@ -257,7 +257,7 @@ TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   info.lines = {0, 7};
   info.runs = {{.end = 4},
                {.end = 10, .font = {.face = "Arial", .size = 12, .bold = true}, .backgroundColor = 0x2010FF}};
-  Access_NotifyChanged(window);
+  Access_NotifyInfoChanged(window);
   EXPECT_EQ(seen->text(QAccessible::Value), QString("one or twö"));
   EXPECT_EQ(seen->textInterface()->textAtOffset(8, QAccessible::LineBoundary, &start, &end), QString("twö"));
   EXPECT_EQ(seen->textInterface()->textBeforeOffset(8, QAccessible::LineBoundary, &start, &end), "one or ");
@@ -268,7 +268,7 @@ TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   info = {.role = AccessRole::kTree,
           .items = {{"Book", {0, 0, 9, 9}, true}, {"Chapter", {0, 9, 9, 18}, {}, Check::kOn}},
           .current = 1};
-  Access_NotifyChanged(window);
+  Access_NotifyInfoChanged(window);
   EXPECT_EQ(seen->role(), QAccessible::Tree);
   ASSERT_EQ(seen->childCount(), 2);
   EXPECT_TRUE(seen->child(0)->state().expanded);
@@ -276,7 +276,7 @@ TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
 
   info = {};
-  Access_NotifyChanged(window);
+  Access_NotifyInfoChanged(window);
   EXPECT_EQ(seen->role(), QAccessible::Window);
   Wnd_Destroy(window);
 }
@@ -295,7 +295,7 @@ class AccessibleTextTest : public ExchangeTest {
   void Show(const std::string& text) {
     text_ = text;
     line_->setText(ToQt(text));
-    Access_NotifyChanged(window_);
+    Access_NotifyInfoChanged(window_);
   }
 
   // Returns where the previous unit, the one at this position and the next one start and end. Both widgets
@@ -382,7 +382,7 @@ TEST_F(ExchangeTest, KeepsTheObjectOfALineWhenItsPositionChanges) {
   QAccessibleInterface* const list = QAccessible::queryAccessibleInterface(Wnd_Widget(window));
   QAccessibleInterface *const first = list->child(0), *const last = list->child(2);
   show({2, 3, 4});
-  Access_NotifyChanged(window);
+  Access_NotifyInfoChanged(window);
   EXPECT_EQ(list->child(1), last);
   EXPECT_NE(list->child(2), last);
   EXPECT_EQ(last->text(QAccessible::Name), "3");

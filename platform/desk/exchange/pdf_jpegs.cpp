@@ -39,11 +39,11 @@ std::optional<Frame> ReadFrame(std::string_view file) {
 
 }  // namespace
 
-bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file) {
-  auto known = files_.find(file);
+bool PdfJpegEmbedder::Draw(QPainter& painter, const QRectF& rect, std::string_view jpegBytes) {
+  auto known = files_.find(jpegBytes);
   if (known == files_.end()) {
-    if (!ReadFrame(file)) return false;
-    known = files_.emplace(file, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
+    if (!ReadFrame(jpegBytes)) return false;
+    known = files_.emplace(jpegBytes, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
     known->second.pixel.fill(Qt::white);
   }
   // When an image is drawn for the first time, Qt adds it to the end of the document. The number of the new
@@ -58,7 +58,7 @@ bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file
   return true;
 }
 
-bool PdfJpegs::Append() {
+bool PdfJpegEmbedder::Append() {
   constexpr qint64 kMaxTrailerSize = 4096;
   document_.seek(std::max<qint64>(document_.size() - kMaxTrailerSize, 0));
   QByteArray end = document_.readAll();

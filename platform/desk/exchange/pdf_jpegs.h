@@ -14,14 +14,14 @@
 
 namespace desk {
 
-class PdfJpegs {
+class PdfJpegEmbedder {
  public:
   // `document` is the file to which Qt writes the PDF document.
-  explicit PdfJpegs(QFile& document) : document_(document) {}
+  explicit PdfJpegEmbedder(QFile& document) : document_(document) {}
 
   // Draws the placeholder for a JPEG file. Returns false and draws nothing if the file is damaged or of a
   // rare kind, such as one with four colors.
-  bool Draw(QPainter& painter, const QRectF& rect, std::string_view file);
+  bool Draw(QPainter& painter, const QRectF& rect, std::string_view jpegBytes);
   // Must be called when Qt has completed the document. Returns false if the document could not be written
   // completely, for example because the disk is full. Qt doesn't report this itself.
   bool Append();

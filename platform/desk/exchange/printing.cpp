@@ -43,7 +43,7 @@ bool Fail(std::string error, int fileError = 0) {
 }
 
 QPrinterInfo FindPrinter(const PrintSetup& setup) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (!setup.file.empty()) return {};
   return setup.printer.empty() ? QPrinterInfo::defaultPrinter()
                                : QPrinterInfo::printerInfo(ToQt(setup.printer));
@@ -134,7 +134,7 @@ struct Job : Document, Surface {
   QString printerName;
   platform::FileReplacement file;
   int pages = 0;
-  PdfJpegs jpegs{bytes};
+  PdfJpegEmbedder jpegs{bytes};
   std::map<std::tuple<QByteArray, int, int, QImage::Format>, QImage> images;
   qsizetype keptBytes = 0;
 };
@@ -167,7 +167,7 @@ bool SendToPrinter(const Job& job, const std::function<bool()>& shouldContinue) 
 }  // namespace
 
 std::vector<PrinterInfo> Print_ListPrinters() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   std::vector<PrinterInfo> printers;
   for (const QPrinterInfo& printer : QPrinterInfo::availablePrinters())
     printers.push_back({FromQt(printer.printerName()), FromQt(printer.description()), printer.isDefault(),
@@ -185,7 +185,7 @@ Paper Print_GetSelectedPaper(const PrintSetup& setup) {
   return ToPaper(PageSize(setup, FindPrinter(setup)));
 }
 
-ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
+ZDC Print_BeginDocument(const PrintSetup& setup, std::string_view title) {
   const QPrinterInfo printer = FindPrinter(setup);
   auto job = std::make_unique<Job>();
   job->setup = setup;
@@ -228,12 +228,12 @@ bool Print_EndPage(ZDC surface) {
   return (surface && (surface->isPrinter || surface->lines)) || Fail(std::strerror(ENODEV));
 }
 
-bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view file) {
+bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view jpegBytes) {
   auto* const job = dynamic_cast<Job*>(surface);
-  return job && job->jpegs.Draw(job->painter, job->SnapToPixels(ToQt(rect)), file);
+  return job && job->jpegs.Draw(job->painter, job->SnapToPixels(ToQt(rect)), jpegBytes);
 }
 
-bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue) {
+bool Print_FinishDocument(ZDC surface, const std::function<bool()>& shouldContinue) {
   const std::unique_ptr<Job> job(dynamic_cast<Job*>(surface));
   if (!job) return Fail(std::strerror(ENODEV));
   if (job->pages == 0) return true;
@@ -242,7 +242,7 @@ bool Print_Finish(ZDC surface, const std::function<bool()>& shouldContinue) {
   return job->setup.file.empty() ? SendToPrinter(*job, shouldContinue) : WriteFile(*job);
 }
 
-void Print_Abort(ZDC surface) {
+void Print_AbortDocument(ZDC surface) {
   delete dynamic_cast<Job*>(surface);
 }
 

@@ -7,12 +7,12 @@
 
 namespace desk {
 
-bool SpoolDocument(int document, const QStringList& options, const std::function<bool()>& shouldContinue,
-                   std::string* error) {
+bool SpoolDocument(int documentDescriptor, const QStringList& options,
+                   const std::function<bool()>& shouldContinue, std::string* error) {
   constexpr int kTimeout = 120'000, kStep = 100;  // milliseconds
   const auto fail = [error](const QString& reason) { return *error = FromQt(reason), false; };
   QProcess spooler;
-  spooler.setStandardInputFile("/proc/self/fd/" + QString::number(document));
+  spooler.setStandardInputFile("/proc/self/fd/" + QString::number(documentDescriptor));
   spooler.start("lp", options);
   QElapsedTimer waited;
   waited.start();

@@ -88,7 +88,7 @@ class ChildFrame : public QMdiSubWindow {
 
  private:
   static void RemoveSoonIfEmpty(ZWND self) {
-    Loop_Post([self] {
+    Loop_PostCallback([self] {
       if (auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(self); childFrame && !childFrame->Child())
         childFrame->Remove();
     });
@@ -121,7 +121,7 @@ void UseCurrentTime(QWidget* window) {
   constexpr int32_t kTimeToAnswer = 50;
   window->winId();  // creates the native window
   window->windowHandle()->setTitle(window->windowTitle());
-  Loop_PumpWindow(nullptr, kTimeToAnswer);
+  Loop_ProcessWindowEvents(nullptr, kTimeToAnswer);
 }
 
 // Must be called before a main window is shown, so that it appears in front of all others.
@@ -141,7 +141,7 @@ std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
   const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return frames;
-  for (QMdiSubWindow* childFrame : window->Client()->subWindowList(order)) {
+  for (QMdiSubWindow* childFrame : window->GetMdiArea()->subWindowList(order)) {
     if (GetChildWindow(childFrame)) frames.push_back(static_cast<ChildFrame*>(childFrame));
   }
   return frames;
@@ -246,12 +246,12 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
   const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return nullptr;
   auto* childFrame = new ChildFrame;
-  window->Client()->addSubWindow(childFrame);
+  window->GetMdiArea()->addSubWindow(childFrame);
   const ZWND outside = Wnd_FromWidget(childFrame);
   constexpr int kSteps = 5;
   const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
   const QRect wanted =
-      place.IsEmpty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
+      place.IsEmpty() ? QRect(QPoint(offset, offset), window->GetMdiArea()->size() * 3 / 4) : ToQt(place);
   childFrame->SetNormalRect(wanted);
   const ZWND child = Wnd_Create({.className = className,
                                  .text = title,
@@ -291,7 +291,7 @@ void Mdi_Activate(ZWND child) {
   ChildFrame* childFrame = FrameOfChild(child);
   if (!childFrame) return;
   auto* frame = static_cast<FrameWindow*>(childFrame->window());
-  frame->Client()->setActiveSubWindow(childFrame);
+  frame->GetMdiArea()->setActiveSubWindow(childFrame);
   childFrame->raise();
   if (Wnd_Exists(child)) frame->SetActiveChild(child);
   if (!Wnd_IsWithin(Wnd_FromWidget(frame->focusWidget()), child)) Wnd_SetFocus(child);

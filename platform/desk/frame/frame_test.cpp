@@ -64,12 +64,12 @@ TEST_F(FrameTest, NotifiesChildrenWhenTheActiveChildChanges) {
   const ZWND a = Child("a"), b = Child("b"), c = Child("c");
   EXPECT_EQ(TakeEvents(), "+a -a +b -b +c ");
   EXPECT_THAT(Mdi_Children(frame_), ElementsAre(c, b, a));
-  Press(VK_F6, kCtrlModifier);
+  PressAndReleaseKey(VK_F6, kCtrlModifier);
   EXPECT_EQ(TakeEvents(), "-c +a ");
   EXPECT_EQ(Wnd_GetFocus(), a);
-  Press('W', kCtrlModifier);
+  PressAndReleaseKey('W', kCtrlModifier);
   EXPECT_EQ(TakeEvents(), "");
-  Press(VK_F4, kCtrlModifier);
+  PressAndReleaseKey(VK_F4, kCtrlModifier);
   EXPECT_EQ(TakeEvents(), "+c ");
   Mdi_DestroyChild(c);
   Mdi_DestroyChild(b);
@@ -144,35 +144,35 @@ TEST_F(FrameTest, CreatesMenusOnDemandAndKeepsTheFocus) {
   Child("b");
   bool canOpen = false;
   Menu_SetBar(frame_, menu_,
-              {.prepare = [&](Menu* items) { items->front().enabled = canOpen; },
+              {.prepareItems = [&](Menu* items) { items->front().enabled = canOpen; },
                .onClosed = [] { events += "closed "; },
                .onHelp = [](uint32_t id) { events += "help " + std::to_string(id) + ' '; }});
   TakeEvents();
-  Press('W', kAltModifier);
-  Type("1");
+  PressAndReleaseKey('W', kAltModifier);
+  TypeCharacters("1");
   EXPECT_EQ(TakeEvents(), "closed -b +a ");
 
   canOpen = true;
-  Press('F', kAltModifier);
+  PressAndReleaseKey('F', kAltModifier);
   EXPECT_EQ(Wnd_GetFocus(), a);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(TakeEvents(), "closed command 1002 ");
-  Press('F', kAltModifier);
-  Press(VK_UP);
-  Press(VK_F1);
+  PressAndReleaseKey('F', kAltModifier);
+  PressAndReleaseKey(VK_UP);
+  PressAndReleaseKey(VK_F1);
   EXPECT_EQ(TakeEvents(), "closed help 1006 ");
   EXPECT_EQ(Wnd_GetFocus(), a);
 }
 
 TEST_F(FrameTest, ListsWindowsWithEqualTitlesByTheirFiles) {
   const auto listed = [&] {
-    Press('W', kAltModifier);
+    PressAndReleaseKey('W', kAltModifier);
     std::vector<std::string> texts;
     for (const QAction* action : QApplication::activePopupWidget()->actions()) {
       if (action->text().startsWith('&') && action->text()[1].isDigit())
         texts.push_back(action->text().mid(3).toStdString());
     }
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
     return texts;
   };
   const ZWND one = Child(""), other = Child("Law"), bible = Child("Bible");
@@ -195,12 +195,12 @@ TEST_F(FrameTest, HandlesShortcutsAfterAMenuWasCanceled) {
   });
   for (const bool withChild : {false, true}) {
     if (withChild) Child("a");
-    Press('F', kAltModifier);
-    Press(VK_ESCAPE);
-    Press('O', kCtrlModifier);
-    Press(VK_ESCAPE);
-    Press('P', kCtrlModifier);
-    Press('Q');
+    PressAndReleaseKey('F', kAltModifier);
+    PressAndReleaseKey(VK_ESCAPE);
+    PressAndReleaseKey('O', kCtrlModifier);
+    PressAndReleaseKey(VK_ESCAPE);
+    PressAndReleaseKey('P', kCtrlModifier);
+    PressAndReleaseKey('Q');
     EXPECT_EQ(std::exchange(keys, {}), "FOPQ");
   }
 }
@@ -214,20 +214,20 @@ TEST_F(FrameTest, KeepsTheMenuOpenWhenAltArrivesLate) {
     ProcessPendingEvents();
     return QApplication::activePopupWidget() != nullptr;
   };
-  Press(VK_MENU);
-  Press(VK_ESCAPE);
-  Press('F', kAltModifier);
+  PressAndReleaseKey(VK_MENU);
+  PressAndReleaseKey(VK_ESCAPE);
+  PressAndReleaseKey('F', kAltModifier);
   ASSERT_TRUE(isOpenAfterAlt());
-  Press(VK_MENU);
+  PressAndReleaseKey(VK_MENU);
   EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
 TEST_F(FrameTest, ReturnsTheChoiceOfAContextMenu) {
   uint32_t choice = 1;
   const auto track = [&] { choice = Menu_ShowContextMenu(frame_, menu_[0].items, {100, 100}); };
-  RunSteps({track, [] { Type("x"); }});
+  RunSteps({track, [] { TypeCharacters("x"); }});
   EXPECT_EQ(choice, 1006u);
-  RunSteps({track, [] { Press(VK_ESCAPE); }});
+  RunSteps({track, [] { PressAndReleaseKey(VK_ESCAPE); }});
   EXPECT_EQ(choice, 0u);
 }
 

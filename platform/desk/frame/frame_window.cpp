@@ -83,7 +83,7 @@ FrameWindow::FrameWindow() {
     // this case.
     if (const ZWND child = GetChildWindow(childFrame)) SetActiveChild(child);
   });
-  AddChildKeys();
+  AddChildWindowShortcuts();
   // Activates a child window when the user clicks into it. Qt only does this if the click also sets the
   // focus, which isn't the case in custom windows.
   clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
@@ -99,7 +99,7 @@ FrameWindow::FrameWindow() {
 }
 
 // Adds the shortcuts that switch between child windows and close them. Qt already provides Ctrl+Tab.
-void FrameWindow::AddChildKeys() {
+void FrameWindow::AddChildWindowShortcuts() {
   const auto add = [this](QKeyCombination key, void (*act)(ZWND frame)) {
     connect(new QShortcut(key, this), &QShortcut::activated, this, [=, this] { act(Wnd_FromWidget(this)); });
   };
@@ -108,7 +108,7 @@ void FrameWindow::AddChildKeys() {
   add(Qt::CTRL | Qt::SHIFT | Qt::Key_F6, Mdi_ActivatePrevious);
 }
 
-void FrameWindow::UpdateArea() {
+void FrameWindow::ArrangeBars() {
   layout()->activate();
   NotifyAreaChange();
 }
@@ -117,7 +117,7 @@ void FrameWindow::NotifyAreaChange() {
   const QRect before = std::exchange(reportedArea_, AvailableArea());
   if (before == AvailableArea()) return;
   if (before.isNull() || client_->geometry() == before) client_->setGeometry(AvailableArea());
-  Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(MakeWords(width(), height())));
+  Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(CombineWords(width(), height())));
 }
 
 void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
@@ -125,11 +125,11 @@ void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
   hooks_ = std::move(hooks);
   const ZWND frame = Wnd_FromWidget(this);
   const auto context = std::make_shared<MenuContext>(
-      MenuContext{hooks_, [frame](uint32_t id) { Wnd_Post(frame, WM_COMMAND, MakeWords(id, 0)); },
+      MenuContext{hooks_, [frame](uint32_t id) { Wnd_Post(frame, WM_COMMAND, CombineWords(id, 0)); },
                   [this](QMenu* popup) { AddWindowList(popup); }});
   RemoveItems(menuBar());
   for (const MenuItem& item : menu) AddItem(menuBar(), item, context)->setIcon({});
-  UpdateArea();
+  ArrangeBars();
 }
 
 Menu FrameWindow::PreparedMenu() const {
@@ -179,8 +179,8 @@ ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPRO
   if (!Desk_HasDisplay()) return nullptr;
   auto* window = new FrameWindow;
   window->setWindowTitle(MixedToQt(title));
-  window->UpdateArea();
-  const ZWND frame = Wnd_Attach(window, procedure, className);
+  window->ArrangeBars();
+  const ZWND frame = Wnd_AttachProcedure(window, procedure, className);
   const WindowSpec spec{.className = className, .text = title, .style = 0, .kind = WindowKind::kTopLevel};
   if (Wnd_Send(frame, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(frame);
   return Wnd_Exists(frame) ? frame : nullptr;
@@ -191,9 +191,9 @@ ZRECT Mdi_AvailableArea(ZWND frame) {
   return window ? FromQt(window->AvailableArea()) : ZRECT{};
 }
 
-ZWND Mdi_Client(ZWND frame) {
+ZWND Mdi_ClientWindow(ZWND frame) {
   const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
-  return window ? Wnd_FromWidget(window->Client()) : nullptr;
+  return window ? Wnd_FromWidget(window->GetMdiArea()) : nullptr;
 }
 
 void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks) {

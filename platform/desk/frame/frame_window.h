@@ -14,11 +14,11 @@ class FrameWindow : public QMainWindow {
  public:
   FrameWindow();
 
-  QMdiArea* Client() const { return client_; }
+  QMdiArea* GetMdiArea() const { return client_; }
   QRect AvailableArea() const { return centralWidget()->geometry(); }
   // Arranges the menu bar and the status bar immediately. Sends WM_SIZE if this changes the area between
   // them.
-  void UpdateArea();
+  void ArrangeBars();
 
   void SetMenu(const Menu& menu, MenuHooks hooks);
   Menu PreparedMenu() const;
@@ -32,7 +32,7 @@ class FrameWindow : public QMainWindow {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  void AddChildKeys();
+  void AddChildWindowShortcuts();
   void NotifyAreaChange();
   void AddWindowList(QMenu* menu);
 

@@ -60,7 +60,7 @@ std::function<uint32_t(const Menu&)>& GetContextMenuObserver() {
 
 ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent)
     : QMenu(MixedToQt(popup.text), parent), popup_(std::move(popup)), context_(std::move(context)) {
-  connect(this, &QMenu::aboutToShow, this, &ListMenu::Fill);
+  connect(this, &QMenu::aboutToShow, this, &ListMenu::AddItems);
   connect(this, &QMenu::aboutToHide, this, &ListMenu::OnHidden);
   connect(this, &QMenu::hovered, this, [this](QAction* action) {
     if (context_->hooks.onHighlighted && actions().contains(action))
@@ -68,12 +68,12 @@ ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, Q
   });
 }
 
-void ListMenu::Fill() {
+void ListMenu::AddItems() {
   Menu items = popup_.items;
-  if (context_->hooks.prepare) context_->hooks.prepare(&items);
+  if (context_->hooks.prepareItems) context_->hooks.prepareItems(&items);
   RemoveItems(this);
   for (const MenuItem& item : items) AddItem(this, item, context_);
-  if (popup_.listsWindows && context_->listWindows) context_->listWindows(this);
+  if (popup_.listsWindows && context_->addWindowList) context_->addWindowList(this);
 }
 
 void ListMenu::OnHidden() {
@@ -83,7 +83,7 @@ void ListMenu::OnHidden() {
 
 void ListMenu::keyPressEvent(QKeyEvent* event) {
   if (event->key() != Qt::Key_F1 || !context_->hooks.onHelp) return QMenu::keyPressEvent(event);
-  Loop_Post([context = context_, id = GetItemId(activeAction())] { context->hooks.onHelp(id); });
+  Loop_PostCallback([context = context_, id = GetItemId(activeAction())] { context->hooks.onHelp(id); });
   while (QWidget* open = QApplication::activePopupWidget()) open->close();
 }
 
@@ -106,7 +106,7 @@ void RemoveItems(QWidget* parent) {
 }
 
 Menu PrepareMenu(Menu items, const MenuHooks& hooks) {
-  if (hooks.prepare) hooks.prepare(&items);
+  if (hooks.prepareItems) hooks.prepareItems(&items);
   for (MenuItem& item : items) {
     if (item.kind == MenuItem::kPopup) item.items = PrepareMenu(std::move(item.items), hooks);
   }

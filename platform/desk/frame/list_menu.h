@@ -12,7 +12,7 @@ namespace desk {
 struct MenuContext {
   MenuHooks hooks;
   std::function<void(uint32_t id)> onChosen;
-  std::function<void(QMenu* menu)> listWindows;
+  std::function<void(QMenu* menu)> addWindowList;
 };
 
 class ListMenu : public QMenu {
@@ -23,7 +23,7 @@ class ListMenu : public QMenu {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
-  void Fill();
+  void AddItems();
   void OnHidden();
 
   MenuItem popup_;

@@ -68,7 +68,7 @@ void Status_Show(ZWND frame, bool shown) {
   if (!window) return;
   if (!FindBar(frame)) window->setStatusBar(new StatusBar(window));
   FindBar(frame)->setVisible(shown);
-  window->UpdateArea();
+  window->ArrangeBars();
 }
 
 ZWND Status_Window(ZWND frame) {

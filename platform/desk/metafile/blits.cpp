@@ -51,15 +51,17 @@ void ClearWhere(platform::Raster* picture, const platform::Raster& mask, uint32_
 
 }  // namespace
 
-std::optional<platform::Raster> Player::Decode(std::string_view headerAndTable, std::string_view bits) {
+std::optional<platform::Raster> Player::DecodeBitmap(std::string_view headerAndTable, std::string_view bits) {
   const auto header = platform::ReadBitmapHeader(headerAndTable);
   if (!header || (pixelsLeft_ -= int64_t{header->width} * header->height) < 0) return std::nullopt;
   return platform::DecodeBitmap(headerAndTable, bits);
 }
 
-std::optional<platform::Raster> Player::Decode(std::string_view packed) {
-  const auto header = platform::ReadBitmapHeader(packed);
-  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bitsOffset).Remaining())
+std::optional<platform::Raster> Player::DecodeBitmap(std::string_view packedBitmap) {
+  const auto header = platform::ReadBitmapHeader(packedBitmap);
+  return header ? DecodeBitmap(
+                      packedBitmap,
+                      platform::LittleEndianReader(packedBitmap).Skip(header->bitsOffset).GetRemainingBytes())
                 : std::nullopt;
 }
 
@@ -88,7 +90,7 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
   if (blit.source.Height() < 0) std::swap(target.top, target.bottom);
   Layer layer{operation,
               QTransform(target.Width(), 0, 0, target.Height(), target.left, target.top) * blit.placement *
-                  ToSurface(),
+                  GetLogicalToSurface(),
               CropRaster(std::move(*raster), blit.source)};
   if (operation == kInverseCopy)
     for (uint32_t& pixel : layer.raster.pixels) pixel ^= kColorBits;
@@ -121,9 +123,9 @@ void Player::DrawWithoutSource(const Blit& blit) {
   const Path target = Path().AddRect(blit.target);
   const uint32_t operation = GetOperation(blit);
   if (operation == kAllBlack || operation == kAllWhite)
-    Fill(target, {{operation == kAllBlack ? kBlack : kWhite}});
+    FillArea(target, {{operation == kAllBlack ? kBlack : kWhite}});
   if (operation == kBrush || (operation == kBrushAnd && state.brush.brush.color != kWhite))
-    Fill(target, state.brush);
+    FillArea(target, state.brush);
 }
 
 void Player::DrawPendingLayer() {

@@ -11,7 +11,7 @@
 namespace desk::metafile {
 namespace {
 
-using platform::Cursor;
+using platform::LittleEndianReader;
 
 enum Type : uint32_t {
   kCurves = 2,
@@ -103,11 +103,11 @@ constexpr uint32_t kOpaqueMode = 2, kWindingMode = 2, kClockwise = 2;
 constexpr uint32_t kGlyphNumbers = 0x10, kNoBox = 0x100, kSmallCharacters = 0x200, kTwoWayAdvances = 0x2000;
 constexpr int kMinBoldWeight = 600;
 
-PointF ReadPoint(Cursor& in) {
+PointF ReadPoint(LittleEndianReader& in) {
   return ZPOINT{in.ReadI32(), in.ReadI32()};
 }
 
-RectF ReadRect(Cursor& in) {
+RectF ReadRect(LittleEndianReader& in) {
   return ZRECT{in.ReadI32(), in.ReadI32(), in.ReadI32(), in.ReadI32()};
 }
 
@@ -115,19 +115,19 @@ RectF MakeRect(PointF corner, PointF size) {
   return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-std::vector<PointF> ReadPoints(Cursor& in, uint64_t count, bool isShort) {
+std::vector<PointF> ReadPoints(LittleEndianReader& in, uint64_t count, bool isShort) {
   std::vector<PointF> points;
-  for (Cursor list(in.ReadBytes(count * (isShort ? 4 : 8))); !list.Remaining().empty();)
+  for (LittleEndianReader list(in.ReadBytes(count * (isShort ? 4 : 8))); !list.GetRemainingBytes().empty();)
     points.push_back(isShort ? PointF(ZPOINT{list.ReadI16(), list.ReadI16()}) : ReadPoint(list));
   return points;
 }
 
-QTransform ReadMatrix(Cursor& in) {
+QTransform ReadMatrix(LittleEndianReader& in) {
   const QTransform matrix{in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32()};
   return std::isfinite(matrix.determinant() + matrix.dx() + matrix.dy()) ? matrix : QTransform();
 }
 
-QPointF ReadScaledExtent(QPointF extent, Cursor& in) {
+QPointF ReadScaledExtent(QPointF extent, LittleEndianReader& in) {
   const double x = in.ReadI32(), xBy = in.ReadI32(), y = in.ReadI32(), yBy = in.ReadI32();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
@@ -136,8 +136,8 @@ QPointF ReadScaledExtent(QPointF extent, Cursor& in) {
 Path ReadRegion(std::string_view bytes) {
   Path path;
   path.winding = true;
-  Cursor in(bytes);
-  for (in.Skip(32); in.Remaining().size() >= kBoundsSize;) path.AddRect(ReadRect(in));
+  LittleEndianReader in(bytes);
+  for (in.Skip(32); in.GetRemainingBytes().size() >= kBoundsSize;) path.AddRect(ReadRect(in));
   return path;
 }
 
@@ -152,14 +152,14 @@ Object GetStockObject(uint32_t number) {
   return LogicalFont{.spec = {.face = fixed ? "Courier New" : "Arial"}};
 }
 
-LogicalFont ReadFont(Cursor& in) {
+LogicalFont ReadFont(LittleEndianReader& in) {
   LogicalFont font;
   font.height = in.ReadI32();
   font.width = in.ReadI32();
   font.escapement = in.ReadI32();
   font.spec.bold = in.Skip(4).ReadI32() >= kMinBoldWeight;
   font.ReadStyle(in);
-  const std::u32string name = platform::Decode(in.Remaining().substr(0, 64), platform::kUtf16);
+  const std::u32string name = platform::Decode(in.GetRemainingBytes().substr(0, 64), platform::kUtf16);
   font.spec.face = platform::Transliterate(name.substr(0, name.find(U'\0')));
   return font;
 }
@@ -172,8 +172,8 @@ void ApplyStoredOpacity(platform::Raster* raster, const platform::BitmapHeader& 
   if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
   for (size_t i = 0; i < raster->pixels.size(); ++i) {
     const size_t row = header.topDown ? i / header.width : header.height - 1 - i / header.width;
-    raster->pixels[i] =
-        qUnpremultiply(Cursor(bits.substr(4 * (row * header.width + i % header.width))).ReadU32());
+    raster->pixels[i] = qUnpremultiply(
+        LittleEndianReader(bits.substr(4 * (row * header.width + i % header.width))).ReadU32());
   }
 }
 
@@ -185,10 +185,10 @@ class Reader {
   // Executes a record. Returns false if the record is too short.
   bool Play(Type type, std::string_view record) {
     record_ = record;
-    in_ = Cursor(record.substr(kRecordHeadSize));
+    in_ = LittleEndianReader(record.substr(kRecordHeadSize));
     SetAttribute(type) || SetMapping(type) || SetClip(type) || HandleObject(type) || DrawPoints(type) ||
         DrawShape(type) || HandlePath(type) || DrawText(type) || DrawBitmap(type);
-    return !in_.HasOverrun();
+    return !in_.HasReadPastEnd();
   }
 
  private:
@@ -198,12 +198,14 @@ class Reader {
 
   // Reports whether there are at least this many more bytes of arguments. If not, the record counts as too
   // short, and drawing ends.
-  bool HasArguments(size_t count) { return in_.Remaining().size() >= count || !in_.Skip(count).HasOverrun(); }
+  bool HasArguments(size_t count) {
+    return in_.GetRemainingBytes().size() >= count || !in_.Skip(count).HasReadPastEnd();
+  }
 
   std::string_view ReadBytesAt(uint64_t offset, uint64_t count) {
-    Cursor part(record_);
+    LittleEndianReader part(record_);
     const std::string_view bytes = part.Skip(offset).ReadBytes(count);
-    if (part.HasOverrun() && count > 0) in_.Skip(record_.size());
+    if (part.HasReadPastEnd() && count > 0) in_.Skip(record_.size());
     return bytes;
   }
 
@@ -214,7 +216,7 @@ class Reader {
   }
 
   std::optional<platform::Raster> Decode(const Bitmap& bitmap) {
-    return player_.Decode(bitmap.headerAndTable, bitmap.bits);
+    return player_.DecodeBitmap(bitmap.headerAndTable, bitmap.bits);
   }
 
   // Executes records that change attributes. Like the functions below, returns false if the record is of
@@ -331,7 +333,7 @@ class Reader {
   bool HandleObject(Type type) {
     if (type == kSelect) return player_.Select(Find(in_.ReadU32())), true;
     if (type == kDelete) return objects_.erase(in_.ReadU32()), true;
-    const Cursor start = in_;
+    const LittleEndianReader start = in_;
     const uint32_t number = in_.ReadU32();
     std::optional<Object> object = ReadObject(type);
     if (!object) return in_ = start, false;
@@ -388,11 +390,12 @@ class Reader {
     const uint32_t count = in_.Skip(kBoundsSize).ReadU32();
     if (type == kPolylines || type == kPolygons) {
       Path path;
-      for (Cursor counts(in_.Skip(4).ReadBytes(uint64_t{4} * count)); !counts.Remaining().empty();) {
+      for (LittleEndianReader counts(in_.Skip(4).ReadBytes(uint64_t{4} * count));
+           !counts.GetRemainingBytes().empty();) {
         const std::vector<PointF> points = ReadPoints(in_, counts.ReadU32(), isShort);
         type == kPolylines ? player_.DrawLines(points) : void(path.AddPolygon(points));
       }
-      if (!in_.HasOverrun()) player_.DrawShape(std::move(path));
+      if (!in_.HasReadPastEnd()) player_.DrawShape(std::move(path));
       return true;
     }
     const std::vector<PointF> points = ReadPoints(in_, count, isShort);
@@ -441,7 +444,7 @@ class Reader {
       case kRoundRectangle: {
         const RectF box = ReadRect(in_);
         const PointF corner = type == kRectangle ? PointF() : ReadPoint(in_);
-        if (!in_.HasOverrun()) player_.DrawRectangle(box, corner);
+        if (!in_.HasReadPastEnd()) player_.DrawRectangle(box, corner);
         break;
       }
       case kArc:
@@ -453,7 +456,7 @@ class Reader {
       case kAngleArc: {
         const PointF center = ReadPoint(in_);
         const double radius = in_.ReadU32(), start = in_.ReadF32(), sweep = in_.ReadF32();
-        if (!in_.HasOverrun()) player_.AngleArcTo(center, radius, start, sweep);
+        if (!in_.HasReadPastEnd()) player_.AngleArcTo(center, radius, start, sweep);
         break;
       }
       case kSetPixel:
@@ -492,7 +495,7 @@ class Reader {
     const double thickness = type == kFrameRegion ? ReadPoint(in_).x : 0;
     const Path region = ReadRegion(in_.ReadBytes(size));
     if (const auto* brush = std::get_if<LogicalBrush>(&object))
-      type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.Fill(region, *brush);
+      type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.FillArea(region, *brush);
   }
 
   // Draws areas whose color changes gradually. In rectangles, it changes from the color of the first corner
@@ -502,17 +505,18 @@ class Reader {
     constexpr int kShades = 256;
     const uint32_t cornerCount = in_.Skip(kBoundsSize).ReadU32(), count = in_.ReadU32(), mode = in_.ReadU32();
     std::vector<std::pair<PointF, QColor>> corners;
-    for (Cursor list(in_.ReadBytes(uint64_t{16} * cornerCount)); !list.Remaining().empty(); list.Skip(2))
+    for (LittleEndianReader list(in_.ReadBytes(uint64_t{16} * cornerCount));
+         !list.GetRemainingBytes().empty(); list.Skip(2))
       corners.push_back(
           {ReadPoint(list), QColor{list.ReadU16() >> 8, list.ReadU16() >> 8, list.ReadU16() >> 8}});
     for (uint32_t i = 0; i < count; ++i) {
       const uint32_t first = in_.ReadU32(), second = in_.ReadU32(),
                      third = mode == kTriangles ? in_.ReadU32() : 0;
-      if (in_.HasOverrun() || std::max({first, second, third}) >= corners.size()) return;
+      if (in_.HasReadPastEnd() || std::max({first, second, third}) >= corners.size()) return;
       const auto& [from, begin] = corners[first];
       const auto& [to, end] = corners[second];
       if (mode == kTriangles) {
-        player_.Fill(Path().AddPolygon({{from, to, corners[third].first}}), {{FromQt(begin)}});
+        player_.FillArea(Path().AddPolygon({{from, to, corners[third].first}}), {{FromQt(begin)}});
         continue;
       }
       platform::Raster shades{mode == kSideways ? kShades : 1, mode == kSideways ? 1 : kShades};
@@ -569,7 +573,8 @@ class Reader {
     if (type != kByteText && type != kWideText && type != kByteTexts && type != kWideTexts) return false;
     in_.Skip(kBoundsSize + kModeAndScales);
     const bool wide = type == kWideText || type == kWideTexts;
-    for (uint32_t count = type >= kByteTexts ? in_.ReadU32() : 1; count > 0 && !in_.HasOverrun(); --count) {
+    for (uint32_t count = type >= kByteTexts ? in_.ReadU32() : 1; count > 0 && !in_.HasReadPastEnd();
+         --count) {
       TextRun run{ReadPoint(in_)};
       const uint64_t length = in_.ReadU32(), textAt = in_.ReadU32();
       run.options = in_.ReadU32();
@@ -577,8 +582,9 @@ class Reader {
       const uint32_t advancesAt = in_.ReadU32();
       const size_t step = run.options & kTwoWayAdvances ? 8 : 4;
       std::vector<double> advances;
-      for (Cursor list(advancesAt ? Cursor(record_).Skip(advancesAt).ReadBytes(length * step) : "");
-           !list.Remaining().empty(); list.Skip(step - 4))
+      for (LittleEndianReader list(
+               advancesAt ? LittleEndianReader(record_).Skip(advancesAt).ReadBytes(length * step) : "");
+           !list.GetRemainingBytes().empty(); list.Skip(step - 4))
         advances.push_back(list.ReadI32());
       DrawRun(run, ReadBytesAt(textAt, wide ? 2 * length : length), wide, advances);
     }
@@ -586,7 +592,7 @@ class Reader {
   }
 
   void DrawRun(TextRun run, std::string_view bytes, bool wide, std::span<const double> advances) {
-    if (in_.HasOverrun()) return;
+    if (in_.HasReadPastEnd()) return;
     if (run.options & kNoBox) run.options &= ~(TextRun::kFillsBox | TextRun::kClipsToBox);
     if (!wide) return player_.Text(std::move(run), bytes, advances);
     run.text = platform::Decode(bytes, platform::kUtf16);
@@ -619,7 +625,7 @@ class Reader {
       blit.target = MakeRect(corner, ReadPoint(in_));
     }
     blit.AdjustSourceToRowOrder(bitmap.headerAndTable);
-    if (!in_.HasOverrun()) player_.Draw(blit, Decode(bitmap));
+    if (!in_.HasReadPastEnd()) player_.Draw(blit, Decode(bitmap));
   }
 
   void DrawBlit(Type type) {
@@ -648,7 +654,7 @@ class Reader {
     blit.source =
         MakeRect(sourceCorner, stretches ? ReadPoint(in_) : PointF(std::abs(size.x), std::abs(size.y)));
     if (type == kBlit || type == kStretch) blit.operation = word;
-    if (in_.HasOverrun()) return;
+    if (in_.HasReadPastEnd()) return;
 
     std::optional<platform::Raster> raster = Decode(bitmap);
     if (raster && type == kBlend) {
@@ -681,21 +687,21 @@ class Reader {
   State& state_ = player_.state;
   std::map<uint32_t, Object> objects_;
   std::string_view record_;
-  Cursor in_{{}};  // the arguments of the record
+  LittleEndianReader in_{{}};  // the arguments of the record
 };
 
 // Reads the properties of the device on which the metafile was created. The header contains the bounds in
 // pixels, and the frame in hundredths of a millimeter. The size of the device starts at byte 72, in pixels
 // and in millimeters.
 Device ReadDevice(std::string_view bytes) {
-  constexpr double kMillimetresPerInch = 25.4;
-  Cursor in(bytes);
+  constexpr double kMillimetersPerInch = 25.4;
+  LittleEndianReader in(bytes);
   const RectF bounds = ReadRect(in.Skip(kRecordHeadSize)), frame = ReadRect(in);
-  const PointF pixels = ReadPoint(in.Skip(32)), millimetres = ReadPoint(in);
+  const PointF pixels = ReadPoint(in.Skip(32)), millimeters = ReadPoint(in);
   QPointF perInch(kPixelsPerInch, kPixelsPerInch);
-  if (pixels.x > 0 && pixels.y > 0 && millimetres.x > 0 && millimetres.y > 0)
-    perInch = QPointF(pixels.x / millimetres.x, pixels.y / millimetres.y) * kMillimetresPerInch;
-  const QPointF scale = perInch / (100 * kMillimetresPerInch);
+  if (pixels.x > 0 && pixels.y > 0 && millimeters.x > 0 && millimeters.y > 0)
+    perInch = QPointF(pixels.x / millimeters.x, pixels.y / millimeters.y) * kMillimetersPerInch;
+  const QPointF scale = perInch / (100 * kMillimetersPerInch);
   if (frame.Width() == 0 || frame.Height() == 0)
     return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, perInch};
   // The right and bottom edges are part of the frame, so one pixel is added.
@@ -709,8 +715,8 @@ Device ReadDevice(std::string_view bytes) {
 bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes,
                           const TimeLimit& timeLimit) {
   Reader reader(surface, area, ReadDevice(bytes), timeLimit);
-  for (Cursor in(bytes); !in.Remaining().empty() && !timeLimit.IsExpired();) {
-    Cursor head = in;
+  for (LittleEndianReader in(bytes); !in.GetRemainingBytes().empty() && !timeLimit.IsExpired();) {
+    LittleEndianReader head = in;
     const auto type = static_cast<Type>(head.ReadU32());
     const std::string_view record = in.ReadBytes(head.ReadU32());
     if (record.size() < kRecordHeadSize || !reader.Play(type, record)) return false;

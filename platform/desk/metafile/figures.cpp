@@ -105,29 +105,29 @@ void Player::DrawCurves(std::span<const PointF> points) {
 
 // Draws lines that start at the current position, or adds them to the path. The first step of `logical` must
 // move to the current position.
-void Player::ContinueFigure(const Path& logical) {
-  Path rest = logical;
+void Player::ContinueFigure(const Path& logicalPath) {
+  Path rest = logicalPath;
   if (inPath_ && figureOpen_) {
     rest.steps.erase(rest.steps.begin());
     rest.points.erase(rest.points.begin());
   }
   DrawOutline(rest);
-  state.position = logical.points.back();
+  state.position = logicalPath.points.back();
   figureOpen_ = inPath_;
 }
 
-void Player::DrawOutline(const Path& logical) {
-  Path path = TransformPath(logical, ToSurface());
-  if (!inPath_) return PaintPath(std::move(path), SurfacePen(), nullptr);
+void Player::DrawOutline(const Path& logicalPath) {
+  Path path = TransformPath(logicalPath, GetLogicalToSurface());
+  if (!inPath_) return PaintPath(std::move(path), MakeSurfacePen(), nullptr);
   path_.steps.insert(path_.steps.end(), path.steps.begin(), path.steps.end());
   path_.points.insert(path_.points.end(), path.points.begin(), path.points.end());
   figureOpen_ = false;
 }
 
-void Player::DrawShape(Path logical) {
-  if (inPath_) return DrawOutline(logical);
-  logical.winding = state.winding;
-  PaintPath(TransformPath(std::move(logical), ToSurface()), SurfacePen(), &state.brush);
+void Player::DrawShape(Path logicalPath) {
+  if (inPath_) return DrawOutline(logicalPath);
+  logicalPath.winding = state.winding;
+  PaintPath(TransformPath(std::move(logicalPath), GetLogicalToSurface()), MakeSurfacePen(), &state.brush);
 }
 
 void Player::DrawRectangle(const RectF& box, PointF cornerEllipse) {
@@ -158,22 +158,23 @@ void Player::AngleArcTo(PointF center, double radius, double startDegrees, doubl
 
 void Player::DrawPixel(PointF point, ZCOLOR color) {
   if (!PrepareDrawing()) return;
-  const Path dot = TransformPath(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
+  const Path dot =
+      TransformPath(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), GetLogicalToSurface());
   Draw_Fill(surface_, NormalizeRect({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}),
             color);
 }
 
-void Player::Fill(const Path& logical, const LogicalBrush& brush) {
-  PaintPath(TransformPath(logical, ToSurface()), Pen{}, &brush);
+void Player::FillArea(const Path& logicalPath, const LogicalBrush& brush) {
+  PaintPath(TransformPath(logicalPath, GetLogicalToSurface()), Pen{}, &brush);
 }
 
-void Player::DrawFrame(const Path& logical, const LogicalBrush& brush, double thickness) {
+void Player::DrawFrame(const Path& logicalPath, const LogicalBrush& brush, double thickness) {
   // A region consists of many adjacent rectangles. Only the outline of the whole region must be drawn, not
   // the edges between the rectangles.
   QRegion region;
   constexpr size_t kMaxCorners = 4096;
-  for (size_t i = 0; i + 4 <= std::min(logical.points.size(), kMaxCorners); i += 4)
-    region += QRectF(ToQt(logical.points[i]), ToQt(logical.points[i + 2]))
+  for (size_t i = 0; i + 4 <= std::min(logicalPath.points.size(), kMaxCorners); i += 4)
+    region += QRectF(ToQt(logicalPath.points[i]), ToQt(logicalPath.points[i + 2]))
                   .intersected({-1e6, -1e6, 2e6, 2e6})
                   .toRect();
   const int step = static_cast<int>(std::clamp(thickness, 1.0, kMaxPenWidth));
@@ -181,7 +182,7 @@ void Player::DrawFrame(const Path& logical, const LogicalBrush& brush, double th
                         region.translated(0, step) & region.translated(0, -step);
   Path frame;
   for (const QRect& rect : region - inner) frame.AddRect(FromQt(rect));
-  Fill(frame, brush);
+  FillArea(frame, brush);
 }
 
 void Player::BeginPath() {
@@ -200,7 +201,7 @@ void Player::DiscardPath() {
 }
 
 void Player::StrokePath() {
-  PaintPath(std::move(path_), SurfacePen(), nullptr);
+  PaintPath(std::move(path_), MakeSurfacePen(), nullptr);
   DiscardPath();
 }
 
@@ -213,13 +214,13 @@ void Player::FillPath() {
 void Player::StrokeAndFillPath() {
   CloseFigure();
   path_.winding = state.winding;
-  PaintPath(std::move(path_), SurfacePen(), &state.brush);
+  PaintPath(std::move(path_), MakeSurfacePen(), &state.brush);
   DiscardPath();
 }
 
-Pen Player::SurfacePen() const {
+Pen Player::MakeSurfacePen() const {
   Pen pen = state.pen.pen;
-  const QTransform toSurface = ToSurface();
+  const QTransform toSurface = GetLogicalToSurface();
   const double width = pen.width * std::hypot(toSurface.m11(), toSurface.m12());
   const double thinnest =
       (surface_->isPrinter ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
@@ -240,21 +241,21 @@ ZCOLOR Player::ApplyMixMode(ZCOLOR color) const {
   return state.mixMode == kAllBlack ? kBlack : state.mixMode == kAllWhite ? kWhite : color;
 }
 
-void Player::PaintPath(Path onSurface, const Pen& anyPen, const LogicalBrush* logical) {
+void Player::PaintPath(Path surfacePath, const Pen& anyPen, const LogicalBrush* logical) {
   Pen pen = anyPen;
   Brush brush = logical ? logical->brush : Brush{};
   brush.color = ApplyMixMode(brush.color);
   if (logical && logical->stencil)
     brush.pattern = ColorStencil(logical->stencil, state.textColor, state.background);
-  if (onSurface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
+  if (surfacePath.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
     return;
   if (!PrepareDrawing()) return;
-  AlignWithPixels(surface_, &onSurface, &pen);
+  AlignWithPixels(surface_, &surfacePath, &pen);
   const auto draw = [&](const Pen& outline, const Brush& inside) {
     if (timeLimit_.IsLimited())
-      DrawPathInPieces(surface_, onSurface, outline, inside, [this] { return !timeLimit_.IsExpired(); });
+      DrawPathInPieces(surface_, surfacePath, outline, inside, [this] { return !timeLimit_.IsExpired(); });
     else
-      Draw_Path(surface_, onSurface, outline, inside);
+      Draw_Path(surface_, surfacePath, outline, inside);
   };
   if (brush.hatch != Hatch::kNone && state.opaque) draw({}, {state.background});
   draw(pen, brush);

@@ -50,7 +50,7 @@ std::string Emf(const std::string& records) {
 }
 
 std::vector<std::string> Recorded(const std::string& bytes, bool sound = true) {
-  const Recording recording;
+  const DrawingRecorder recording;
   EXPECT_EQ(Draw_Metafile(recording.GetSurface(), bytes, {0, 0, 200, 100}), sound);
   return recording.Lines();
 }

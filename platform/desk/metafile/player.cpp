@@ -103,8 +103,8 @@ void Player::Save() {
   if (saved_.size() < kMaxSaves) saved_.push_back(state);
 }
 
-void Player::Restore(int32_t which) {
-  const int64_t index = which < 0 ? std::ssize(saved_) + which : which - 1;
+void Player::Restore(int32_t stateIndex) {
+  const int64_t index = stateIndex < 0 ? std::ssize(saved_) + stateIndex : stateIndex - 1;
   if (index < 0 || index >= std::ssize(saved_)) return;
   OnClipChanged();
   state = saved_[index];
@@ -137,7 +137,7 @@ void Player::SetViewportExtent(QPointF extent) {
   if (state.mapMode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.viewportExtent = extent;
 }
 
-QTransform Player::ToDevice() const {
+QTransform Player::GetLogicalToDevice() const {
   double x = state.viewportExtent.x() / state.windowExtent.x();
   double y = state.viewportExtent.y() / state.windowExtent.y();
   if (state.mapMode == kIsotropic) {
@@ -174,18 +174,18 @@ void Player::ExcludeClip(const RectF& rect) {
 
 void Player::OffsetClip(PointF distance) {
   OnClipChanged();
-  const QPointF moved = ToSurface().map(ToQt(distance)) - ToSurface().map(QPointF());
+  const QPointF moved = GetLogicalToSurface().map(ToQt(distance)) - GetLogicalToSurface().map(QPointF());
   const QTransform move = QTransform::fromTranslate(LimitCoordinate(moved.x()), LimitCoordinate(moved.y()));
   if (state.clip.box) state.clip.box = GetBounds(TransformPath(Path().AddRect(*state.clip.box), move));
   for (Path& shape : state.clip.shapes) shape = TransformPath(shape, move);
 }
 
-void Player::CombineClip(const Path& logical, Combine operation) {
-  CombineSurfaceClip(TransformPath(logical, ToSurface()), operation);
+void Player::CombineClip(const Path& logicalPath, Combine operation) {
+  CombineSurfaceClip(TransformPath(logicalPath, GetLogicalToSurface()), operation);
 }
 
-void Player::CombineDeviceClip(const Path& onDevice, Combine operation) {
-  CombineSurfaceClip(TransformPath(onDevice, deviceToSurface_), operation);
+void Player::CombineDeviceClip(const Path& devicePath, Combine operation) {
+  CombineSurfaceClip(TransformPath(devicePath, deviceToSurface_), operation);
 }
 
 void Player::ClipToPath(Combine operation) {
@@ -267,12 +267,12 @@ void SharedTimeLimit::AddSpentTime(uint64_t milliseconds) {
   if (left) *left -= std::min(*left, milliseconds);
 }
 
-bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE defaultExtent,
+bool Draw_Metafile(ZDC surface, std::string_view metafileBytes, const RectF& rect, ZSIZE defaultExtent,
                    uint32_t timeLimit) {
-  const bool enhanced = platform::IsEnhancedMetafile(bytes);
-  if (!enhanced && !platform::IsWindowsMetafile(bytes)) return false;
+  const bool enhanced = platform::IsEnhancedMetafile(metafileBytes);
+  if (!enhanced && !platform::IsWindowsMetafile(metafileBytes)) return false;
   if (!surface || !(rect.Width() > 0 && rect.Height() > 0)) return true;
-  const std::string_view records = platform::SkipPlaceableHeader(bytes);
+  const std::string_view records = platform::SkipPlaceableHeader(metafileBytes);
   const metafile::TimeLimit limit(timeLimit);
   if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records, limit);
 
@@ -280,7 +280,7 @@ bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE
                defaultExtent.height ? defaultExtent.height : rect.Height());
   QPointF unitsPerInch(Draw_Resolution(surface) * std::abs(window.Width()) / rect.Width(),
                        Draw_Resolution(surface) * std::abs(window.Height()) / rect.Height());
-  const auto box = platform::ReadPlaceableHeader(bytes);
+  const auto box = platform::ReadPlaceableHeader(metafileBytes);
   if (box && box->left != box->right && box->top != box->bottom) {
     window = RectF(box->left, box->top, box->right, box->bottom);
     if (box->unitsPerInch) unitsPerInch = QPointF(box->unitsPerInch, box->unitsPerInch);

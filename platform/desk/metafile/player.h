@@ -35,7 +35,7 @@ struct LogicalBrush {
 
 struct LogicalFont {
   // Reads the eight bytes from "italic" to "pitch and family", which are the same in both kinds of metafile.
-  void ReadStyle(platform::Cursor& in);
+  void ReadStyle(platform::LittleEndianReader& record);
   bool IsSymbol() const;
   uint32_t CodePage() const;
 
@@ -118,8 +118,8 @@ struct Blit {
 
 // Removes the high byte, which contains a flag if a color refers to a palette or stands for the most similar
 // color.
-constexpr ZCOLOR DecodeColor(uint32_t stored) {
-  return stored & 0xFFFFFF;
+constexpr ZCOLOR DecodeColor(uint32_t storedColor) {
+  return storedColor & 0xFFFFFF;
 }
 
 // Limits the time for drawing a metafile. 0 means that there is no limit.
@@ -149,8 +149,8 @@ class Player {
 
   // --- State (player.cpp) ---
   void Save();
-  void Restore(int32_t which);  // 1 is the first saved state, -1 the last one
-  size_t SaveCount() const { return saved_.size(); }
+  void Restore(int32_t stateIndex);  // 1 is the first saved state, -1 the last one
+  size_t SavedStateCount() const { return saved_.size(); }
   void SetFrame(const RectF& frame);
   void SetMapMode(uint32_t mode);
   // These functions only have an effect in the modes kIsotropic and kAnisotropic, and if neither width nor
@@ -162,8 +162,8 @@ class Player {
   void IntersectClip(const RectF& rect);
   void ExcludeClip(const RectF& rect);
   void OffsetClip(PointF distance);
-  void CombineClip(const Path& logical, Combine operation);
-  void CombineDeviceClip(const Path& onDevice, Combine operation);
+  void CombineClip(const Path& logicalPath, Combine operation);
+  void CombineDeviceClip(const Path& devicePath, Combine operation);
   void ClipToPath(Combine operation);
   void ResetClip();
   void MakeClipPermanent();
@@ -174,15 +174,15 @@ class Player {
   void CurvesTo(std::span<const PointF> points);
   void DrawLines(std::span<const PointF> points);
   void DrawCurves(std::span<const PointF> points);
-  void DrawShape(Path logical);
+  void DrawShape(Path logicalPath);
   void DrawRectangle(const RectF& box, PointF cornerEllipse = {});
   void DrawEllipse(const RectF& box);
   void DrawArc(ArcKind kind, const RectF& box, PointF from, PointF to);
   void ArcTo(const RectF& box, PointF from, PointF to);
   void AngleArcTo(PointF center, double radius, double startDegrees, double sweepDegrees);
   void DrawPixel(PointF point, ZCOLOR color);
-  void Fill(const Path& logical, const LogicalBrush& brush);
-  void DrawFrame(const Path& logical, const LogicalBrush& brush, double thickness);
+  void FillArea(const Path& logicalPath, const LogicalBrush& brush);
+  void DrawFrame(const Path& logicalPath, const LogicalBrush& brush, double thickness);
 
   void BeginPath();
   void EndPath() { inPath_ = false; }
@@ -200,8 +200,8 @@ class Player {
   // --- Bitmaps (blits.cpp) ---
   // Returns nothing if the bitmap can't be read, or if all bitmaps of the metafile together have too many
   // pixels.
-  std::optional<platform::Raster> Decode(std::string_view headerAndTable, std::string_view bits);
-  std::optional<platform::Raster> Decode(std::string_view packed);
+  std::optional<platform::Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);
+  std::optional<platform::Raster> DecodeBitmap(std::string_view packedBitmap);
   // If there is no pattern or if it is too large, returns a gray brush.
   static LogicalBrush MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
   void Draw(const Blit& blit, std::optional<platform::Raster> raster);
@@ -214,8 +214,8 @@ class Player {
     platform::Raster raster;
   };
 
-  QTransform ToDevice() const;
-  QTransform ToSurface() const { return ToDevice() * deviceToSurface_; }
+  QTransform GetLogicalToDevice() const;
+  QTransform GetLogicalToSurface() const { return GetLogicalToDevice() * deviceToSurface_; }
   static Path TransformPath(Path path, const QTransform& transform);
   void CombineSurfaceClip(Path shape, Combine operation);
   void OnClipChanged();
@@ -223,13 +223,13 @@ class Player {
   // has changed. Returns false if the time limit has expired, so that nothing else must be drawn.
   bool PrepareDrawing();
 
-  void ContinueFigure(const Path& logical);
-  void DrawOutline(const Path& logical);
-  void PaintPath(Path onSurface, const Pen& pen, const LogicalBrush* brush);
-  Pen SurfacePen() const;
+  void ContinueFigure(const Path& logicalPath);
+  void DrawOutline(const Path& logicalPath);
+  void PaintPath(Path surfacePath, const Pen& pen, const LogicalBrush* brush);
+  Pen MakeSurfacePen() const;
   ZCOLOR ApplyMixMode(ZCOLOR color) const;
 
-  Font FontOfSize(double size);
+  Font MakeFontOfSize(double size);
   void DrawPendingLayer();
   void DrawLayer(const Layer& layer);
 

@@ -70,12 +70,12 @@ void DrawCharacters(ZDC surface, const Font& font, PointF origin, std::u32string
 
 }  // namespace
 
-void LogicalFont::ReadStyle(platform::Cursor& in) {
-  spec.italic = in.ReadU8() != 0;
-  spec.underline = in.ReadU8() != 0;
-  spec.strikeout = in.ReadU8() != 0;
-  characterSet = in.ReadU8();
-  const auto family = static_cast<FontFamily>(in.Skip(3).ReadU8() >> 4);
+void LogicalFont::ReadStyle(platform::LittleEndianReader& record) {
+  spec.italic = record.ReadU8() != 0;
+  spec.underline = record.ReadU8() != 0;
+  spec.strikeout = record.ReadU8() != 0;
+  characterSet = record.ReadU8();
+  const auto family = static_cast<FontFamily>(record.Skip(3).ReadU8() >> 4);
   spec.family = family == FontFamily::kAny || family > FontFamily::kDecorative ? FontFamily::kSwiss : family;
 }
 
@@ -105,7 +105,7 @@ uint32_t LogicalFont::CodePage() const {
   return platform::kWindowsLatin;
 }
 
-Font Player::FontOfSize(double size) {
+Font Player::MakeFontOfSize(double size) {
   FontSpec spec = state.font.spec;
   if (faces_.size() < kMaxFaces) faces_.insert(spec.face);
   if (spec.face.empty() || !faces_.contains(spec.face)) spec.face = "Arial";
@@ -139,19 +139,19 @@ void Player::Text(const TextRun& run) {
   if (!PrepareDrawing()) return;
   const SavedState saved(surface_);
   const Path box = Path().AddRect(run.box);
-  if (run.options & TextRun::kFillsBox) Fill(box, {{state.background}});
-  if (run.options & TextRun::kClipsToBox) Draw_Clip(surface_, TransformPath(box, ToSurface()));
+  if (run.options & TextRun::kFillsBox) FillArea(box, {{state.background}});
+  if (run.options & TextRun::kClipsToBox) Draw_Clip(surface_, TransformPath(box, GetLogicalToSurface()));
 
   // From here on, all lengths are measured in vertical units of the surface. If the picture is stretched more
   // in one direction than in the other, `stretch` corrects the difference.
-  const QTransform toDevice = ToDevice();
+  const QTransform toDevice = GetLogicalToDevice();
   const double zoom = std::abs(deviceToSurface_.m22());
   const double along = std::hypot(toDevice.m11(), toDevice.m12()) * zoom;
   const double upwards = std::hypot(toDevice.m21(), toDevice.m22()) * zoom;
   const double size = state.font.height != 0 ? std::abs(state.font.height) * upwards
                                              : PointsToPixels(kDefaultPoints, unitsPerInch_.y()) * zoom;
   if (run.text.empty() || !(size > 0 && size < kMaxSize && along > 0 && along < kMaxSize)) return;
-  const Font font = FontOfSize(size);
+  const Font font = MakeFontOfSize(size);
   const double stretch = std::abs(deviceToSurface_.m11()) / zoom;
   const double wantedWidth = std::abs(state.font.width) * along / (kWeightedShare * font.AverageWidth());
   const double widening = wantedWidth > 0 ? std::clamp(wantedWidth, 0.1, 10.0) : 1;
@@ -171,7 +171,7 @@ void Player::Text(const TextRun& run) {
                                            : font.Ascent());
 
   const PointF origin = state.textAlign & kMovesPosition ? state.position : run.origin;
-  const PointF place = TransformPath(Path().MoveTo(origin), ToSurface()).points[0];
+  const PointF place = TransformPath(Path().MoveTo(origin), GetLogicalToSurface()).points[0];
   const double turned = toDevice.isRotating() ? std::atan2(toDevice.m12(), toDevice.m11()) * kDegrees : 0;
   const double escapement = state.font.escapement / 10;
   Draw_Translate(surface_, place.x, place.y);

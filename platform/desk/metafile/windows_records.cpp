@@ -9,7 +9,7 @@
 namespace desk::metafile {
 namespace {
 
-using platform::Cursor;
+using platform::LittleEndianReader;
 
 // The low byte of a record's function. The high byte only contains the number of arguments.
 enum Function : uint8_t {
@@ -80,12 +80,12 @@ constexpr size_t kMaxObjects = 1 << 16;
 constexpr uint16_t kOpaqueMode = 2, kWindingMode = 2, kPatternStyle = 3;
 constexpr int kMinBoldWeight = 600;
 
-PointF ReadReversedPoint(Cursor& in) {
+PointF ReadReversedPoint(LittleEndianReader& in) {
   const double y = in.ReadI16();
   return {static_cast<double>(in.ReadI16()), y};
 }
 
-RectF ReadReversedRect(Cursor& in) {
+RectF ReadReversedRect(LittleEndianReader& in) {
   const PointF end = ReadReversedPoint(in), start = ReadReversedPoint(in);
   return {start.x, start.y, end.x, end.y};
 }
@@ -94,31 +94,31 @@ RectF MakeRect(PointF corner, PointF size) {
   return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-RectF ReadSizeAndCorner(Cursor& in) {
+RectF ReadSizeAndCorner(LittleEndianReader& in) {
   const PointF size = ReadReversedPoint(in);
   return MakeRect(ReadReversedPoint(in), size);
 }
 
-QPointF ReadScaledExtent(QPointF extent, Cursor& in) {
+QPointF ReadScaledExtent(QPointF extent, LittleEndianReader& in) {
   const double yBy = in.ReadI16(), y = in.ReadI16(), xBy = in.ReadI16(), x = in.ReadI16();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
-std::vector<PointF> ReadPoints(Cursor& in, size_t count) {
+std::vector<PointF> ReadPoints(LittleEndianReader& in, size_t count) {
   std::vector<PointF> points;
-  for (Cursor list(in.ReadBytes(4 * count)); !list.Remaining().empty();)
+  for (LittleEndianReader list(in.ReadBytes(4 * count)); !list.GetRemainingBytes().empty();)
     points.push_back(ZPOINT{list.ReadI16(), list.ReadI16()});
   return points;
 }
 
-LogicalFont ReadFont(Cursor& in) {
+LogicalFont ReadFont(LittleEndianReader& in) {
   LogicalFont font;
   font.height = in.ReadI16();
   font.width = in.ReadI16();
   font.escapement = in.ReadI16();
   font.spec.bold = in.Skip(2).ReadI16() >= kMinBoldWeight;
   font.ReadStyle(in);
-  const std::string_view name = in.Remaining().substr(0, 32);
+  const std::string_view name = in.GetRemainingBytes().substr(0, 32);
   font.spec.face = name.substr(0, name.find('\0'));
   return font;
 }
@@ -127,12 +127,12 @@ LogicalFont ReadFont(Cursor& in) {
 //
 //   region  10 unused bytes, number of bands, 10 unused bytes, bands
 //   band    number of edges, top, bottom, x coordinate of each edge, number of edges again
-Region ReadRegion(Cursor& in) {
+Region ReadRegion(LittleEndianReader& in) {
   Region region;
   region.shape.winding = true;
-  Cursor bands = in;
+  LittleEndianReader bands = in;
   size_t count = bands.Skip(10).ReadU16();
-  for (bands.Skip(10); count > 0 && !bands.HasOverrun(); --count, bands.Skip(2)) {
+  for (bands.Skip(10); count > 0 && !bands.HasReadPastEnd(); --count, bands.Skip(2)) {
     const size_t edges = bands.ReadU16();
     const double top = bands.ReadI16(), bottom = bands.ReadI16();
     for (const PointF span : ReadPoints(bands, edges / 2))
@@ -147,7 +147,7 @@ Region ReadRegion(Cursor& in) {
 //
 //   type, width, height, bytes per row   2 bytes each
 //   number of planes, bits per pixel     1 byte each
-std::string PackDeviceBitmap(Cursor in, size_t gap) {
+std::string PackDeviceBitmap(LittleEndianReader in, size_t gap) {
   const int64_t width = in.Skip(2).ReadU16(), height = in.ReadU16(), rowSize = in.ReadU16();
   const int64_t planes = in.ReadU8(), depth = in.ReadU8();
   const auto packedRowSize = static_cast<size_t>((width * depth + 31) / 32 * 4);
@@ -157,7 +157,7 @@ std::string PackDeviceBitmap(Cursor in, size_t gap) {
                                          {40, width, -height, depth << 16 | planes, 0, 0, 0, 0, 0, 0});
   if (depth == 1) platform::AppendLittleEndian<uint32_t>(&packed, {kBlack, kWhite});
   in.Skip(gap);
-  for (int64_t y = 0; y < height && !in.HasOverrun(); ++y) {
+  for (int64_t y = 0; y < height && !in.HasReadPastEnd(); ++y) {
     std::string row(in.ReadBytes(rowSize));
     row.resize(packedRowSize);
     packed += row;
@@ -177,20 +177,20 @@ class Reader {
   }
 
   // Executes a record. Returns false if the record is too short.
-  bool Play(uint16_t function, Cursor in) {
+  bool Play(uint16_t function, LittleEndianReader in) {
     const auto low = static_cast<Function>(function);
     // The high byte of `function` is the number of arguments. If a record for a bitmap contains only these,
     // there is no bitmap, and one of the arguments is unused.
-    const bool hasSource = in.Remaining().size() != 2u * (function >> 8);
+    const bool hasSource = in.GetRemainingBytes().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
         DrawText(low, in) || DrawBitmap(low, in, hasSource);
-    return !in.HasOverrun();
+    return !in.HasReadPastEnd();
   }
 
  private:
   // Executes records that change attributes. Like the functions below, returns false if the record is of
   // another kind.
-  bool SetAttribute(Function function, Cursor& in) {
+  bool SetAttribute(Function function, LittleEndianReader& in) {
     switch (function) {
       case kSetBackground:
         state_.background = DecodeColor(in.ReadU32());
@@ -243,7 +243,7 @@ class Reader {
   // Only the program that displays a metafile should determine the viewport. If the file itself contains one,
   // it describes the device on which the file was created, and must not change the size or position of the
   // picture. So the window always fills the whole area.
-  bool SetMapping(Function function, Cursor& in) {
+  bool SetMapping(Function function, LittleEndianReader& in) {
     switch (function) {
       case kSetMapMode:
         if (const uint16_t mode = in.ReadU16(); mode != kPixels && !(hasWindow_ && mode <= kTwips))
@@ -256,7 +256,8 @@ class Reader {
         SetWindowExtent(ToQt(ReadReversedPoint(in)));
         break;
       case kSetViewportOrigin:
-        if (player_.SaveCount() > 0 && hasViewport_) state_.viewportOrigin = ToQt(ReadReversedPoint(in));
+        if (player_.SavedStateCount() > 0 && hasViewport_)
+          state_.viewportOrigin = ToQt(ReadReversedPoint(in));
         break;
       case kSetViewportExtent:
         SetViewportExtent(ToQt(ReadReversedPoint(in)));
@@ -305,7 +306,7 @@ class Reader {
     player_.SetViewportExtent(extent);
   }
 
-  bool HandleObject(Function function, Cursor& in) {
+  bool HandleObject(Function function, LittleEndianReader& in) {
     switch (function) {
       case kCreatePen: {
         const uint16_t style = in.ReadU16();
@@ -316,12 +317,12 @@ class Reader {
       case kCreateBrush: {
         const uint16_t style = in.ReadU16();
         const uint32_t color = in.ReadU32();
-        Add(LogicalBrush::FromStyle(style, color, Cursor(in).ReadU16()));
+        Add(LogicalBrush::FromStyle(style, color, LittleEndianReader(in).ReadU16()));
         break;
       }
       case kCreateBitmapBrush: {
         const bool isDeviceBitmap = in.ReadU16() == kPatternStyle;
-        const std::string_view bitmap = in.Skip(2).Remaining();
+        const std::string_view bitmap = in.Skip(2).GetRemainingBytes();
         const bool isPacked = platform::ReadBitmapHeader(bitmap).has_value();
         AddPattern(isPacked ? std::string(bitmap) : PackDeviceBitmap(in, 0), isDeviceBitmap);
         break;
@@ -365,7 +366,8 @@ class Reader {
 
   void AddPattern(std::string_view packed, bool isDeviceBitmap) {
     const auto header = platform::ReadBitmapHeader(packed);
-    Add(Player::MakePatternBrush(player_.Decode(packed), isDeviceBitmap && header && header->depth == 1));
+    Add(Player::MakePatternBrush(player_.DecodeBitmap(packed),
+                                 isDeviceBitmap && header && header->depth == 1));
   }
 
   template <class Kind>
@@ -373,10 +375,10 @@ class Reader {
     return slot < objects_.size() ? std::get_if<Kind>(&objects_[slot]) : nullptr;
   }
 
-  bool DrawShape(Function function, Cursor& in) {
+  bool DrawShape(Function function, LittleEndianReader& in) {
     // If a record is too short, no part of it is drawn.
     const auto isComplete = [&](size_t words) {
-      return !Cursor(in).Skip(2 * words).HasOverrun() || !in.Skip(2 * words).HasOverrun();
+      return !LittleEndianReader(in).Skip(2 * words).HasReadPastEnd() || !in.Skip(2 * words).HasReadPastEnd();
     };
     switch (function) {
       case kMoveTo:
@@ -432,37 +434,37 @@ class Reader {
     return true;
   }
 
-  void DrawArc(ArcKind kind, Cursor& in) {
+  void DrawArc(ArcKind kind, LittleEndianReader& in) {
     const PointF to = ReadReversedPoint(in), from = ReadReversedPoint(in);
     player_.DrawArc(kind, ReadReversedRect(in), from, to);
   }
 
-  void DrawPolygons(Cursor& in) {
+  void DrawPolygons(LittleEndianReader& in) {
     Path path;
     const size_t count = in.ReadU16();
-    for (Cursor counts(in.ReadBytes(2 * count)); !counts.Remaining().empty();)
+    for (LittleEndianReader counts(in.ReadBytes(2 * count)); !counts.GetRemainingBytes().empty();)
       path.AddPolygon(ReadPoints(in, counts.ReadU16()));
-    if (!in.HasOverrun()) player_.DrawShape(std::move(path));
+    if (!in.HasReadPastEnd()) player_.DrawShape(std::move(path));
   }
 
-  void DrawRegion(Function function, Cursor& in) {
+  void DrawRegion(Function function, LittleEndianReader& in) {
     const Region* region = Find<Region>(in.ReadU16());
     const LogicalBrush* brush = function == kPaintRegion ? &state_.brush : Find<LogicalBrush>(in.ReadU16());
     if (!region || !brush) return;
     if (function == kFrameRegion)
       player_.DrawFrame(region->shape, *brush, ReadReversedPoint(in).x);
     else
-      player_.Fill(region->shape, *brush);
+      player_.FillArea(region->shape, *brush);
   }
 
-  bool DrawText(Function function, Cursor& in) {
+  bool DrawText(Function function, LittleEndianReader& in) {
     if (function != kTextOut && function != kExtendedTextOut) return false;
     TextRun run;
     if (function == kExtendedTextOut) run.origin = ReadReversedPoint(in);
     const size_t length = in.ReadU16();
     if (function == kExtendedTextOut) run.options = in.ReadU16();
     if (run.options & (TextRun::kFillsBox | TextRun::kClipsToBox)) {
-      if (in.Remaining().size() >= length + 8)
+      if (in.GetRemainingBytes().size() >= length + 8)
         run.box = ZRECT{in.ReadI16(), in.ReadI16(), in.ReadI16(), in.ReadI16()};
       else
         run.options = 0;  // some programs set these options but don't write a box
@@ -471,13 +473,13 @@ class Reader {
     in.Skip(length % 2);
     if (function == kTextOut) run.origin = ReadReversedPoint(in);
     std::vector<double> advances;
-    while (advances.size() < length && in.Remaining().size() >= 2) advances.push_back(in.ReadI16());
+    while (advances.size() < length && in.GetRemainingBytes().size() >= 2) advances.push_back(in.ReadI16());
     if (function == kTextOut) advances.clear();
-    if (!in.HasOverrun()) player_.Text(std::move(run), bytes, advances);
+    if (!in.HasReadPastEnd()) player_.Text(std::move(run), bytes, advances);
     return true;
   }
 
-  bool DrawBitmap(Function function, Cursor& in, bool hasSource) {
+  bool DrawBitmap(Function function, LittleEndianReader& in, bool hasSource) {
     Blit blit;
     switch (function) {
       case kPatternBlit:
@@ -509,12 +511,13 @@ class Reader {
       default:
         return false;
     }
-    if (in.HasOverrun()) return true;
+    if (in.HasReadPastEnd()) return true;
     if (!hasSource) return player_.DrawWithoutSource(blit), true;
-    if (function == kStretchBits || function == kBitsToDevice) blit.AdjustSourceToRowOrder(in.Remaining());
+    if (function == kStretchBits || function == kBitsToDevice)
+      blit.AdjustSourceToRowOrder(in.GetRemainingBytes());
     const bool isDeviceBitmap = function == kDeviceBlit || function == kDeviceStretch;
-    player_.Draw(blit,
-                 isDeviceBitmap ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Remaining()));
+    player_.Draw(blit, isDeviceBitmap ? player_.DecodeBitmap(PackDeviceBitmap(in, 0))
+                                      : player_.DecodeBitmap(in.GetRemainingBytes()));
     return true;
   }
 
@@ -532,16 +535,16 @@ class Reader {
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
                          const TimeLimit& timeLimit) {
   Reader reader(surface, area, device, timeLimit);
-  Cursor in(bytes);
-  for (in.Skip(kHeaderSize); !in.Remaining().empty() && !timeLimit.IsExpired();) {
+  LittleEndianReader in(bytes);
+  for (in.Skip(kHeaderSize); !in.GetRemainingBytes().empty() && !timeLimit.IsExpired();) {
     const uint64_t size = uint64_t{in.ReadU32()} * 2;
     const uint16_t function = in.ReadU16();
     if (function == kEnd) break;
     if (size < kRecordHeadSize) return false;
-    const Cursor arguments(in.ReadBytes(size - kRecordHeadSize));
-    if (in.HasOverrun() || !reader.Play(function, arguments)) return false;
+    const LittleEndianReader arguments(in.ReadBytes(size - kRecordHeadSize));
+    if (in.HasReadPastEnd() || !reader.Play(function, arguments)) return false;
   }
-  return !in.HasOverrun();
+  return !in.HasReadPastEnd();
 }
 
 }  // namespace desk::metafile

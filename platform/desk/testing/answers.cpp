@@ -136,15 +136,15 @@ void AllowDialog(int32_t id) {
   TheAnswers().allowed.insert(id);
 }
 
-void ExpectMessageBox(std::string button) {
-  ExpectDialog(kMessageBox, [button](ZWND window) {
+void ExpectMessageBox(std::string buttonToClick) {
+  ExpectDialog(kMessageBox, [buttonToClick](ZWND window) {
     const auto* box = Wnd_GetWidgetAs<QMessageBox>(window);
     TheAnswers().messages.push_back(FromQt(box->text()));
-    if (button.empty())
+    if (buttonToClick.empty())
       return (box->defaultButton() ? box->defaultButton() : box->buttons().first())->click();
     for (QAbstractButton* one : box->buttons())
-      if (one->text().remove('&') == ToQt(button)) return one->click();
-    ADD_FAILURE() << "the message has no button \"" << button << "\"";
+      if (one->text().remove('&') == ToQt(buttonToClick)) return one->click();
+    ADD_FAILURE() << "the message has no button \"" << buttonToClick << "\"";
   });
 }
 

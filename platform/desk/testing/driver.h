@@ -64,8 +64,8 @@ void DropFiles(ZWND window, const std::vector<std::string>& paths);
 
 // --- Keys. They go to the window with the focus ---
 
-void Press(uint32_t key, uint32_t modifiers = 0);
-void Type(std::string_view utf8);
+void PressAndReleaseKey(uint32_t key, uint32_t modifiers = 0);
+void TypeCharacters(std::string_view utf8);
 // Enters text like an input method, which is used for Chinese, for example.
 void ComposeText(std::string_view utf8);
 // Sets the focus to the control with this ID, and replaces its text.
@@ -92,14 +92,14 @@ void AllowUnexpectedDialogs(bool allow);
 // Closes the next message box by clicking the button with this text. Leave out any "&" in the text. If the
 // text is empty, the default button is clicked. `GetMessageBoxTexts` later returns the text of the message
 // box.
-void ExpectMessageBox(std::string button = {});
+void ExpectMessageBox(std::string buttonToClick = {});
 std::vector<std::string> GetMessageBoxTexts();
 // Chooses this path in the next file dialog. If the path is empty, cancels the dialog.
 void ExpectFileDialog(std::string path);
 
 // --- What the windows display ---
 
-// Paints the whole window into a `Recording`, and returns its lines.
+// Paints the whole window into a `DrawingRecorder`, and returns its lines.
 std::vector<std::string> GetPaintedLines(ZWND window);
 std::vector<std::string> GetPaintedTexts(ZWND window);
 int32_t CountBeeps();  // since the start of the test

@@ -40,7 +40,7 @@ void FilterMessages(QtMsgType type, const QMessageLogContext& context, const QSt
 }  // namespace
 
 DeskTest::DeskTest() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   if (!defaultHandler) {
     defaultHandler = qInstallMessageHandler(FilterMessages);
     QApplication::setStyle("Fusion");
@@ -57,7 +57,7 @@ DeskTest::~DeskTest() {
   CheckAnswersWereUsed();
   Loop_SetIdleHandler(nullptr);
   Clip_Clear();
-  ReleaseButtons();
+  ReleaseMouseButtons();
   // Widgets without a class name belong to the test itself, which may have created them on the stack. So they
   // must only be hidden, not destroyed.
   for (ZWND window : Wnd_Children(nullptr)) {
@@ -68,7 +68,7 @@ DeskTest::~DeskTest() {
       Wnd_Show(window, false);
   }
   ProcessPendingEvents();
-  ResetQuit();
+  ResetQuitRequest();
   UseTestFace(false);
 }
 
@@ -103,13 +103,13 @@ ZWND Open(std::string_view className, ZSIZE size, uint32_t style, void* param) {
 }
 
 std::vector<std::string> GetPaintedLines(ZWND window) {
-  const Recording recording;
+  const DrawingRecorder recording;
   Wnd_PaintInto(window, recording.GetSurface());
   return recording.Lines();
 }
 
 std::vector<std::string> GetPaintedTexts(ZWND window) {
-  const Recording recording;
+  const DrawingRecorder recording;
   Wnd_PaintInto(window, recording.GetSurface());
   return recording.GetTexts();
 }

@@ -151,13 +151,13 @@ void WatchScript() {
   if (!script.steps.empty()) return RunNextStep();
   if (!script.deadline.hasExpired()) return;
   ADD_FAILURE() << "a drag or a menu is waiting for input that the test does not send";
-  ReleaseButtons();
+  ReleaseMouseButtons();
   if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
 }
 
 }  // namespace
 
-void ReleaseButtons() {
+void ReleaseMouseButtons() {
   for (const Button button : {Button::kLeft, Button::kRight, Button::kMiddle})
     if (buttons) SendMouse(QEvent::MouseButtonRelease, nullptr, {}, 0, button);
 }
@@ -287,17 +287,17 @@ void DropFiles(ZWND window, const std::vector<std::string>& paths) {
   ProcessPendingEvents();
 }
 
-void Press(uint32_t key, uint32_t modifiers) {
+void PressAndReleaseKey(uint32_t key, uint32_t modifiers) {
   QKeyCombination stroke = ToQtKey({key, modifiers});
   if (key == VK_TAB && modifiers & kShiftModifier)
     stroke = QKeyCombination(stroke.keyboardModifiers(), Qt::Key_Backtab);
   SendKey(stroke, GetKeyText(stroke));
 }
 
-void Type(std::string_view utf8) {
+void TypeCharacters(std::string_view utf8) {
   for (const char32_t code : QString::fromUtf8(utf8.data(), std::ssize(utf8)).toUcs4()) {
     if (code < ' ')
-      Press(code == '\n' ? VK_RETURN : code);
+      PressAndReleaseKey(code == '\n' ? VK_RETURN : code);
     else
       SendKey(QKeyCombination(QChar::isUpper(code) ? Qt::ShiftModifier : Qt::NoModifier,
                               Qt::Key(QChar::toUpper(code))),
@@ -319,8 +319,8 @@ void TypeInto(ZWND dialog, int32_t id, std::string_view utf8) {
   Wnd_SetFocus(item);
   ProcessPendingEvents();
   QMetaObject::invokeMethod(Wnd_Widget(Wnd_GetFocus()), "selectAll");
-  if (utf8.empty()) Press(VK_BACK);
-  Type(utf8);
+  if (utf8.empty()) PressAndReleaseKey(VK_BACK);
+  TypeCharacters(utf8);
 }
 
 }  // namespace desk::test

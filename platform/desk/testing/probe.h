@@ -27,7 +27,7 @@ class ProbeTest : public DeskTest {
 
   void RecordMessages(std::set<uint32_t> messages) { watched_ = std::move(messages); }
   void SetHandler(uint32_t message, Handler handler) { handlers_[message] = std::move(handler); }
-  std::vector<std::string> TakeRecorded() { return std::exchange(recorded_, {}); }
+  std::vector<std::string> TakeRecordedMessages() { return std::exchange(recorded_, {}); }
 
   // Handles keys, the mouse wheel and context menus itself, and passes all other messages to
   // `Wnd_CallDefault`.
@@ -35,7 +35,7 @@ class ProbeTest : public DeskTest {
     if (!current_) return 0;
     if (current_->watched_.contains(message))
       current_->recorded_.push_back(std::to_string(Wnd_GetId(window)) + " " +
-                                    Describe(message, wparam, lparam));
+                                    DescribeMessage(message, wparam, lparam));
     if (const Handler handler = current_->handlers_[message]) return handler(window, wparam, lparam);
     const bool isOwn =
         message == WM_KEYDOWN || message == WM_CHAR || message == WM_MOUSEWHEEL || message == WM_CONTEXTMENU;
@@ -43,7 +43,7 @@ class ProbeTest : public DeskTest {
   }
 
  private:
-  static std::string Describe(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  static std::string DescribeMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
     using std::to_string;
     const auto pair = [](int32_t a, int32_t b) { return to_string(a) + "," + to_string(b); };
     const std::string point = pair(GetPointParam(lparam).x, GetPointParam(lparam).y);

@@ -3,7 +3,7 @@
 
 namespace desk::test {
 
-void ReleaseButtons();
+void ReleaseMouseButtons();
 
 // These functions must be called at the start and at the end of each test.
 void WatchDialogs();

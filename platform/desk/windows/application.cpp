@@ -66,7 +66,7 @@ bool HandleFileDrag(QWidget* widget, QEvent* event) {
   // The message is sent later: if the window opens a dialog in response, the program that the files come from
   // would otherwise be blocked until the dialog is closed.
   if (type == QEvent::Drop)
-    Loop_Post([window = entry->handle, paths] {
+    Loop_PostCallback([window = entry->handle, paths] {
       Wnd_Send(window, WM_DROPFILES, reinterpret_cast<uintptr_t>(&paths));
     });
   return true;
@@ -127,7 +127,7 @@ class Application : public QApplication {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ResetSessionEnd();
     if (receiver->isWindowType()) {
       // Qt sends a key to the `QWindow` before any widget receives it, so record the key here.
-      RecordKey(*event);
+      TrackAltKey(*event);
       if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
         receiver->setProperty(kHasAppeared, true);
     }
@@ -229,7 +229,7 @@ bool IsPainting() {
   return paintDepth > 0;
 }
 
-void Desk_Start() {
+void Desk_InitializeToolkit() {
   if (QCoreApplication::instance()) return;
   offscreenByChoice = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
   static auto* platforms = new std::string(ListPlatforms());
@@ -253,14 +253,14 @@ void Desk_Start() {
   QObject::connect(application, &QApplication::applicationStateChanged, OnApplicationStateChanged);
   UseThemedStyle();
   StartLoops();
-  StartFocus();
+  StartFocusTracking();
   StartAccessibility();
   RegisterScrollBarClass();
   RegisterKeyFieldClass();
 }
 
 bool Desk_HasDisplay() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return offscreenByChoice || QApplication::platformName() != "offscreen";
 }
 
@@ -269,23 +269,23 @@ QString& GetProgramTitle() {
   return *title;
 }
 
-void Desk_StartProgram(std::string_view name, std::string_view title) {
-  QApplication::setApplicationName(ToQt(name));
-  QApplication::setDesktopFileName(ToQt(name));
-  GetProgramTitle() = ToQt(title);
+void Desk_InitializeProgram(std::string_view programName, std::string_view displayName) {
+  QApplication::setApplicationName(ToQt(programName));
+  QApplication::setDesktopFileName(ToQt(programName));
+  GetProgramTitle() = ToQt(displayName);
   if (Desk_HasDisplay()) return;
   // The texts are in the code because the resource module with the program's messages has not been loaded
   // yet.
   const char* sentence = QLocale::system().language() == QLocale::German
                              ? "%s braucht eine grafische Anzeige, und es ist keine erreichbar.\n"
                              : "%s needs a graphical display, and none can be reached.\n";
-  std::fprintf(stderr, sentence, ToQt(title).toUtf8().constData());
+  std::fprintf(stderr, sentence, ToQt(displayName).toUtf8().constData());
   std::exit(1);
 }
 
 void Desk_EndProgram() {
   if (!QCoreApplication::instance()) return;
-  Clip_RenderAll();
+  Clip_RenderOfferedFormats();
   for (ZWND window : Wnd_Children(nullptr))
     if (const WindowEntry* entry = FindEntry(window); entry && entry->procedure) Wnd_Destroy(window);
   DeletePendingWidgets();

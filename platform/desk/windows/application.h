@@ -38,14 +38,14 @@ bool IsPainting();
 // Each of these functions is defined in the source file of the part that it belongs to, such as focus.cpp.
 void StartLoops();
 void StopLoops();
-void StartFocus();
+void StartFocusTracking();
 void StartAccessibility();
 void AnnounceFocus(QWidget* widget);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
 // Schedules the idle handler and the deletion of destroyed widgets, if either is pending.
 void ScheduleIdleWork();
-// Reports whether a running `Loop_PumpWindow` keeps input and messages away from this widget.
+// Reports whether a running `Loop_ProcessWindowEvents` keeps input and messages away from this widget.
 bool IsInputBlocked(const QWidget* widget);
 bool IsSessionEnding();
 // Withdraws the main window's consent to the end of the desktop session. Called whenever the user presses a
@@ -55,10 +55,10 @@ void ResetSessionEnd();
 // is open.
 void TrackModalDialog(QWidget* dialog, bool shown);
 
-// For tests. `ResetQuit` discards an earlier call of `Loop_Quit`, so that the next test isn't ended by it.
-// `UseTestFace` replaces all fonts with one in which every character has the same width.
+// For tests. `ResetQuitRequest` discards an earlier call of `Loop_Quit`, so that the next test isn't ended by
+// it. `UseTestFace` replaces all fonts with one in which every character has the same width.
 DESK_EXPORT int GetDispatchDepth();
-DESK_EXPORT void ResetQuit();
+DESK_EXPORT void ResetQuitRequest();
 DESK_EXPORT int32_t GetBeepCount();
 DESK_EXPORT void UseTestFace(bool enable);
 

@@ -69,7 +69,7 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
     widget->winId();
     widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
   }
-  if (auto* framed = dynamic_cast<FramedWidget*>(widget)) framed->Arrange();
+  if (auto* framed = dynamic_cast<FramedWidget*>(widget)) framed->ArrangeScrollBars();
   if (spec.style & WS_DISABLED) widget->setEnabled(false);
   if (spec.id != 0) Wnd_SetId(window, spec.id);
   if (!spec.text.empty()) Wnd_SetText(window, spec.text);
@@ -94,7 +94,7 @@ bool Wnd_IsClassRegistered(std::string_view name) {
 }
 
 ZWND Wnd_Create(const WindowSpec& spec) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const auto found = Classes().find(NormalizeName(spec.className));
   QWidget* parent = Wnd_ClientWidget(spec.parent);
   if (found == Classes().end() || (spec.parent && !parent)) return nullptr;

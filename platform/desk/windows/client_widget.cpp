@@ -59,7 +59,7 @@ ClientWidget::ClientWidget(QWidget* parent, const WindowClass& windowClass)
 }
 
 ClientWidget::~ClientWidget() {
-  DestroyHandles(this);
+  DestroyWindowHandles(this);
 }
 
 ClientWidget* ClientWidget::FromWindow(ZWND window) {
@@ -97,7 +97,7 @@ bool ClientWidget::event(QEvent* event) {
       Wnd_Send(Handle(), WM_MOUSELEAVE);
       break;
     case QEvent::ToolTip:
-      if (!tipAt) break;
+      if (!getTipAt) break;
       ShowTipAt(*this, static_cast<QHelpEvent*>(event)->pos());
       return true;
     default:
@@ -148,7 +148,7 @@ QVariant ClientWidget::inputMethodQuery(Qt::InputMethodQuery query) const {
 
 void ClientWidget::wheelEvent(QWheelEvent* event) {
   const auto send = [&](uint32_t message, int delta) {
-    const uintptr_t wparam = MakeWords(GetMouseFlags(*event), std::clamp(delta, -INT16_MAX, +INT16_MAX));
+    const uintptr_t wparam = CombineWords(GetMouseFlags(*event), std::clamp(delta, -INT16_MAX, +INT16_MAX));
     if (delta != 0) Wnd_Send(Handle(), message, wparam, MakePointParam(FromQt(event->position().toPoint())));
   };
   send(WM_MOUSEWHEEL, event->angleDelta().y());
@@ -223,7 +223,7 @@ void ClientWidget::timerEvent(QTimerEvent*) {
   update(caret_);
 }
 
-void ClientWidget::SetSizes(QSize preferred, QSize minimum) {
+void ClientWidget::SetSizeHints(QSize preferred, QSize minimum) {
   preferredSize_ = preferred;
   minimumSize_ = minimum;
   Wnd_Widget(Handle())->updateGeometry();
@@ -241,17 +241,17 @@ FramedWidget::FramedWidget(QWidget* parent, const WindowClass& windowClass, uint
 }
 
 FramedWidget::~FramedWidget() {
-  DestroyHandles(this);
+  DestroyWindowHandles(this);
 }
 
-QSize FramedWidget::BarSizes() const {
+QSize FramedWidget::ScrollBarSizes() const {
   return {vertical_->isVisibleTo(this) ? vertical_->sizeHint().width() : 0,
           horizontal_->isVisibleTo(this) ? horizontal_->sizeHint().height() : 0};
 }
 
-void FramedWidget::Arrange() {
+void FramedWidget::ArrangeScrollBars() {
   const QRect inside = rect().marginsRemoved(QMargins() + frameWidth());
-  const QSize bars = BarSizes();
+  const QSize bars = ScrollBarSizes();
   const QRect client(inside.topLeft(), (inside.size() - bars).expandedTo({0, 0}));
   client_->setGeometry(client);
   vertical_->setGeometry(client.x() + client.width(), client.y(), bars.width(), client.height());

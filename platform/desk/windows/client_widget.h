@@ -24,16 +24,16 @@ class ClientWidget : public QWidget {
   void Paint(ZDC surface, const ZRECT& rect);
   void Scroll(int dx, int dy, const QRect& area);
 
-  QRect Caret() const { return caret_; }
+  QRect CaretRect() const { return caret_; }
   void SetCaret(const QRect& rect);
   void RestartCaret();
 
-  void SetSizes(QSize preferred, QSize minimum);
+  void SetSizeHints(QSize preferred, QSize minimum);
   QSize sizeHint() const override { return preferredSize_; }
   QSize minimumSizeHint() const override { return minimumSize_; }
 
-  std::function<std::optional<Tip>(ZPOINT)> tipAt;
-  std::function<std::optional<AccessInfo>()> describe;
+  std::function<std::optional<Tip>(ZPOINT)> getTipAt;
+  std::function<std::optional<AccessInfo>()> getAccessInfo;
   AccessActions actions;
   // Set when a screen reader queries this window for the first time. Until then, changes needn't be
   // announced.
@@ -75,18 +75,18 @@ class FramedWidget : public QFrame {
 
   ClientWidget* Client() const { return client_; }
   ScrollBar* GetBar(Bar bar) const { return bar == Bar::kVertical ? vertical_ : horizontal_; }
-  void Arrange();
+  void ArrangeScrollBars();
 
   QSize sizeHint() const override { return client_->sizeHint() + FrameSize(); }
   QSize minimumSizeHint() const override { return client_->minimumSizeHint() + FrameSize(); }
 
  protected:
-  void resizeEvent(QResizeEvent*) override { Arrange(); }
+  void resizeEvent(QResizeEvent*) override { ArrangeScrollBars(); }
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  QSize BarSizes() const;
-  QSize FrameSize() const { return BarSizes() + QSize(2, 2) * frameWidth(); }
+  QSize ScrollBarSizes() const;
+  QSize FrameSize() const { return ScrollBarSizes() + QSize(2, 2) * frameWidth(); }
 
   ClientWidget* client_;
   ScrollBar* horizontal_;

@@ -64,17 +64,18 @@ std::string ConvertLocaleText(QString text) {
 }  // namespace
 
 void Desk_SetIcon(const Picture& icon) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   QApplication::setWindowIcon(ToIcon(icon));
 }
 
 void Desk_Beep() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   ++beeps;
   QApplication::beep();
 }
 
-platform::ProgramResult Desk_Open(const std::string& fileOrAddress, std::function<void()> onRefused) {
+platform::ProgramResult Desk_OpenFileOrAddress(const std::string& fileOrAddress,
+                                               std::function<void()> onRefused) {
   struct Opening {
     explicit Opening(const platform::ProgramCall& call) : program(call) {}
     platform::StartedProgram program;
@@ -95,35 +96,35 @@ int32_t GetBeepCount() {
 }
 
 std::vector<ZRECT> Desk_WorkAreas() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   std::vector<ZRECT> areas;
   for (const QScreen* screen : QApplication::screens()) areas.push_back(WorkArea(screen));
   return areas;
 }
 
 ZRECT Desk_WorkAreaAt(ZPOINT point) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return WorkArea(QApplication::screenAt(ToQt(point)));
 }
 
 ZRECT Desk_WorkAreaOf(ZWND window) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const QWidget* widget = Wnd_Widget(window);
   return WorkArea(widget ? widget->screen() : nullptr);
 }
 
 int32_t Desk_DragDistance() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return QApplication::startDragDistance();
 }
 
 int32_t Desk_DoubleClickTime() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return QApplication::doubleClickInterval();
 }
 
 int32_t Desk_WheelLines() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return QApplication::wheelScrollLines();
 }
 
@@ -155,7 +156,7 @@ bool Desk_UsesMetricUnits() {
 }
 
 WaitCursor::WaitCursor() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   GetWaitCursorState().AddToCount(1);
 }
 

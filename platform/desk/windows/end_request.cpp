@@ -111,7 +111,7 @@ void ResetSessionEnd() {
 }
 
 void Loop_SetMainWindow(ZWND window) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   mainWindow = window;
   if (signalPipe[0] >= 0 || pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 

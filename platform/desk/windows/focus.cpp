@@ -87,7 +87,7 @@ void HideAndShowAgain(QWidget* window) {
 
 }  // namespace
 
-void StartFocus() {
+void StartFocusTracking() {
   QObject::connect(qApp, &QApplication::focusChanged, [](QWidget*, QWidget* now) { OnQtFocusChanged(now); });
 }
 
@@ -142,7 +142,7 @@ void Wnd_ActivateForOtherProgram(ZWND window) {
   if (!widget) return;
   Wnd_Activate(window);
   if (QWindow* native = widget->window()->windowHandle()) native->setTitle(native->title());
-  Loop_PumpWindow(nullptr, kLongestPauseBetweenLetters);
+  Loop_ProcessWindowEvents(nullptr, kLongestPauseBetweenLetters);
   Wnd_Activate(window);
 }
 

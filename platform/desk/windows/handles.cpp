@@ -37,7 +37,7 @@ void DestroyChildHandles(QWidget* widget) {
   for (QObject* child : widget->children())
     if (child && child->isWidgetType()) children.emplace_back(static_cast<QWidget*>(child));
   for (const auto& child : children)
-    if (child) DestroyHandles(child);
+    if (child) DestroyWindowHandles(child);
 }
 
 void RemoveEntry(ZWND window) {
@@ -66,7 +66,7 @@ void SetClientWidget(WindowEntry& entry, QWidget* client) {
   GetTable().handles[client] = entry.handle;
 }
 
-void DestroyHandles(QWidget* widget) {
+void DestroyWindowHandles(QWidget* widget) {
   WindowEntry* entry = FindEntry(widget);
   if (!entry || entry->widget != widget) return DestroyChildHandles(widget);
   if (std::exchange(entry->isBeingDestroyed, true)) return;
@@ -101,7 +101,7 @@ ZWND Wnd_FromWidget(QWidget* widget) {
   QObject::connect(widget, &QObject::destroyed, [window] {
     if (const WindowEntry* entry = FindEntry(window)) {
       entry->widget->setProperty(kDestroyedProperty, true);
-      DestroyHandles(entry->widget);
+      DestroyWindowHandles(entry->widget);
       RemoveEntry(window);
     }
   });
@@ -118,7 +118,7 @@ QWidget* Wnd_ClientWidget(ZWND window) {
   return entry ? entry->client : nullptr;
 }
 
-ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className) {
+ZWND Wnd_AttachProcedure(QWidget* widget, ZWNDPROC procedure, std::string_view className) {
   WindowEntry* entry = FindEntry(Wnd_FromWidget(widget));
   if (!entry) return nullptr;
   entry->procedure = procedure;
@@ -135,7 +135,7 @@ void Wnd_Destroy(ZWND window) {
   if (!entry || entry->isBeingDestroyed) return;
   const DispatchScope dispatching;
   const QPointer<QWidget> widget = entry->widget;
-  DestroyHandles(widget);
+  DestroyWindowHandles(widget);
   if (!widget) return;
 
   widget->setProperty(kDestroyedProperty, true);

@@ -38,7 +38,7 @@ WindowEntry* FindEntry(const QObject* widget);  // doesn't create a handle if th
 void SetClientWidget(WindowEntry& entry, QWidget* client);
 
 // Sends WM_DESTROY and WM_NCDESTROY to a widget and everything inside it, and removes their handles.
-void DestroyHandles(QWidget* widget);
+void DestroyWindowHandles(QWidget* widget);
 // `Wnd_Destroy` only hides the widget. These functions delete it later, when no function that might still use
 // the widget is running.
 bool HasWidgetsToDelete();

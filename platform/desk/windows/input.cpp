@@ -232,7 +232,7 @@ void ChangeCapture(ZWND window) {
 
 }  // namespace
 
-void RecordKey(const QEvent& event) {
+void TrackAltKey(const QEvent& event) {
   if (event.type() == QEvent::KeyPress && event.spontaneous() &&
       static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt)
     GetInput().wasPopupOpenAtAlt = QApplication::activePopupWidget();
@@ -246,7 +246,7 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   // handled here.
   const bool fromUser = event->spontaneous();
   if (fromUser) RecordState(*event);
-  Loop_RequestIdle();
+  Loop_RequestIdleCall();
 
   if (input.drag && !input.drag->end) {
     TrackEvent(*input.drag, event);
@@ -332,7 +332,7 @@ bool Key_IsDown(uint32_t key) {
 }
 
 ZPOINT Desk_PointerPosition() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const Input& input = GetInput();
   // While a mouse button is pressed, use the position that belongs to the current event. The pointer may have
   // moved on since then.
@@ -341,7 +341,7 @@ ZPOINT Desk_PointerPosition() {
 }
 
 void Desk_SetPointerPosition(ZPOINT point) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   GetInput().pointer = point;
   QCursor::setPos(point.x, point.y);
 }

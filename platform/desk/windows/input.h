@@ -14,7 +14,7 @@ bool InterceptInput(QWidget* widget, QEvent* event);
 
 // Must be called for every event that Qt sends to a `QWindow`, which happens before a widget receives the
 // event. Remembers whether a popup was open when Alt was pressed.
-void RecordKey(const QEvent& event);
+void TrackAltKey(const QEvent& event);
 
 // Converts text that the user enters with a key or an input method. If Caps Lock is on, the key "ß" produces
 // a capital letter that Windows-1252 doesn't contain. This function replaces it with "SS", just as pasting

@@ -155,8 +155,8 @@ void KeyField_SetKey(ZWND field, Keystroke stroke) {
   if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetStroke(stroke);
 }
 
-void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName) {
-  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetNameProvider(std::move(getName));
+void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getKeyName) {
+  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetNameProvider(std::move(getKeyName));
 }
 
 }  // namespace desk

@@ -20,7 +20,7 @@ namespace desk {
 namespace {
 
 struct Posted {
-  ZWND window;  // null for a callback from `Loop_Post`
+  ZWND window;  // null for a callback from `Loop_PostCallback`
   std::function<void()> deliver;
 };
 
@@ -34,8 +34,8 @@ struct Loops {
   std::function<bool()> idleHandler;
   bool isIdleRequested = false;
   int innerLoops = 0;
-  // Set while `Loop_PumpWindow` is running: the only window that receives input and messages, or null if no
-  // window does. If calls are nested, this is the window of the innermost call.
+  // Set while `Loop_ProcessWindowEvents` is running: the only window that receives input and messages, or
+  // null if no window does. If calls are nested, this is the window of the innermost call.
   std::optional<ZWND> onlyWindow;
   const QWidget* modalBeforePump = nullptr;
   std::vector<QPointer<QSocketNotifier>> waitingDescriptors;
@@ -92,7 +92,7 @@ void DeliverPosted() {
     // If this message starts an inner loop, that loop delivers the rest of the queue.
     Wake();
     RunCatchingExceptions(next->deliver);
-    Loop_RequestIdle();
+    Loop_RequestIdleCall();
   }
 }
 
@@ -110,7 +110,7 @@ void DoIdleWork() {
 class InnerLoop {
  public:
   explicit InnerLoop(std::optional<ZWND> onlyWindow) {
-    Desk_Start();
+    Desk_InitializeToolkit();
     ++GetLoops().innerLoops;
     outer_ = std::exchange(GetLoops().onlyWindow, onlyWindow);
   }
@@ -171,8 +171,8 @@ bool IsInputBlocked(const QWidget* widget) {
   const std::optional<ZWND>& onlyWindow = GetLoops().onlyWindow;
   if (!onlyWindow) return false;
   const QWidget* allowed = Wnd_Widget(*onlyWindow);
-  // A modal dialog that has opened since `Loop_PumpWindow` was called must be answered, so it receives input
-  // even if another window owns it.
+  // A modal dialog that has opened since `Loop_ProcessWindowEvents` was called must be answered, so it
+  // receives input even if another window owns it.
   const QWidget* modal = QApplication::activeModalWidget();
   const bool isNewer = modal != GetLoops().modalBeforePump;
   for (; widget; widget = widget->parentWidget())
@@ -181,34 +181,34 @@ bool IsInputBlocked(const QWidget* widget) {
 }
 
 int Loop_Run() {
-  Desk_Start();
+  Desk_InitializeToolkit();
   Loops& loops = GetLoops();
   if (!loops.quitCode) {
-    Loop_RequestIdle();
+    Loop_RequestIdleCall();
     loops.running = true;
     const int code = QApplication::exec();
     loops.running = false;
     if (!loops.quitCode) loops.quitCode = code;
   }
-  Clip_RenderAll();
+  Clip_RenderOfferedFormats();
   return *std::exchange(loops.quitCode, std::nullopt);
 }
 
-void Loop_Quit(int code) {
-  GetLoops().quitCode = code;
-  if (GetLoops().running) QApplication::exit(code);
+void Loop_Quit(int exitCode) {
+  GetLoops().quitCode = exitCode;
+  if (GetLoops().running) QApplication::exit(exitCode);
 }
 
-void ResetQuit() {
+void ResetQuitRequest() {
   GetLoops().quitCode.reset();
 }
 
 void Loop_SetIdleHandler(std::function<bool()> handler) {
   GetLoops().idleHandler = std::move(handler);
-  Loop_RequestIdle();
+  Loop_RequestIdleCall();
 }
 
-void Loop_RequestIdle() {
+void Loop_RequestIdleCall() {
   GetLoops().isIdleRequested = true;
   if (DispatchScope::GetDepth() == 0) ScheduleIdleWork();
 }
@@ -231,12 +231,12 @@ void Loop_RunModal(ZWND window) {
   Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
 }
 
-void Loop_Pump(int32_t milliseconds) {
+void Loop_ProcessEvents(int32_t milliseconds) {
   const InnerLoop inner(GetLoops().onlyWindow);
   Pump(milliseconds, QEventLoop::AllEvents);
 }
 
-void Loop_PumpWindow(ZWND window, int32_t milliseconds) {
+void Loop_ProcessWindowEvents(ZWND window, int32_t milliseconds) {
   const InnerLoop inner(window);
   const QWidget* outer = std::exchange(GetLoops().modalBeforePump, QApplication::activeModalWidget());
   Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
@@ -250,7 +250,7 @@ bool Loop_IsBusy() {
   return GetLoops().innerLoops > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget();
 }
 
-void Loop_Post(std::function<void()> callback) {
+void Loop_PostCallback(std::function<void()> callback) {
   Post({nullptr, std::move(callback)});
 }
 
@@ -259,7 +259,7 @@ void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) 
 }
 
 Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   const QPointer<QSocketNotifier> notifier = new QSocketNotifier(descriptor, QSocketNotifier::Read, qApp);
   const auto watching = std::make_shared<bool>(true);
   const auto serve = [notifier, watching, onReadable = std::move(onReadable)] {
@@ -267,7 +267,7 @@ Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadab
     if (IsInputBlocked(nullptr)) return GetLoops().waitingDescriptors.push_back(notifier);
     RunCatchingExceptions(onReadable);
     if (*watching) notifier->setEnabled(true);
-    Loop_RequestIdle();
+    Loop_RequestIdleCall();
   };
   QObject::connect(notifier, &QSocketNotifier::activated, serve);
   return Subscription([notifier, watching] {
@@ -288,7 +288,7 @@ void Wnd_SetTimer(ZWND window, uintptr_t id, int32_t milliseconds) {
     QObject::connect(timer, &QTimer::timeout, [window, id] {
       if (IsInputBlocked(Wnd_Widget(window))) return;
       Wnd_Send(window, WM_TIMER, id);
-      Loop_RequestIdle();
+      Loop_RequestIdleCall();
     });
   }
   timer->start(std::max(milliseconds, 0));

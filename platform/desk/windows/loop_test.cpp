@@ -53,15 +53,15 @@ TEST_F(LoopTest, CallsTheIdleHandlerOnlyFromTheMainLoop) {
   EXPECT_EQ(passes, 3);
 
   SetHandler(WM_USER, [&](ZWND, uintptr_t, intptr_t) {
-    Loop_RequestIdle();
-    Loop_Pump(5);
+    Loop_RequestIdleCall();
+    Loop_ProcessEvents(5);
     EXPECT_EQ(passes, 3);
     return 0;
   });
   Wnd_Post(window, WM_USER);
   ASSERT_TRUE(WaitUntil([&] { return passes > 3; }));
   const int before = passes;
-  Type("a");
+  TypeCharacters("a");
   EXPECT_GT(passes, before);
 }
 
@@ -93,15 +93,15 @@ TEST_F(LoopTest, HandlesOnlyTheInputOfThePumpedWindow) {
   ASSERT_EQ(write(ends[1], "x", 1), 1);
   Wnd_Post(frame, WM_USER, 1);
   Wnd_Post(progress, WM_USER, 2);
-  Loop_PumpWindow(progress);
-  std::vector<std::string> seen = TakeRecorded();
+  Loop_ProcessWindowEvents(progress);
+  std::vector<std::string> seen = TakeRecordedMessages();
   // Ignore additional paint messages at the end. They occur if a window is activated.
   seen.resize(4);
   EXPECT_THAT(seen, ElementsAre("2 user 2", "2 down 2,2 1", "2 up 2,2 0", "0 paint 0,0,9,9"));
   EXPECT_EQ(byte, 0);
   RecordMessages({WM_USER});
   ProcessPendingEvents();
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 user 1"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 user 1"));
   EXPECT_EQ(byte, 'x');
   for (const int end : ends) close(end);
 }
@@ -112,12 +112,12 @@ TEST_F(LoopTest, KeepsWindowsEnabledThatIgnoreInput) {
   RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN, WM_CLOSE});
   Wnd_IgnoreInput(frame, true);
   Click(child, {1, 1});
-  Type("a");
-  EXPECT_THAT(TakeRecorded(), IsEmpty());
+  TypeCharacters("a");
+  EXPECT_THAT(TakeRecordedMessages(), IsEmpty());
   EXPECT_TRUE(Wnd_IsEnabled(child));
   Wnd_IgnoreInput(frame, false);
-  Type("a");
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 key 65"));
+  TypeCharacters("a");
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 key 65"));
 }
 
 TEST_F(LoopTest, TracksADragUntilReleaseEscapeOrADialog) {
@@ -152,13 +152,13 @@ TEST_F(LoopTest, TracksADragUntilReleaseEscapeOrADialog) {
   EXPECT_THAT(steps, ElementsAre("-20", "-50", "-50"));
   EXPECT_EQ(end, TrackEnd::kReleased);
   options.escapeCancels = false;
-  dragWith([] { Press(VK_ESCAPE), Press(VK_MENU); });
+  dragWith([] { PressAndReleaseKey(VK_ESCAPE), PressAndReleaseKey(VK_MENU); });
   EXPECT_THAT(steps, ElementsAre("7", "7 alt", "7", "7"));
   EXPECT_EQ(end, TrackEnd::kReleased);
-  EXPECT_THAT(TakeRecorded(), IsEmpty());
+  EXPECT_THAT(TakeRecordedMessages(), IsEmpty());
 
   options.escapeCancels = true;
-  dragWith([] { Press(VK_ESCAPE); });
+  dragWith([] { PressAndReleaseKey(VK_ESCAPE); });
   EXPECT_EQ(end, TrackEnd::kCancelled);
   ExpectMessageBox();
   dragWith([] { QMessageBox::warning(nullptr, "", "In between"); });
@@ -185,7 +185,7 @@ TEST_F(LoopTest, SuspendsCaptureFocusAndWaitCursorForAModalDialog) {
   });
   Loop_RunModal(modal);
   ProcessPendingEvents();
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 cancel", "0 blur", "0 focus"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 cancel", "0 blur", "0 focus"));
   EXPECT_EQ(Wnd_GetCapture(), nullptr);
   EXPECT_NE(QApplication::overrideCursor(), nullptr);
 }
@@ -219,21 +219,21 @@ TEST_F(LoopTest, CallsKeyFiltersBeforeMnemonics) {
     asked.push_back(stroke.key);
     return stroke.key == 'F';
   });
-  Press('F', kAltModifier);
-  Type("fg");
+  PressAndReleaseKey('F', kAltModifier);
+  TypeCharacters("fg");
   EXPECT_FALSE(menu->isVisible());
   EXPECT_THAT(asked, ElementsAre('F', 'F', 'G'));
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 71"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 key 71"));
 
   filter = Loop_FilterKeys([&](ZWND, Keystroke) { return filter = {}, false; });
-  Press('F', kAltModifier);
+  PressAndReleaseKey('F', kAltModifier);
   EXPECT_TRUE(menu->isVisible() && Loop_IsBusy());
   EXPECT_EQ(Wnd_GetFocus(), view);
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), view);
-  Press(VK_ESCAPE);
-  Type("g");
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 71"));
+  PressAndReleaseKey(VK_ESCAPE);
+  TypeCharacters("g");
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 key 71"));
 }
 
 TEST_F(LoopTest, SendsClicksToMouseFiltersAndPopups) {
@@ -252,7 +252,7 @@ TEST_F(LoopTest, SendsClicksToMouseFiltersAndPopups) {
                                  .kind = WindowKind::kPopup});
   Click(popup, {1, 1});
   Click(popup, {-500, 1});
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 down 15,5 1", "3 down 1,1 1", "3 close"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 down 15,5 1", "3 down 1,1 1", "3 close"));
   EXPECT_FALSE(Wnd_Exists(popup));
 }
 
@@ -267,10 +267,10 @@ TEST_F(LoopTest, ClosesTheMainWindowOnATerminationSignal) {
     return Loop_Quit(7), 0;
   });
   raise(SIGTERM);
-  Loop_Pump(10);
-  EXPECT_THAT(TakeRecorded(), IsEmpty());
+  Loop_ProcessEvents(10);
+  EXPECT_THAT(TakeRecordedMessages(), IsEmpty());
   EXPECT_EQ(Loop_Run(), 7);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 close"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 close"));
 }
 
 TEST_F(LoopTest, CancelsOnlyDialogsWithoutQuestionsOrTypedTextOnASignal) {
@@ -278,7 +278,7 @@ TEST_F(LoopTest, CancelsOnlyDialogsWithoutQuestionsOrTypedTextOnASignal) {
   Loop_SetMainWindow(window);
   SetHandler(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
   const auto endsWithin = [](QDialog& dialog, int milliseconds) {
-    Loop_Post([&] {
+    Loop_PostCallback([&] {
       raise(SIGTERM);
       QTimer::singleShot(milliseconds, &dialog, [&] { dialog.done(99); });
     });
@@ -287,7 +287,7 @@ TEST_F(LoopTest, CancelsOnlyDialogsWithoutQuestionsOrTypedTextOnASignal) {
   constexpr int kSoon = 1000, kLate = 30000;
   AllowDialog(kMessageBox);
   AllowDialog(0);
-  Loop_Post([&] {
+  Loop_PostCallback([&] {
     QMessageBox question(QMessageBox::Question, "", "Yours or mine?", QMessageBox::Yes | QMessageBox::No);
     EXPECT_FALSE(endsWithin(question, kSoon));
     QDialog dialog;

@@ -160,17 +160,17 @@ intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr
 }
 
 intptr_t Wnd_NotifyParent(ZWND control, uint32_t code) {
-  return Wnd_Send(Wnd_GetParent(control), WM_COMMAND, MakeWords(Wnd_GetId(control), code),
+  return Wnd_Send(Wnd_GetParent(control), WM_COMMAND, CombineWords(Wnd_GetId(control), code),
                   reinterpret_cast<intptr_t>(control));
 }
 
 void SendSizeIfChanged(ZWND window) {
-  if (auto* framed = Wnd_GetWidgetAs<FramedWidget>(window)) framed->Arrange();
+  if (auto* framed = Wnd_GetWidgetAs<FramedWidget>(window)) framed->ArrangeScrollBars();
   WindowEntry* entry = FindEntry(window);
   if (!entry || !entry->procedure) return;
   const ZSIZE size = FromQt(entry->client->size());
   if (std::exchange(entry->reportedSize, size) != size)
-    Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(MakeWords(size.width, size.height)));
+    Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(CombineWords(size.width, size.height)));
 }
 
 // Qt reports the label of a control to screen readers, but not if the control is a list. So the text of the

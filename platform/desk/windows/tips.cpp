@@ -77,7 +77,7 @@ void HideLineTip() {
 
 void ShowTipAt(ClientWidget& widget, QPoint point) {
   std::optional<Tip> tip;
-  RunCatchingExceptions([&, tipAt = widget.tipAt] { tip = tipAt(FromQt(point)); });
+  RunCatchingExceptions([&, tipAt = widget.getTipAt] { tip = tipAt(FromQt(point)); });
   if (!tip || tip->text.empty()) return Wnd_HideTip();
   if (!tip->textPosition)
     return QToolTip::showText(widget.mapToGlobal(point), EscapeTipText(ToQt(tip->text)), &widget,
@@ -114,7 +114,7 @@ void HideTipIfNeeded(const QWidget* receiver, const QEvent& event) {
 }
 
 void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt) {
-  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->tipAt = std::move(tipAt);
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->getTipAt = std::move(tipAt);
 }
 
 void Wnd_HideTip() {

@@ -143,7 +143,7 @@ std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className) {
 }
 
 ZWND Wnd_FindAt(ZPOINT screenPoint) {
-  Desk_Start();
+  Desk_InitializeToolkit();
   return Wnd_FromWidget(QApplication::widgetAt(ToQt(screenPoint)));
 }
 
@@ -182,7 +182,7 @@ ZRECT Wnd_ToScreen(ZWND window, const ZRECT& clientRect) {
 }
 
 void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE minimum) {
-  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->SetSizes(ToQt(preferred), ToQt(minimum));
+  if (ClientWidget* own = ClientWidget::FromWindow(window)) own->SetSizeHints(ToQt(preferred), ToQt(minimum));
 }
 
 ZSIZE Wnd_GetPreferredSize(ZWND window) {
@@ -287,7 +287,7 @@ void Wnd_SetCaret(ZWND window, const ZRECT& rect) {
 
 ZRECT Wnd_GetCaret(ZWND window) {
   const ClientWidget* own = ClientWidget::FromWindow(window);
-  return own ? FromQt(own->Caret()) : ZRECT{};
+  return own ? FromQt(own->CaretRect()) : ZRECT{};
 }
 
 }  // namespace desk

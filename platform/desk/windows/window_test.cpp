@@ -33,7 +33,7 @@ TEST_F(WindowTest, CreatesAndDestroysWindowsWithTheirChildren) {
                                  .parent = top,
                                  .id = 2});
   Wnd_Move(top, {0, 0, 300, 100});
-  EXPECT_THAT(TakeRecorded(),
+  EXPECT_THAT(TakeRecordedMessages(),
               ElementsAre("1 create", "1 size 200,100", "2 create", "2 size 50,30", "1 size 300,100"));
   EXPECT_EQ(Wnd_GetText(top), "Title");
   EXPECT_EQ(Wnd_GetParent(child), top);
@@ -42,7 +42,7 @@ TEST_F(WindowTest, CreatesAndDestroysWindowsWithTheirChildren) {
   EXPECT_EQ(Wnd_ToScreen(child, ZPOINT{}) - Wnd_ToScreen(top, ZPOINT{}), (ZPOINT{11, 11}));
 
   Wnd_Destroy(top);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
   EXPECT_FALSE(Wnd_Exists(child));
   EXPECT_EQ(Wnd_Create({.className = "Probe", .parent = top}), nullptr);
   EXPECT_EQ(Wnd_Create({.className = "Unknown"}), nullptr);
@@ -63,7 +63,7 @@ TEST_F(WindowTest, AllowsWindowsToDestroyThemselvesInAnyHandler) {
        [](ZWND w) {
          Click(w, {5, 5});
        }},
-      {WM_KEYDOWN, [](ZWND) { Type("a"); }},
+      {WM_KEYDOWN, [](ZWND) { TypeCharacters("a"); }},
       {WM_CHAR, [](ZWND) { ComposeText("ab"); }},
       {WM_MOUSEWHEEL,
        [](ZWND w) {
@@ -92,7 +92,7 @@ TEST_F(WindowTest, AllowsWindowsToDestroyThemselvesInAnyHandler) {
       SetHandler(message, nullptr);
       Wnd_Destroy(top);
       EXPECT_FALSE(Wnd_Exists(window));
-      if (message != WM_PAINT) Loop_Pump(1);
+      if (message != WM_PAINT) Loop_ProcessEvents(1);
       Wnd_Invalidate(window);
       return Wnd_Send(window, WM_USER);
     });
@@ -109,7 +109,7 @@ TEST_F(WindowTest, DestroysTheWindowsInsideADeletedWidget) {
   const ZWND outer = Wnd_FromWidget(holder.get());
   const ZWND inner = CreateChild(outer, 2, {0, 0, 10, 10}, WS_BORDER);
   holder.reset();
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 destroy"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 destroy"));
   EXPECT_FALSE(Wnd_Exists(outer) || Wnd_Exists(inner));
 }
 
@@ -146,18 +146,18 @@ TEST_F(WindowTest, ConvertsKeysToVirtualKeyCodes) {
 TEST_F(WindowTest, SendsCharactersInTheCodePageOrInUnicode) {
   RecordMessages({WM_CHAR});
   Open("Probe");
-  Type("a€Жẞ\t");
-  Press('C', kCtrlModifier);
-  Press(VK_DELETE);
+  TypeCharacters("a€Жẞ\t");
+  PressAndReleaseKey('C', kCtrlModifier);
+  PressAndReleaseKey(VK_DELETE);
   ComposeText("e\u0301");
-  EXPECT_THAT(TakeRecorded(),
+  EXPECT_THAT(TakeRecordedMessages(),
               ElementsAre("0 char 97", "0 char 128", "0 char 83", "0 char 83", "0 char 9", "0 char 233"));
   EXPECT_EQ(CountBeeps(), 1);
 
   Wnd_RegisterClass({.name = "Wide", .procedure = Procedure, .wantsUnicode = true});
   Open("Wide");
-  Type("Жẞ");
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
+  TypeCharacters("Жẞ");
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
 }
 
 TEST_F(WindowTest, PassesUnusedKeysOnToTheDialog) {
@@ -167,20 +167,20 @@ TEST_F(WindowTest, PassesUnusedKeysOnToTheDialog) {
   dialog.show();
   RecordMessages({WM_KEYDOWN});
   Wnd_SetFocus(control);
-  Press(VK_TAB);
+  PressAndReleaseKey(VK_TAB);
   EXPECT_EQ(Wnd_GetFocus(), Wnd_FromWidget(field));
-  Press(VK_TAB, kShiftModifier);
+  PressAndReleaseKey(VK_TAB, kShiftModifier);
   EXPECT_EQ(Wnd_GetFocus(), control);
-  EXPECT_THAT(TakeRecorded(), IsEmpty());
+  EXPECT_THAT(TakeRecordedMessages(), IsEmpty());
 
   SetHandler(WM_GETDLGCODE, [](ZWND, uintptr_t, intptr_t) { return DLGC_WANTALLKEYS; });
   SetHandler(WM_KEYDOWN, [](ZWND window, uintptr_t key, intptr_t data) {
     return key == VK_TAB ? 0 : Wnd_CallDefault(window, WM_KEYDOWN, key, data);
   });
-  Press(VK_TAB);
+  PressAndReleaseKey(VK_TAB);
   EXPECT_EQ(Wnd_GetFocus(), control);
-  Press(VK_ESCAPE);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 9", "2 key 27"));
+  PressAndReleaseKey(VK_ESCAPE);
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 key 9", "2 key 27"));
   EXPECT_FALSE(dialog.isVisible());
 }
 
@@ -189,9 +189,10 @@ TEST_F(WindowTest, SendsMouseMessagesWithPositionsAndPassesThemToTheParent) {
   const ZWND child = CreateChild(top, 2, {20, 20, 120, 120});
   RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_MOUSEWHEEL, WM_CONTEXTMENU});
   DoubleClick(child, {5, 6}, kShiftModifier);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 5,6 5", "2 up 5,6 4", "2 double 5,6 5", "2 up 5,6 4"));
+  EXPECT_THAT(TakeRecordedMessages(),
+              ElementsAre("2 down 5,6 5", "2 up 5,6 4", "2 double 5,6 5", "2 up 5,6 4"));
   Drag(child, {5, 6}, {-30, 400});
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 5,6 1", "2 up -30,400 0"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 down 5,6 1", "2 up -30,400 0"));
 
   SetHandler(WM_MOUSEWHEEL,
              [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_CallDefault(w, WM_MOUSEWHEEL, a, b); });
@@ -199,14 +200,14 @@ TEST_F(WindowTest, SendsMouseMessagesWithPositionsAndPassesThemToTheParent) {
              [](ZWND w, uintptr_t a, intptr_t b) { return Wnd_CallDefault(w, WM_CONTEXTMENU, a, b); });
   TurnWheel(child, {1, 2}, -7);
   Click(child, {1, 2}, 0, Button::kRight);
-  EXPECT_THAT(TakeRecorded(),
+  EXPECT_THAT(TakeRecordedMessages(),
               ElementsAre("2 wheel 1,2 -7", "0 wheel 21,22 -7", "2 menu 121,122", "0 menu 121,122"));
-  Press(VK_F10, kShiftModifier);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 menu -1,-1"));
+  PressAndReleaseKey(VK_F10, kShiftModifier);
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 menu -1,-1"));
 
   Wnd_SetCapture(child);
   Click(top, {200, 200});
-  EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
 }
 
 TEST_F(WindowTest, RepaintsOnlyTheNewAreaAfterScrolling) {
@@ -214,20 +215,20 @@ TEST_F(WindowTest, RepaintsOnlyTheNewAreaAfterScrolling) {
   RecordMessages({WM_PAINT});
   Wnd_Scroll(window, 0, -16);
   Wnd_PaintNow(window);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,84,200,100"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 paint 0,84,200,100"));
 
   Wnd_Invalidate(window, {0, 20, 200, 30});
   Wnd_Scroll(window, 0, -16);
   Wnd_PaintNow(window);
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,4,200,14", "0 paint 0,84,200,100"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 paint 0,4,200,14", "0 paint 0,84,200,100"));
 
   Wnd_SuspendPainting(window, true);
   Wnd_Invalidate(window);
   ProcessPendingEvents();
-  EXPECT_THAT(TakeRecorded(), IsEmpty());
+  EXPECT_THAT(TakeRecordedMessages(), IsEmpty());
   Wnd_SuspendPainting(window, false);
   ProcessPendingEvents();
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,0,200,100"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 paint 0,0,200,100"));
 }
 
 TEST_F(WindowTest, RepaintsEverythingAfterScrollingAnIncompletePicture) {
@@ -244,10 +245,10 @@ TEST_F(WindowTest, RepaintsEverythingAfterScrollingAnIncompletePicture) {
     return 0;
   });
   for (const char* place : {"0 paint 0,0,200,100", "0 paint 0,84,200,100"}) {
-    TakeRecorded();
+    TakeRecordedMessages();
     Wnd_Scroll(window, 0, -16);
     Wnd_PaintNow(window);
-    EXPECT_THAT(TakeRecorded(), ElementsAre(place));
+    EXPECT_THAT(TakeRecordedMessages(), ElementsAre(place));
   }
 }
 
@@ -268,7 +269,8 @@ TEST_F(WindowTest, LetsTheWindowMoveItsScrollBar) {
   RecordMessages({WM_VSCROLL});
   Click(window, {x, 295});
   Click(window, {x, 200});
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 scroll 1 0", "0 scroll 8 0", "0 scroll 3 0", "0 scroll 8 0"));
+  EXPECT_THAT(TakeRecordedMessages(),
+              ElementsAre("0 scroll 1 0", "0 scroll 8 0", "0 scroll 3 0", "0 scroll 8 0"));
   EXPECT_EQ(Wnd_Widget(window)->findChildren<QScrollBar*>().last()->value(), 0);
 
   SetHandler(WM_VSCROLL, [](ZWND window, uintptr_t wparam, intptr_t) {
@@ -277,7 +279,7 @@ TEST_F(WindowTest, LetsTheWindowMoveItsScrollBar) {
     return 0;
   });
   Drag(window, {x, 22}, {x, 299});
-  EXPECT_THAT(TakeRecorded(), testing::Contains("0 scroll 5 1000000"));
+  EXPECT_THAT(TakeRecordedMessages(), testing::Contains("0 scroll 5 1000000"));
   EXPECT_EQ(Wnd_GetScrollPosition(window, Bar::kVertical), 1'000'000);
 
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 0});
@@ -342,10 +344,10 @@ TEST_F(WindowTest, RestrictsFieldsToTheCodePage) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
     const int32_t beeps = CountBeeps();
     Wnd_SetFocus(field);
-    Type("äЖ€ẞ");
+    TypeCharacters("äЖ€ẞ");
     ComposeText("中"), ComposeText("ẞ");
     Paste(field, "ﬁЖЖő");
-    Type("!");
+    TypeCharacters("!");
     EXPECT_TRUE(Wnd_IsClass(field, "edit"));
     EXPECT_EQ(Wnd_GetText(field),
               "\xE4\x80SSSS"
@@ -357,17 +359,17 @@ TEST_F(WindowTest, RestrictsFieldsToTheCodePage) {
 TEST_F(WindowTest, UndoesPastingOfUnsupportedCharacters) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
     Wnd_SetFocus(field);
-    Type("ab");
-    Press(VK_LEFT);
+    TypeCharacters("ab");
+    PressAndReleaseKey(VK_LEFT);
     Paste(field, "ő");
-    Press(VK_LEFT, kShiftModifier);
+    PressAndReleaseKey(VK_LEFT, kShiftModifier);
     Paste(field, "ﬁЖ");
     std::vector<std::string> texts{Wnd_GetText(field)};
     for (const uint32_t redo : {0u, kShiftModifier, 0u, 0u}) {
-      Press('Z', kCtrlModifier | redo);
+      PressAndReleaseKey('Z', kCtrlModifier | redo);
       texts.push_back(Wnd_GetText(field));
     }
-    Type("c");
+    TypeCharacters("c");
     EXPECT_THAT(texts, ElementsAre("afib", "aob", "afib", "aob", "ab"));
     EXPECT_EQ(Wnd_GetText(field), "acb");
   }
@@ -379,13 +381,13 @@ TEST_F(WindowTest, StoresTheKeyPressedInAKeyField) {
       Wnd_Create({.className = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
   RecordMessages({WM_COMMAND});
   Wnd_SetFocus(field);
-  Press('V', kCtrlModifier | kShiftModifier);
-  Press(VK_CONTROL);
+  PressAndReleaseKey('V', kCtrlModifier | kShiftModifier);
+  PressAndReleaseKey(VK_CONTROL);
   EXPECT_EQ(KeyField_GetKey(field), (Keystroke{'V', kCtrlModifier | kShiftModifier}));
   EXPECT_EQ(Wnd_GetText(field), "Ctrl+Shift+V");
-  Press(VK_BACK);
+  PressAndReleaseKey(VK_BACK);
   EXPECT_EQ(KeyField_GetKey(field), Keystroke{});
-  EXPECT_THAT(TakeRecorded(), ElementsAre("0 command 7 768", "0 command 7 768"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 command 7 768", "0 command 7 768"));
 }
 
 TEST_F(WindowTest, DisplaysTextWithMixedEncodings) {

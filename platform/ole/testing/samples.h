@@ -19,12 +19,12 @@ inline std::string PackInt16(std::initializer_list<int32_t> words) {
   return ToString(writer);
 }
 
-inline std::string AddSize(const std::string& bytes) {
+inline std::string PrependSize(const std::string& bytes) {
   return PackInt32({static_cast<int32_t>(bytes.size())}) + bytes;
 }
 
 inline std::string Text(const std::string& text) {
-  return AddSize(text + '\0');
+  return PrependSize(text + '\0');
 }
 
 // A WMF whose left half is black.
@@ -48,15 +48,15 @@ inline std::string NoPicture() {
 }
 inline std::string MetafilePicture() {
   return PackInt32({0x501, 5}) + Text("METAFILEPICT") + PackInt32({5080, -2540}) +
-         AddSize(PackInt16({8, 5080, 2540, 0}) + HalfBlackMetafile());
+         PrependSize(PackInt16({8, 5080, 2540, 0}) + HalfBlackMetafile());
 }
 inline std::string BitmapPicture() {
-  return PackInt32({0x501, 5}) + Text("DIB") + PackInt32({5080, -2540}) + AddSize(RedBitmap());
+  return PackInt32({0x501, 5}) + Text("DIB") + PackInt32({5080, -2540}) + PrependSize(RedBitmap());
 }
 
 // The beginning of an OLE 1 stream.
-inline std::string BeginEmbeddedObject(const std::string& className, const std::string& native) {
-  return PackInt32({0x501, 2}) + Text(className) + PackInt32({0, 0}) + AddSize(native);
+inline std::string BeginEmbeddedObject(const std::string& className, const std::string& nativeData) {
+  return PackInt32({0x501, 2}) + Text(className) + PackInt32({0, 0}) + PrependSize(nativeData);
 }
 inline std::string BeginLinkedObject(const std::string& className, const std::string& source) {
   return PackInt32({0x501, 1}) + Text(className) + Text(source) + PackInt32({0, 0, 0, 1});
@@ -65,7 +65,7 @@ inline std::string BeginLinkedObject(const std::string& className, const std::st
 // Returns the native data of a package, without the names in UTF-16.
 inline std::string MakePackageData(const std::string& name, const std::string& file, int32_t kind = 3) {
   return PackInt16({2}) + name + '\0' + "C:\\source" + '\0' + PackInt16({0, kind}) + Text("C:\\temp") +
-         AddSize(file);
+         PrependSize(file);
 }
 
 }  // namespace ole::test

@@ -32,13 +32,14 @@ constexpr PresetRow kShadedCell = {msg::kShadedTopAndBottom, {0, 30, 0, 30}, tru
 
 }  // namespace
 
-BorderPreset GetBorderPreset(BorderKind kind, int index) {
+BorderPreset GetBorderPreset(BorderKind kind, int presetIndex) {
   constexpr int32_t kSpace = 43;
   constexpr uint32_t kSilver = 0xC0C0C0;
-  const PresetRow& row = kind == BorderKind::kTable                               ? kTablePresets[index]
-                         : kind == BorderKind::kCell && index == kPresetCount - 1 ? kShadedCell
-                                                                                  : kParagraphPresets[index];
-  tagFULLBORDER border{.mask = LineMembers(GetSides(kind)) | kShading};
+  const PresetRow& row = kind == BorderKind::kTable ? kTablePresets[presetIndex]
+                         : kind == BorderKind::kCell && presetIndex == kPresetCount - 1
+                             ? kShadedCell
+                             : kParagraphPresets[presetIndex];
+  tagFULLBORDER border{.mask = GetLineMask(GetSides(kind)) | kShading};
   for (int side = 0; side < kSideCount; ++side)
     border.lines[side] = {row.widths[side] ? kSpace : 0, row.widths[side], TAVCOLOR_SPECIAL};
   if (row.isShaded) border.shade = {1, kSilver};

@@ -20,7 +20,7 @@ struct BorderPreset {
   tagFULLBORDER border;
 };
 constexpr int kPresetCount = 6;
-BorderPreset GetBorderPreset(BorderKind kind, int index);
+BorderPreset GetBorderPreset(BorderKind kind, int presetIndex);
 
 // The selected sides of a border that the user is editing.
 class SelectedSides {
@@ -29,33 +29,39 @@ class SelectedSides {
 
   // These functions return the value that all selected sides have, or no value if the sides differ or don't
   // specify it.
-  std::optional<int32_t> Width() const { return GetCommonValue(WidthMembers(sides_), &tagTAVBORDER::width); }
-  std::optional<int32_t> Space() const { return GetCommonValue(SpaceMembers(sides_), &tagTAVBORDER::space); }
-  std::optional<uint32_t> Color() const { return GetCommonValue(ColorMembers(sides_), &tagTAVBORDER::color); }
+  std::optional<int32_t> GetCommonWidth() const {
+    return GetCommonValue(GetWidthMask(sides_), &tagTAVBORDER::width);
+  }
+  std::optional<int32_t> GetCommonSpace() const {
+    return GetCommonValue(GetSpaceMask(sides_), &tagTAVBORDER::space);
+  }
+  std::optional<uint32_t> GetCommonColor() const {
+    return GetCommonValue(GetColorMask(sides_), &tagTAVBORDER::color);
+  }
   // These functions report whether some or all of the selected sides are completely unspecified. Such a side
   // keeps the line that each paragraph or cell has there.
-  bool HasUnchanged() const { return CountUnchanged() > 0; }
-  bool AreAllUnchanged() const { return CountUnchanged() == std::popcount(sides_); }
+  bool HasUnspecifiedSides() const { return CountUnspecifiedSides() > 0; }
+  bool AreAllSidesUnspecified() const { return CountUnspecifiedSides() == std::popcount(sides_); }
 
   // Each of these functions changes one value of all selected sides, and leaves the other two values
   // unchanged. Without a value, every side gets its original value back.
-  void SetWidth(std::optional<int32_t> width) { Set(WidthMembers(sides_), &tagTAVBORDER::width, width); }
-  void SetSpace(std::optional<int32_t> space) { Set(SpaceMembers(sides_), &tagTAVBORDER::space, space); }
-  void SetColor(std::optional<uint32_t> color) { Set(ColorMembers(sides_), &tagTAVBORDER::color, color); }
+  void SetWidth(std::optional<int32_t> width) { Set(GetWidthMask(sides_), &tagTAVBORDER::width, width); }
+  void SetSpace(std::optional<int32_t> space) { Set(GetSpaceMask(sides_), &tagTAVBORDER::space, space); }
+  void SetColor(std::optional<uint32_t> color) { Set(GetColorMask(sides_), &tagTAVBORDER::color, color); }
 
  private:
   bool HasSide(int side) const { return sides_ & 1u << side; }
 
-  int CountUnchanged() const {
+  int CountUnspecifiedSides() const {
     int count = 0;
     for (int side = 0; side < kSideCount; ++side)
-      count += HasSide(side) && !(edit_->Current().mask & LineMembers(1u << side));
+      count += HasSide(side) && !(edit_->Current().mask & GetLineMask(1u << side));
     return count;
   }
 
   template <class Value>
-  std::optional<Value> GetCommonValue(uint32_t members, Value tagTAVBORDER::*member) const {
-    if (!edit_->HasValues(members)) return std::nullopt;
+  std::optional<Value> GetCommonValue(uint32_t memberMask, Value tagTAVBORDER::*member) const {
+    if (!edit_->HasValues(memberMask)) return std::nullopt;
     std::optional<Value> common;
     for (int side = 0; side < kSideCount; ++side) {
       if (!HasSide(side)) continue;
@@ -68,9 +74,9 @@ class SelectedSides {
 
   template <class Value>
   void Set(uint32_t members, Value tagTAVBORDER::*member, std::optional<Value> value) {
-    if (!value) return edit_->Revert(members);
+    if (!value) return edit_->RevertMembers(members);
     for (int side = 0; side < kSideCount; ++side)
-      if (HasSide(side)) edit_->Modify(members).lines[side].*member = *value;
+      if (HasSide(side)) edit_->ModifyMembers(members).lines[side].*member = *value;
   }
 
   FormatEdit<tagFULLBORDER>* edit_;

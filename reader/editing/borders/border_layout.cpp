@@ -124,7 +124,7 @@ uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point) {
   return IsHit(rects, kRows, point) << kRows | IsHit(rects, kColumns, point) << kColumns;
 }
 
-uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {
+uint32_t GetNextSelectedSides(uint32_t selectedSides, BorderKind kind, int direction) {
   std::vector<uint32_t> order = {0,
                                  kLeftSide,
                                  kRightSide,
@@ -137,7 +137,7 @@ uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {
     order.insert(order.end(), {kOuterSides | kBetweenRows, kOuterSides | kBetweenColumns, kAllSides,
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
   }
-  const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selection) - order.begin();
+  const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selectedSides) - order.begin();
   // If the current selection isn't in the list, continue as if it were the first one.
   return order[(index + count + direction) % count];
 }

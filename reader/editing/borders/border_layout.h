@@ -30,6 +30,6 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, con
 uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point);
 // Returns the sides that are selected after the user presses an arrow key. `direction` is 1 or -1. The keys
 // go through a fixed list of selections.
-uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction);
+uint32_t GetNextSelectedSides(uint32_t selectedSides, BorderKind kind, int direction);
 
 }  // namespace reader

@@ -34,9 +34,9 @@ TEST(BorderLayout, ClicksAndKeysSelectSides) {
                 {kTable, {80, 55}, kBetweenColumns}};
   for (const auto& [kind, point, sides] : clicks)
     EXPECT_EQ(HitTest(CalcBorderRects({}, kind, kArea), kind, point), sides) << point.x << ',' << point.y;
-  EXPECT_EQ(GetNextSelection(kOuterSides, kParagraph, 1), 0u);
-  EXPECT_EQ(GetNextSelection(0, kTable, -1), 48u);
-  EXPECT_EQ(GetNextSelection(kLeftSide | kTopSide, kCell, 1), kLeftSide);
+  EXPECT_EQ(GetNextSelectedSides(kOuterSides, kParagraph, 1), 0u);
+  EXPECT_EQ(GetNextSelectedSides(0, kTable, -1), 48u);
+  EXPECT_EQ(GetNextSelectedSides(kLeftSide | kTopSide, kCell, 1), kLeftSide);
 }
 
 }  // namespace

@@ -124,8 +124,8 @@ intptr_t BorderCtrl_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, 
     case WM_KEYDOWN:
       if (wparam < VK_LEFT || wparam > VK_DOWN) break;
       Select(window, *control,
-             GetNextSelection(control->selection, control->kind,
-                              wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
+             GetNextSelectedSides(control->selection, control->kind,
+                                  wparam == VK_UP || wparam == VK_RIGHT ? 1 : -1));
       return 0;
   }
   return Wnd_CallDefault(window, message, wparam, lparam);
@@ -166,11 +166,11 @@ Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
   const auto fill = [&](const ZRECT& rect, ZCOLOR color) {
     // At half the size, even coordinates are whole pixels.
     const auto even = [](int32_t at) { return at & ~1; };
-    svg += SvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
+    svg += MakeSvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
   };
   fill(kPictureRect, kWhite);
   DrawSketch(CalcBorderRects(bold, kind, kArea), bold, kind, fill);
-  return SvgPicture(svg, kPictureRect.Width());
+  return MakeSvgPicture(svg, kPictureRect.Width());
 }
 
 }  // namespace reader

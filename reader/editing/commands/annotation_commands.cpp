@@ -71,7 +71,7 @@ int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) 
 EXECUTE_PROC(Doc_DoNote) {
   const tagTAVVIEW* view = TavView_GetActive(kNoteNeeds);
   if (!view) return 1;
-  CollapseToCaret(view->document);
+  CollapseSelectionToCaret(view->document);
   const LinkCopy note = GetNoteAtCaret(view->document);
   return note && OpenPopupEditor(*view, *note, nullptr);
 }
@@ -82,7 +82,7 @@ UPDATE_PROC(Doc_DoNoteUI) {
 }
 
 EXECUTE_PROC(Doc_DoRemoveNote) {
-  return RunOnDocument(kNoteNeeds | kNeedsNoteRight, Document_SetNote, nullptr);
+  return RunOnActiveDocument(kNoteNeeds | kNeedsNoteRight, Document_SetNote, nullptr);
 }
 
 UPDATE_PROC(Doc_DoRemoveNoteUI) {
@@ -129,7 +129,7 @@ UPDATE_PROC(Doc_DoHighlighterUI) {
 }
 
 EXECUTE_PROC(Doc_DoRemoveHighlighter) {
-  return RunOnDocument(kHighlighterNeeds, Document_SetHighlighter, nullptr);
+  return RunOnActiveDocument(kHighlighterNeeds, Document_SetHighlighter, nullptr);
 }
 
 UPDATE_PROC(Doc_DoRemoveHighlighterUI) {

@@ -25,7 +25,7 @@ const tagTAVVIEW* FindViewWithCopyRight(uint32_t needs) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoCut) {
-  return !FindViewWithCopyRight(kNeedsEditing) || RunEditOnDocument(kNeedsEditing, Document_Cut);
+  return !FindViewWithCopyRight(kNeedsEditing) || RunEditOnActiveDocument(kNeedsEditing, Document_Cut);
 }
 
 UPDATE_PROC(Doc_DoCutUI) {
@@ -44,7 +44,7 @@ UPDATE_PROC(Doc_DoCopyUI) {
 }
 
 EXECUTE_PROC(Doc_DoPaste) {
-  return RunEditOnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
+  return RunEditOnActiveDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
 }
 
 EXECUTE_PROC(Doc_DoPasteSpecial) {
@@ -61,7 +61,7 @@ UPDATE_PROC(Doc_DoPasteUI) {
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  return RunOnDocument(kNeedsEditing, Document_UndoCommand);
+  return RunOnActiveDocument(kNeedsEditing, Document_UndoCommand);
 }
 
 UPDATE_PROC(Doc_DoUndoUI) {
@@ -75,7 +75,7 @@ EXECUTE_PROC(Doc_DoInsertObject) {
       .title = uikit::FastString(msg::kInsertObject),
       .folder = Frame_GetCurrentDirectory(),
       .okText = uikit::FastString(msg::kInsert),
-      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
+      .onHelp = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!document || !desk::Dlg_ChooseFileToOpen(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
   StopTypingIntoQueryBox(TavView_GetHwnd());

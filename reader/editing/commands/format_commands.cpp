@@ -25,7 +25,7 @@ Mark GetMark(ZWND document, const Attribute& attribute) {
 // Turns an attribute such as bold on or off. If only part of the selected text has the attribute, it is
 // turned off.
 bool Toggle(const Attribute& attribute) {
-  return RunOnDocument(kNeedsEditing, [&](ZWND document) {
+  return RunOnActiveDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
     format.*attribute.member = GetMark(document, attribute) == kOff;
     return Document_SetCharFormat(document, &format);
@@ -40,7 +40,7 @@ bool UpdateToggle(tagCMDUI* ui, const Attribute& attribute) {
 
 bool Align(Alignment alignment) {
   const tagTAVPARA format{.size = sizeof format, .mask = TAVPARA_ALIGNMENT, .alignment = alignment};
-  return RunOnDocument(kNeedsEditing, Document_SetParaFormat, &format);
+  return RunOnActiveDocument(kNeedsEditing, Document_SetParaFormat, &format);
 }
 
 bool UpdateAlignment(tagCMDUI* ui, Alignment alignment) {
@@ -110,20 +110,20 @@ UPDATE_PROC(Doc_DoFullJustifyUI) {
 }
 
 EXECUTE_PROC(Doc_DoLineBreak) {
-  return RunEditOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
+  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
 }
 EXECUTE_PROC(Doc_DoParagraphBreak) {
-  return RunEditOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
+  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
 }
 EXECUTE_PROC(Doc_DoRecordBreak) {
-  return RunEditOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
+  return RunEditOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
 }
 EXECUTE_PROC(Doc_DoPageBreak) {
-  return RunEditOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
+  return RunEditOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
 }
 
 EXECUTE_PROC(Doc_DoSetHeading) {
-  return RunOnDocument(kNeedsEditingRecords, Document_SetHeading);
+  return RunOnActiveDocument(kNeedsEditingRecords, Document_SetHeading);
 }
 
 UPDATE_PROC(Doc_DoSetHeadingUI) {

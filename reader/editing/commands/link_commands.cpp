@@ -155,7 +155,7 @@ UPDATE_PROC(Doc_DoPopupLinkUI) {
 }
 
 EXECUTE_PROC(Doc_DoRemoveLink) {
-  return RunOnDocument(kNeedsEditing, [](ZWND document) {
+  return RunOnActiveDocument(kNeedsEditing, [](ZWND document) {
     std::optional<CaretRestorer> caret;
     if (!Document_IsSelection(document)) {
       caret.emplace(document);

@@ -51,7 +51,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   LinkData data = oldData.value_or(LinkData{.type = type});
   const TextAnchor anchor = CreateLinkAnchor(document, type);
   const LinkDialogResult result = dialog(*view, &data);
-  view = TavView_GetRecord(window);
+  view = TavView_GetViewData(window);
   if (result != LinkDialogResult::kAccepted || !view) return result != LinkDialogResult::kFailed;
 
   const bool isUnchanged = data == oldData;

@@ -79,7 +79,7 @@ bool IsSameQuery(std::string_view a, std::string_view b) {
 }  // namespace
 
 LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
-  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
+  if (TavView_UpdateIndex(TavView_GetViewData(view.window)) != 0) return LinkDialogResult::kFailed;
   const std::string typed = GetTypedQuery(view, data->query);
   QueryRequest request(view, typed.empty() ? "" : data->query, QUERYDLG_HITS_ONLY);
   char locator[QUERYDLG_PATH_SIZE] = "";
@@ -104,7 +104,7 @@ LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
 }
 
 LinkDialogResult AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
-  if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
+  if (TavView_UpdateIndex(TavView_GetViewData(view.window)) != 0) return LinkDialogResult::kFailed;
   tagTAV* infobase = view.infobase.get();
   const std::string typed = GetTypedQuery(view, data->query);
   QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);

@@ -27,7 +27,7 @@ class CPasteSpecialDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
     for (const auto& offer : kFormats) {
-      if (Clip_HasFormat(offer.format)) List_Add(Window(), kList, String(offer.name), &offer - kFormats);
+      if (Clip_HasFormat(offer.format)) List_Add(Window(), kList, GetString(offer.name), &offer - kFormats);
     }
     List_Select(Window(), kList, 0);
     ShowChoice();
@@ -41,7 +41,7 @@ class CPasteSpecialDlg : public uikit::CZRDialog {
   void ShowChoice() {
     const std::optional<intptr_t> index = List_SelectedData(Window(), kList);
     format_ = index ? std::optional(kFormats[*index].format) : std::nullopt;
-    Dlg_SetText(Window(), kResult, String(index ? kFormats[*index].result : msg::kNothingToPaste));
+    Dlg_SetText(Window(), kResult, GetString(index ? kFormats[*index].result : msg::kNothingToPaste));
     Dlg_Enable(Window(), kIdOk, index.has_value());
   }
 

@@ -8,15 +8,15 @@ namespace reader {
 
 EXECUTE_PROC(Doc_DoSpellCheck) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
-  return !view ||
-         SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), GetInfobaseFont(*view),
-                     view->activeDocument, [window = view->window] { TavView_ShowPosition(window); }) == 0;
+  return !view || SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), GetInfobaseFont(*view),
+                              view->activeDocument,
+                              [window = view->window] { TavView_UpdatePositionDisplay(window); }) == 0;
 }
 
 EXECUTE_PROC(Doc_DoReplace) {
   if (const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing))
     ReplaceDialog(desk::Wnd_GetTopLevel(view->activeDocument), view->activeDocument,
-                  [window = view->window] { TavView_ShowPosition(window); });
+                  [window = view->window] { TavView_UpdatePositionDisplay(window); });
   return 1;
 }
 

@@ -16,26 +16,26 @@ ZWND FindDocumentWithTableSelection() {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoInsertRows) {
-  return RunOnDocument(kNeedsEditing, Document_InsertRows, kAsManyAsSelected);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertRows, kAsManyAsSelected);
 }
 UPDATE_PROC(Doc_DoInsertRowsUI) {
   return FindDocumentWithTableSelection() != nullptr;
 }
 
 EXECUTE_PROC(Doc_DoInsertColumns) {
-  return RunOnDocument(kNeedsEditing, Document_InsertCols, kAsManyAsSelected);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertCols, kAsManyAsSelected);
 }
 
 EXECUTE_PROC(Doc_DoDeleteRows) {
-  return RunOnDocument(kNeedsEditing, Document_DeleteRows);
+  return RunOnActiveDocument(kNeedsEditing, Document_DeleteRows);
 }
 
 EXECUTE_PROC(Doc_DoDeleteColumns) {
-  return RunOnDocument(kNeedsEditing, Document_DeleteCols);
+  return RunOnActiveDocument(kNeedsEditing, Document_DeleteCols);
 }
 
 EXECUTE_PROC(Doc_DoMergeCells) {
-  return RunOnDocument(kNeedsEditing, Document_MergeCells);
+  return RunOnActiveDocument(kNeedsEditing, Document_MergeCells);
 }
 UPDATE_PROC(Doc_DoMergeCellsUI) {
   const ZWND document = FindDocumentWithTableSelection();
@@ -43,7 +43,7 @@ UPDATE_PROC(Doc_DoMergeCellsUI) {
 }
 
 EXECUTE_PROC(Doc_DoSplitCells) {
-  return RunOnDocument(kNeedsEditing, Document_SplitCells);
+  return RunOnActiveDocument(kNeedsEditing, Document_SplitCells);
 }
 
 }  // namespace reader

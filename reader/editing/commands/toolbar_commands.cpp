@@ -37,7 +37,8 @@ bool HandleNotification(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND
     ReturnFocusToText();
     return true;
   }
-  const bool applied = RunOnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
+  const bool applied =
+      RunOnActiveDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
   ReturnFocusToText();
   return applied;
 }
@@ -84,7 +85,7 @@ tagTAVCHARA GetCharacterFormat(ZWND document) {
 }
 
 std::string GetEnteredText(ZWND box) {
-  const std::string text = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
+  const std::string text = Dlg_IsTextModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
   const size_t first = text.find_first_not_of(' ');
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
@@ -93,7 +94,7 @@ int32_t ApplyFace(ZWND box, ZWND document) {
   const std::string face = GetEnteredText(box);
   if (face.empty()) return ZRCTRL_OK;
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_FONT};
-  SetFace(face, GetCharacterFormat(document), &format);
+  SetFontFace(face, GetCharacterFormat(document), &format);
   return Document_SetCharFormat(document, &format);
 }
 
@@ -107,7 +108,7 @@ int32_t ApplySize(ZWND box, ZWND document) {
 bool UpdateBox(ZWND box, std::string (*getText)(const tagTAVCHARA& format)) {
   if (IsInUse(box)) return true;
   const std::string text = getText(GetCharacterFormat(FindActiveDocument(kAnyView)));
-  if (Dlg_IsModified(box, kSelf) || !platform::EqualNoCase(text, Dlg_Text(box, kSelf))) {
+  if (Dlg_IsTextModified(box, kSelf) || !platform::EqualNoCase(text, Dlg_Text(box, kSelf))) {
     List_Select(box, kSelf, List_Find(box, kSelf, text));
     Dlg_SetText(box, kSelf, text);
     Dlg_SelectText(box, kSelf, 0, 0);
@@ -160,7 +161,7 @@ EXECUTE_PROC(Doc_DoFont) {
 
 UPDATE_PROC(Doc_DoFontUI) {
   return UpdateBox(control, [](const tagTAVCHARA& format) {
-    return std::string(format.mask & TAVCHAR_FONT ? GetFaceName(format) : "");
+    return std::string(format.mask & TAVCHAR_FONT ? GetFontFaceName(format) : "");
   });
 }
 

@@ -67,18 +67,18 @@ bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice
                      .path = choice->path,
                      .defaultExtension = "txt",
                      .okText = FastString(msg::kExport),
-                     .help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kExportPage); },
-                     .module = uikit::g_hinstResource->Handle(),
+                     .onHelp = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kExportPage); },
+                     .module = uikit::g_hinstResource->GetHandle(),
                      .extraDialog = kExportPage};
   request.procedure = [&](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) FillRanges(page, options, choice->range);
     if (message == WM_INITDIALOG || (message == WM_COMMAND && CommandId(wparam) == kIdFileType))
       Dlg_Enable(page, kOptions, HasOptions(options, request.filter));
-    if (message == WM_COMMAND && wparam == MakeCommand(kRange, kSelectionChanged))
+    if (message == WM_COMMAND && wparam == MakeCommandParam(kRange, kSelectionChanged))
       choice->range = static_cast<EXPORT_RANGE>(List_SelectedData(page, kRange).value_or(kExportShown));
-    if (message == WM_COMMAND && wparam == MakeCommand(kOptions, kClicked))
+    if (message == WM_COMMAND && wparam == MakeCommandParam(kOptions, kClicked))
       ShowOptions(page, options, request.filter);
-    const bool isRefused = message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked) &&
+    const bool isRefused = message == WM_COMMAND && wparam == MakeCommandParam(kIdOk, kClicked) &&
                            HasUnsupportedFormat(request.path, options.types);
     if (isRefused)
       Dlg_MessageBox(

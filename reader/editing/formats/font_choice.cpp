@@ -8,17 +8,17 @@
 
 namespace reader {
 
-std::string_view GetFaceName(const tagTAVCHARA& format) {
+std::string_view GetFontFaceName(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 
-void SetFace(std::string_view face, const tagTAVCHARA& previous, tagTAVCHARA* format) {
+void SetFontFace(std::string_view face, const tagTAVCHARA& previousFormat, tagTAVCHARA* format) {
   const std::vector<desk::FaceInfo>& faces = desk::Font_Faces();
   const auto installed = std::ranges::find_if(
       faces, [face](const desk::FaceInfo& info) { return common::EqualIgnoringCase(info.name, face); });
   const desk::FaceInfo info = installed != faces.end() ? *installed : desk::FaceInfo{std::string(face)};
-  const bool isNational = (previous.mask & TAVCHAR_FONT) && previous.charSet > desk::kSymbolSet;
-  format->charSet = info.symbol ? desk::kSymbolSet : isNational ? previous.charSet : desk::kAnsiSet;
+  const bool isNational = (previousFormat.mask & TAVCHAR_FONT) && previousFormat.charSet > desk::kSymbolSet;
+  format->charSet = info.symbol ? desk::kSymbolSet : isNational ? previousFormat.charSet : desk::kAnsiSet;
   format->fontFamily = static_cast<uint8_t>(info.family);
   std::ranges::fill(format->fontName, 0);
   info.name.copy(format->fontName, sizeof format->fontName - 1);

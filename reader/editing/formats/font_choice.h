@@ -11,10 +11,11 @@ namespace reader {
 inline constexpr int kStandardFontSizes[] = {6, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
 constexpr int32_t kTwipsPerPoint = 20;
 
-std::string_view GetFaceName(const tagTAVCHARA& format);
-// Sets the name, family and character set of the font, which doesn't have to be installed. If `previous` has
-// a national character set, such as Greek, it is kept unless the new font is a symbol font.
-void SetFace(std::string_view face, const tagTAVCHARA& previous, tagTAVCHARA* format);
+std::string_view GetFontFaceName(const tagTAVCHARA& format);
+// Sets the name, family and character set of the font, which doesn't have to be installed. If
+// `previousFormat` has a national character set, such as Greek, it is kept unless the new font is a symbol
+// font.
+void SetFontFace(std::string_view face, const tagTAVCHARA& previousFormat, tagTAVCHARA* format);
 
 // Parses an integer number of points, and returns it in twips, limited to the largest size that can be
 // stored. Returns no value if the text isn't a number or if the size is less than one point.

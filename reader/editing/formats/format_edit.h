@@ -17,7 +17,7 @@ struct FormatChange {
   uint32_t changedMembers;
 
   // Writes the changes to the stored format of a style, highlighter or field.
-  void MergeInto(Format* stored) const { CopyMembers(format, changedMembers, stored); }
+  void ApplyTo(Format* storedFormat) const { CopyMembers(format, changedMembers, storedFormat); }
 };
 
 template <class Format>
@@ -30,33 +30,33 @@ class FormatEdit {
 
   const Format& Original() const { return original_; }
   const Format& Current() const { return current_; }
-  bool HasValues(uint32_t members) const { return (current_.mask & members) == members; }
+  bool HasValues(uint32_t memberMask) const { return (current_.mask & memberMask) == memberMask; }
   // Reports whether the control for these members must offer a state without a value, such as the third state
   // of a check box.
-  bool CanBeUnspecified(uint32_t members) const {
-    return unspecifiedAllowed_ || (original_.mask & members) != members;
+  bool CanBeUnspecified(uint32_t memberMask) const {
+    return unspecifiedAllowed_ || (original_.mask & memberMask) != memberMask;
   }
-  bool AllowsUnspecified() const { return unspecifiedAllowed_; }
+  bool AllowsUnspecifiedMembers() const { return unspecifiedAllowed_; }
 
   // Marks these members as changed by the user. The caller then writes their new values to the returned
   // format.
-  Format& Modify(uint32_t members) {
-    changedMembers_ |= members;
-    current_.mask |= members;
+  Format& ModifyMembers(uint32_t memberMask) {
+    changedMembers_ |= memberMask;
+    current_.mask |= memberMask;
     return current_;
   }
   // Restores the original values of these members.
-  void Revert(uint32_t members) {
-    CopyMembers(original_, members, &current_);
-    changedMembers_ &= ~members;
+  void RevertMembers(uint32_t memberMask) {
+    CopyMembers(original_, memberMask, &current_);
+    changedMembers_ &= ~memberMask;
   }
   // Call this when the user has cleared the control for these members. They become unspecified if this is
   // allowed. Otherwise, they get their original values back.
-  void Clear(uint32_t members) {
-    Revert(members);
+  void Clear(uint32_t memberMask) {
+    RevertMembers(memberMask);
     if (!unspecifiedAllowed_) return;
-    changedMembers_ |= members & original_.mask;
-    current_.mask &= ~members;
+    changedMembers_ |= memberMask & original_.mask;
+    current_.mask &= ~memberMask;
   }
 
   bool HasChanges() const { return changedMembers_ != 0; }
@@ -65,15 +65,15 @@ class FormatEdit {
     change.format.mask &= changedMembers_;
     return change;
   }
-  void MarkApplied() {
+  void MarkChangesApplied() {
     original_ = current_;
     changedMembers_ = 0;
   }
   // Call this if the stored format has been changed by somebody else. Only the members that the user hasn't
   // changed are updated.
-  void Rebase(const Format& stored) {
-    original_ = stored;
-    CopyMembers(stored, ~changedMembers_, &current_);
+  void UpdateOriginalFormat(const Format& storedFormat) {
+    original_ = storedFormat;
+    CopyMembers(storedFormat, ~changedMembers_, &current_);
   }
 
  private:

@@ -7,7 +7,7 @@
 
 namespace reader {
 
-int32_t StepColumnWidth(int32_t width, int direction) {
+int32_t GetNextColumnWidth(int32_t width, int direction) {
   constexpr int32_t kPercentStep = 500;
   width = std::clamp(width, kMinColumnWidth, kMaxWidth);
   if (width > 0 || (width == 0 && direction > 0))
@@ -15,7 +15,7 @@ int32_t StepColumnWidth(int32_t width, int direction) {
   return std::clamp(width + direction * kPercentStep, kMinColumnWidth, 0);
 }
 
-int32_t StepLengthFinely(int32_t twips, int direction, int32_t max) {
+int32_t StepLengthBy5Twips(int32_t twips, int direction, int32_t max) {
   constexpr int32_t kStep = 5;
   return std::clamp((std::clamp(twips, 0, max) + 1) / kStep * kStep + direction * kStep, 0, max);
 }
@@ -33,32 +33,33 @@ PictureScale::PictureScale(ZSIZE naturalSize) {
                   naturalSize.height > 0 ? naturalSize.height : kSideWithoutSize};
 }
 
-ZSIZE PictureScale::GetShownSize(ZSIZE size) const {
-  return {size.width ? size.width : naturalSize_.width, size.height ? size.height : naturalSize_.height};
+ZSIZE PictureScale::GetDisplayedSize(ZSIZE storedSize) const {
+  return {storedSize.width ? storedSize.width : naturalSize_.width,
+          storedSize.height ? storedSize.height : naturalSize_.height};
 }
 
 int32_t PictureScale::GetMaxPercent() const {
   return kMaxSide * 100 / std::max(naturalSize_.width, naturalSize_.height);
 }
 
-int32_t PictureScale::GetPercent(ZSIZE size) const {
-  return common::MulDiv(GetShownSize(size).width, 100, naturalSize_.width);
+int32_t PictureScale::GetWidthPercent(ZSIZE pictureSize) const {
+  return common::MulDiv(GetDisplayedSize(pictureSize).width, 100, naturalSize_.width);
 }
 
-bool PictureScale::IsProportional(ZSIZE size) const {
-  return std::abs(GetPercent(size) - common::MulDiv(GetShownSize(size).height, 100, naturalSize_.height)) <=
-         1;
+bool PictureScale::HasNaturalProportions(ZSIZE pictureSize) const {
+  return std::abs(GetWidthPercent(pictureSize) -
+                  common::MulDiv(GetDisplayedSize(pictureSize).height, 100, naturalSize_.height)) <= 1;
 }
 
-ZSIZE PictureScale::SizeAtPercent(int32_t percent) const {
+ZSIZE PictureScale::GetSizeAtPercent(int32_t percent) const {
   return ScaleNaturalSize(percent, 100, 0);
 }
 
-ZSIZE PictureScale::SizeForWidth(int32_t width) const {
+ZSIZE PictureScale::GetSizeForWidth(int32_t width) const {
   return ScaleNaturalSize(width, naturalSize_.width, naturalSize_.width / 2);
 }
 
-ZSIZE PictureScale::SizeForHeight(int32_t height) const {
+ZSIZE PictureScale::GetSizeForHeight(int32_t height) const {
   return ScaleNaturalSize(height, naturalSize_.height, naturalSize_.height / 2);
 }
 

@@ -14,14 +14,14 @@ constexpr int32_t kMinColumnWidth = -25000;
 
 // Returns the next width up (`direction` is 1) or down (-1). A width of 0 means "automatic", and no step
 // skips it.
-int32_t StepColumnWidth(int32_t width, int direction);
+int32_t GetNextColumnWidth(int32_t width, int direction);
 // Returns the next multiple of 5 twips in this direction, from 0 to `max`.
-int32_t StepLengthFinely(int32_t twips, int direction, int32_t max);
+int32_t StepLengthBy5Twips(int32_t twips, int direction, int32_t max);
 
 // A stored line spacing contains whole lines in the low byte, and 256ths of a line in the next byte.
 constexpr int32_t kSingleLineSpacing = 256, kMaxLineSpacing = 5 * kSingleLineSpacing;
 // Converts a stored line spacing to 256ths of a line, or back.
-constexpr int32_t SwapLineSpacing(int32_t spacing) {
+constexpr int32_t ConvertStoredLineSpacing(int32_t spacing) {
   return (spacing & 0xFF) << 8 | (spacing >> 8 & 0xFF);
 }
 // Increases or decreases a line spacing, which is in 256ths of a line, by a twentieth of a line.
@@ -34,18 +34,18 @@ class PictureScale {
 
   explicit PictureScale(ZSIZE naturalSize);
 
-  ZSIZE NaturalSize() const { return naturalSize_; }
+  ZSIZE GetNaturalSize() const { return naturalSize_; }
   // Returns the size at which the picture is displayed. A width or height of 0 represents the natural one.
-  ZSIZE GetShownSize(ZSIZE size) const;
+  ZSIZE GetDisplayedSize(ZSIZE storedSize) const;
   int32_t GetMaxPercent() const;
   // Returns the percentage for the width of the picture.
-  int32_t GetPercent(ZSIZE size) const;
-  bool IsProportional(ZSIZE size) const;
+  int32_t GetWidthPercent(ZSIZE pictureSize) const;
+  bool HasNaturalProportions(ZSIZE pictureSize) const;
 
   // These functions keep the proportions of the picture, and limit its size to what can be stored.
-  ZSIZE SizeAtPercent(int32_t percent) const;
-  ZSIZE SizeForWidth(int32_t width) const;
-  ZSIZE SizeForHeight(int32_t height) const;
+  ZSIZE GetSizeAtPercent(int32_t percent) const;
+  ZSIZE GetSizeForWidth(int32_t width) const;
+  ZSIZE GetSizeForHeight(int32_t height) const;
 
  private:
   ZSIZE ScaleNaturalSize(int64_t numerator, int64_t denominator, int64_t rounding) const;

@@ -60,9 +60,9 @@ Members GetMembers(const tagFULLBORDER&) {
   for (size_t side = 0; side < kSideCount; ++side) {
     const size_t line = offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER);
     members.insert(members.end(),
-                   {{WidthMembers(1u << side), line + offsetof(tagTAVBORDER, width), sizeof(int32_t)},
-                    {SpaceMembers(1u << side), line + offsetof(tagTAVBORDER, space), sizeof(int32_t)},
-                    {ColorMembers(1u << side), line + offsetof(tagTAVBORDER, color), sizeof(uint32_t)}});
+                   {{GetWidthMask(1u << side), line + offsetof(tagTAVBORDER, width), sizeof(int32_t)},
+                    {GetSpaceMask(1u << side), line + offsetof(tagTAVBORDER, space), sizeof(int32_t)},
+                    {GetColorMask(1u << side), line + offsetof(tagTAVBORDER, color), sizeof(uint32_t)}});
   }
   return members;
 }
@@ -89,33 +89,33 @@ void ForEachBorderMember(auto& border, Format& format, auto visit) {
   // Tables and cells use the same bits.
   constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
   const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
-  visit(LineMembers(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0],
+  visit(GetLineMask(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0],
         format.leftBorder);
-  visit(LineMembers(kTopSide), bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
-  visit(LineMembers(kRightSide), bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2],
+  visit(GetLineMask(kTopSide), bit(TAVTABLE_TOPBORDER, TAVPARA_TOPBORDER), border.lines[1], format.topBorder);
+  visit(GetLineMask(kRightSide), bit(TAVTABLE_RIGHTBORDER, TAVPARA_RIGHTBORDER), border.lines[2],
         format.rightBorder);
-  visit(LineMembers(kBottomSide), bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3],
+  visit(GetLineMask(kBottomSide), bit(TAVTABLE_BOTTOMBORDER, TAVPARA_BOTTOMBORDER), border.lines[3],
         format.bottomBorder);
   visit(kShading, bit(TAVTABLE_SHADE, TAVPARA_SHADE), border.shade, format.shade);
   if constexpr (requires { format.rowBorder; }) {
-    visit(LineMembers(kBetweenRows), TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
-    visit(LineMembers(kBetweenColumns), TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
+    visit(GetLineMask(kBetweenRows), TAVTABLE_ROWBORDER, border.lines[4], format.rowBorder);
+    visit(GetLineMask(kBetweenColumns), TAVTABLE_COLUMNBORDER, border.lines[5], format.columnBorder);
   }
 }
 
 }  // namespace
 
 template <class Format>
-void CopyMembers(const Format& from, uint32_t members, Format* to) {
+void CopyMembers(const Format& from, uint32_t memberMask, Format* to) {
   for (const Member& member : GetMembers(from)) {
-    if (!(members & member.bit)) continue;
+    if (!(memberMask & member.bit)) continue;
     std::memcpy(reinterpret_cast<char*>(to) + member.offset,
                 reinterpret_cast<const char*>(&from) + member.offset, member.size);
   }
-  to->mask = (to->mask & ~members) | (from.mask & members);
+  to->mask = (to->mask & ~memberMask) | (from.mask & memberMask);
 }
 
-tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border) {
+tagFULLBORDER ResetColorsOfInvisibleLines(tagFULLBORDER border) {
   for (tagTAVBORDER& line : border.lines) {
     if (line.width == 0) line.color = TAVCOLOR_SPECIAL;
   }
@@ -136,7 +136,7 @@ tagFULLBORDER GetBorder(const Format& format) {
 
 template <class Format>
 void SetBorder(const tagFULLBORDER& border, Format* format) {
-  tagFULLBORDER whole = ResetAbsentLineColors(GetBorder(*format));
+  tagFULLBORDER whole = ResetColorsOfInvisibleLines(GetBorder(*format));
   CopyMembers(border, border.mask, &whole);
   uint32_t specified = 0;
   ForEachBorderMember(whole, *format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {

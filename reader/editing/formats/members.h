@@ -23,17 +23,17 @@ enum BorderSide : uint32_t {
 };
 // In the mask of a border, each side has three bits, for the width, space and color of its line. Another bit
 // is for the shading.
-constexpr uint32_t WidthMembers(uint32_t sides) {
+constexpr uint32_t GetWidthMask(uint32_t sides) {
   return sides;
 }
-constexpr uint32_t SpaceMembers(uint32_t sides) {
+constexpr uint32_t GetSpaceMask(uint32_t sides) {
   return sides << 8;
 }
-constexpr uint32_t ColorMembers(uint32_t sides) {
+constexpr uint32_t GetColorMask(uint32_t sides) {
   return sides << 16;
 }
-constexpr uint32_t LineMembers(uint32_t sides) {
-  return WidthMembers(sides) | SpaceMembers(sides) | ColorMembers(sides);
+constexpr uint32_t GetLineMask(uint32_t sides) {
+  return GetWidthMask(sides) | GetSpaceMask(sides) | GetColorMask(sides);
 }
 constexpr uint32_t kShading = 1u << 31;
 constexpr int kSideCount = 6;
@@ -65,14 +65,14 @@ struct PictureSize {
   int32_t height;
 };
 
-// Copies the values of `members`, and their bits in the mask. Works for the records above, tagTAVCHARA,
+// Copies the values of `memberMask`, and their bits in the mask. Works for the records above, tagTAVCHARA,
 // tagTAVPARA and tagTAVTABLE.
 template <class Format>
-void CopyMembers(const Format& from, uint32_t members, Format* to);
+void CopyMembers(const Format& from, uint32_t memberMask, Format* to);
 
 // Sets the color of all lines without a width to automatic. Otherwise, a line would appear in an old color
 // when the user gives it a width.
-tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border);
+tagFULLBORDER ResetColorsOfInvisibleLines(tagFULLBORDER border);
 
 // Returns the lines and the shading of a format. Works for tagTAVPARA, tagTAVTABLE and tagTAVCELL, and for
 // tagTAVXPICTURE, which has no mask and therefore always specifies all members.

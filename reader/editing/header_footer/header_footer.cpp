@@ -33,7 +33,7 @@ class CodeListDialog : public CZRDialog {
     if (save) {
       code = std::max(List_SelectedIndex(Window(), kCodes), 0) + 1;
     } else {
-      for (uint32_t name = kFirstName; name <= kLastName; ++name) List_Add(Window(), kCodes, String(name));
+      for (uint32_t name = kFirstName; name <= kLastName; ++name) List_Add(Window(), kCodes, GetString(name));
       List_Select(Window(), kCodes, 0);
     }
     return true;
@@ -82,12 +82,12 @@ class PagePartDialog : public CZRDialog {
 
   void OnInitDialog() override {
     if (parameters_.part == PagePart::kFooter) {
-      Dlg_SetText(Window(), kSelf, String(msg::kFooter));
-      Dlg_SetText(Window(), kLabel, String(msg::kFooterLabel));
+      Dlg_SetText(Window(), kSelf, GetString(msg::kFooter));
+      Dlg_SetText(Window(), kLabel, GetString(msg::kFooterLabel));
     }
-    const ZWND text = Item(kText);
+    const ZWND text = GetControl(kText);
     if (!CheckControlResult(Document_SetInfobase(text, parameters_.infobase))) {
-      Brevio_ErrorMessageBox(Parent());
+      Brevio_ErrorMessageBox(GetParent());
       return EndDialog(kIdCancel);
     }
     Document_SetWallpaperBitmap(text, nullptr, 0, 0);
@@ -98,12 +98,12 @@ class PagePartDialog : public CZRDialog {
     Document_SetEventHandler(text, HeaderFooter_DocumentEventProc, this);
     keys_ = Loop_FilterKeys(std::bind_front(&PagePartDialog::OnKey, this));
     CZRDialog::OnInitDialog();
-    Dlg_Focus(Window(), kText);
+    Dlg_FocusControl(Window(), kText);
   }
 
   // If the text can't be read, the user can't edit it. Otherwise, OK would overwrite the stored text.
   void Load() {
-    const ZWND text = Item(kText);
+    const ZWND text = GetControl(kText);
     if (HeaderFooter_Read(parameters_.infobase, parameters_.part, text, stored_))
       loaded_ = HeaderFooter_GetText(text);
     if (!loaded_) ErrorMessageBox(msg::kCannotReadHeaderOrFooter, kIconStop, {Brevio_GetError()});
@@ -114,9 +114,9 @@ class PagePartDialog : public CZRDialog {
   }
 
   bool OnKey(ZWND target, Keystroke stroke) {
-    const ZWND text = Item(kText);
+    const ZWND text = GetControl(kText);
     if (Wnd_GetTopLevel(target) != Window()) return false;
-    switch (Frame_GetKeyCommand(stroke)) {
+    switch (Frame_GetCommandForKey(stroke)) {
       case msg::kCmdCut:
         Check(Document_Cut(text));
         return true;
@@ -133,7 +133,7 @@ class PagePartDialog : public CZRDialog {
 
   void OnCommand(int id, int code) override {
     if (code != kClicked || id < kFormat || id > kCode) return;
-    const ZWND text = Item(kText);
+    const ZWND text = GetControl(kText);
     if (id == kFormat) {
       DoLayoutDialog(Window(), text, kAllLayoutPages, kCharacterPage, parameters_.unit);
     } else if (id == kStyle) {
@@ -146,12 +146,12 @@ class PagePartDialog : public CZRDialog {
     } else if (const uint32_t kind = CodesDialog(Window())) {
       Check(Document_InsertGenerate(text, kind));
     }
-    Dlg_Focus(Window(), kText);
+    Dlg_FocusControl(Window(), kText);
   }
 
   bool UpdateData(bool save) override {
-    if (!save || Document_GetReadOnly(Item(kText))) return true;
-    const std::optional<std::string> text = HeaderFooter_GetText(Item(kText));
+    if (!save || Document_GetReadOnly(GetControl(kText))) return true;
+    const std::optional<std::string> text = HeaderFooter_GetText(GetControl(kText));
     if (text && (text == loaded_ ||
                  HeaderFooter_Write(Window(), parameters_.infobase, parameters_.part, stored_, *text)))
       return true;

@@ -9,7 +9,7 @@
 
 namespace reader {
 
-uint32_t Frame_GetKeyCommand(Keystroke stroke) {
+uint32_t Frame_GetCommandForKey(Keystroke stroke) {
   if (stroke == Keystroke{'X', kCtrlModifier}) return msg::kCmdCut;
   return stroke == Keystroke{'V', kCtrlModifier} ? msg::kCmdPaste : 0;
 }
@@ -63,18 +63,18 @@ TEST_F(HeaderAndFooter, StoresOnlyChangedText) {
 
   Edit(PagePart::kFooter, [](ZWND dialog) {
     EXPECT_EQ(Wnd_GetText(dialog), "Footer");
-    Type("Page ");
+    TypeCharacters("Page ");
     ExpectDialog(131, [](ZWND codes) { ClickControl(codes, kIdOk); });
     ClickControl(dialog, 162);
-    OnSheet([](ZWND page) { ClickControl(ShowPage(page, 1), 219); });
+    ExpectSheet([](ZWND page) { ClickControl(ShowPage(page, 1), 219); });
     ClickControl(dialog, 159);
-    Type(".");
+    TypeCharacters(".");
   });
   Edit(PagePart::kHeader, [](ZWND) {
-    Press(VK_RIGHT, kShiftModifier);
-    Press('X', kCtrlModifier);
-    Press(VK_END);
-    Press('V', kCtrlModifier);
+    PressAndReleaseKey(VK_RIGHT, kShiftModifier);
+    PressAndReleaseKey('X', kCtrlModifier);
+    PressAndReleaseKey(VK_END);
+    PressAndReleaseKey('V', kCtrlModifier);
   });
   EXPECT_EQ(StoredText("Footer") + StoredText("Header"), "Page #.|eadH|");
   Edit(PagePart::kFooter, [](ZWND dialog) {
@@ -86,7 +86,7 @@ TEST_F(HeaderAndFooter, AsksBeforeReplacingTextOfAnotherUser) {
   Store("Header", document::MakeStoredText("Old"));
   ShowRecords({"text"});
   Edit(PagePart::kHeader, [&](ZWND dialog) {
-    Type("My ");
+    TypeCharacters("My ");
     Store("Header", document::MakeStoredText("Theirs"));
     EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk, "No"), HasSubstr("another user"));
     EXPECT_EQ(StoredText("Header"), "Theirs|");
@@ -105,7 +105,7 @@ TEST_F(HeaderAndFooter, KeepsUndoStepsWhenAnotherUserHasSaved) {
   tagTAV* const theirs = OpenAsOtherUser(kShared);
   RequireSuccess(Document_InsertA(document_, "x", 0));
   Edit(PagePart::kHeader, [&](ZWND dialog) {
-    Type("My ");
+    TypeCharacters("My ");
     tagTAV* const own = std::exchange(infobase_, theirs);
     Store("Header", document::MakeStoredText("Theirs"));
     RequireSuccess(Tav_CommitA(theirs, nullptr, nullptr));
@@ -129,7 +129,7 @@ TEST_F(HeaderAndFooter, DoesNotOverwriteUnreadableText) {
   ExpectMessageBox();
   Edit(PagePart::kHeader, [](ZWND dialog) {
     ExpectMessageBox();
-    Type("x");
+    TypeCharacters("x");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 162));
   });
   EXPECT_THAT(GetMessageBoxTexts(),
@@ -140,7 +140,7 @@ TEST_F(HeaderAndFooter, DoesNotOverwriteUnreadableText) {
 TEST_F(HeaderAndFooter, StaysOpenIfTextCannotBeStored) {
   ShowRecords({"text"});
   Edit(PagePart::kHeader, [&](ZWND dialog) {
-    Type("Head");
+    TypeCharacters("Head");
     tagTAVOBJECT* halfMade = nullptr;
     RequireSuccess(
         Tav_CreateObjectA(infobase_, kClass, "Header", TAVOBJECT_REPLACE, nullptr, nullptr, &halfMade));

@@ -39,15 +39,15 @@ int HeaderFooter_TavWrite(tagTAVWRITE* writer, const void* bytes, uint32_t count
 
 }  // namespace
 
-bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& stored) {
+bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& storedText) {
   tagTAVID id{};
   const int32_t found = Tav_GetObjectIDA(infobase, kLayoutClass, GetObjectName(part), &id);
   if (found == TAV_NOT_FOUND) return true;
   std::optional<std::string> text =
       CheckManagerResult(found) ? dialogs::ReadObjectText(infobase, id) : std::nullopt;
   if (!text) return false;
-  stored = std::move(*text);
-  TextReader reader{{HeaderFooter_TavRead}, stored};
+  storedText = std::move(*text);
+  TextReader reader{{HeaderFooter_TavRead}, storedText};
   return CheckControlResult(Document_SetTxr(document, &reader));
 }
 
@@ -57,8 +57,8 @@ std::optional<std::string> HeaderFooter_GetText(ZWND document) {
   return std::move(writer.text);
 }
 
-bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& stored,
-                        const std::string& text) {
+bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& storedText,
+                        const std::string& newText) {
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
   int32_t code = Tav_CreateObjectA(infobase, kLayoutClass, GetObjectName(part), TAVOBJECT_WRITE, nullptr,
@@ -66,12 +66,13 @@ bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string
   if (code != TAV_EXISTS) {
     if (!CheckManagerResult(code)) return false;
     const bool isWritten =
-        CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
+        CheckManagerResult(Tav_WriteObject(object, newText.data(), static_cast<uint32_t>(newText.size())));
     code = Tav_CloseObject(object);
     return isWritten && CheckManagerResult(code);
   }
   return CheckManagerResult(Tav_GetObjectIDA(infobase, kLayoutClass, GetObjectName(part), &id)) &&
-         dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, stored, text);
+         dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, storedText,
+                                    newText);
 }
 
 }  // namespace reader

@@ -133,14 +133,14 @@ bool HighlighterList_Initialize() {
   return true;
 }
 
-ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
+ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& currentHighlighter,
                           std::function<void(const tagTAVID&)> onChosen) {
   const ZWND popup =
       Wnd_Create({.className = kHighlighterListClass, .style = 0, .parent = pen, .kind = WindowKind::kPopup});
   if (!popup) return nullptr;
   auto* list = new List(popup, infobase, std::move(onChosen));
   list->setFont(ToQt(Wnd_GetFont(pen)));
-  list->Fill(current);
+  list->Fill(currentHighlighter);
   Wnd_Move(popup, GetListRect(pen, list->GetPreferredHeight()));
   list->setGeometry(ToQt(Wnd_GetClientRect(popup)));
   Wnd_Show(popup);

@@ -15,7 +15,7 @@ bool HighlighterList_Initialize();
 
 // Opens the list next to `pen`. If the user clicks an entry or presses Enter, `onChosen` is called after the
 // list has closed.
-ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
+ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& currentHighlighter,
                           std::function<void(const tagTAVID&)> onChosen);
 
 // Returns the name of a highlighter, or the text for "no highlighter" if the infobase doesn't contain it.

@@ -96,16 +96,16 @@ bool ItemKind::HasName(tagTAV* infobase, const std::string& name) const {
   return !name.empty() && getId(infobase, name.c_str(), &id) == TAV_OK;
 }
 
-std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds) {
+std::string ProposeItemName(tagTAV* infobase, std::span<const ItemKind* const> kinds) {
   const uint32_t proposal = kinds.front()->texts.proposedName;
-  const std::string mask = uikit::FormatString(proposal, {"*"});
+  const std::string mask = uikit::FormatResourceString(proposal, {"*"});
   std::unordered_set<std::string> usedNames;
   for (const ItemKind* kind : kinds) {
     if (tagTAVITERATOR* names = nullptr; kind->createIterator(infobase, mask.c_str(), &names) == TAV_OK)
       uikit::ForEachName(names, [&](const char* name) { usedNames.insert(platform::ToLower(name)); });
   }
   for (size_t number = 1;; ++number) {
-    const std::string name = uikit::FormatString(proposal, {std::to_string(number)});
+    const std::string name = uikit::FormatResourceString(proposal, {std::to_string(number)});
     if (!usedNames.contains(platform::ToLower(name))) return name;
   }
 }

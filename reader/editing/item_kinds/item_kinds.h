@@ -49,7 +49,7 @@ extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlight
 
 // Proposes a numbered name for an item of the first kind, such as "Style 1". Returns the first such name that
 // no item of any of these kinds has yet.
-std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
+std::string ProposeItemName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
 
 // Reports whether a field has one of the names that are reserved for the text of notes and popups. Ignores
 // case. The infobase doesn't have to contain this field.

@@ -35,43 +35,43 @@ class CBookmarkDlg : public CItemDlg {
   enum { kMove = 159, kNames = 175 };
 
   void OnInitDialog() override {
-    VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
+    VComboBox_LimitText(GetControl(kNames), TAV_NAME_SIZE - 1);
     const NamedItem nameAtCaret{.name = NameAtCaret()};
     List(nameAtCaret.name.empty() ? nullptr : &nameAtCaret);
-    if (nameAtCaret.name.empty() && isWriteable_) Wnd_SetText(Item(kNames), Propose());
+    if (nameAtCaret.name.empty() && isWriteable_) Wnd_SetText(GetControl(kNames), Propose());
     CItemDlg::OnInitDialog();
-    Dlg_Focus(Window(), kNames);
+    Dlg_FocusControl(Window(), kNames);
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kNames && code == VCBN_EDITCHANGE) ShowCurrent();
+    if (id == kNames && code == VCBN_EDITCHANGE) ShowCurrentItem();
     if (id != kMove) return CItemDlg::OnCommand(id, code);
     if (const auto item = Current(); item && code == kClicked && Move(*item)) EndDialog(kIdOk);
   }
 
   void OnOK() override {
     if (Current()) return CItemDlg::OnOK();
-    if (IsNonSpaceString(SelectedName()) && Add(SelectedName())) EndDialog(kIdOk);
+    if (IsNonSpaceString(GetSelectedName()) && Add(GetSelectedName())) EndDialog(kIdOk);
   }
 
   void List(const NamedItem* selected) override {
-    BindNames(VComboBox_SetIterator);
-    selected ? void(VComboBox_SelectString(Item(kNames), selected->name.c_str()))
-             : Wnd_SetText(Item(kNames), {});
+    FillNameList(VComboBox_SetIterator);
+    selected ? void(VComboBox_SelectString(GetControl(kNames), selected->name.c_str()))
+             : Wnd_SetText(GetControl(kNames), {});
   }
 
-  std::string SelectedName() const override { return Wnd_GetText(Item(kNames)); }
+  std::string GetSelectedName() const override { return Wnd_GetText(GetControl(kNames)); }
 
-  void ShowCurrent() override {
+  void ShowCurrentItem() override {
     const bool exists = Current().has_value();
     for (const int button : {int{kMove}, int{kRename}, int{kDelete}})
       Dlg_Enable(Window(), button, exists && isWriteable_);
-    Dlg_SetText(Window(), kIdOk, String(exists || !isWriteable_ ? msg::kGoTo : msg::kAdd));
-    Dlg_Enable(Window(), kIdOk, exists || (isWriteable_ && IsNonSpaceString(SelectedName())));
+    Dlg_SetText(Window(), kIdOk, GetString(exists || !isWriteable_ ? msg::kGoTo : msg::kAdd));
+    Dlg_Enable(Window(), kIdOk, exists || (isWriteable_ && IsNonSpaceString(GetSelectedName())));
   }
 
   void UpdateAfterDelete(const NamedItem&) override {
-    Dlg_Focus(Window(), kNames);
+    Dlg_FocusControl(Window(), kNames);
     RefreshList(nullptr);
   }
 
@@ -80,7 +80,7 @@ class CBookmarkDlg : public CItemDlg {
     return true;
   }
 
-  std::string Propose() const { return ProposeName(context_.infobase, std::array{&kBookmarks}); }
+  std::string Propose() const { return ProposeItemName(context_.infobase, std::array{&kBookmarks}); }
 
   // Returns the name of the bookmark at the caret. Returns an empty string if there is none, or if the
   // bookmark was deleted but its mark is still in the text.

@@ -46,8 +46,9 @@ std::string GetIndexingName(uint32_t type, uint32_t options) {
     return indexing.type == type && indexing.options == (options & ~TAVFIELD_POSITIONS);
   });
   const char* name = uikit::FastString(known == std::end(kIndexings) ? msg::kOtherIndexing : known->text);
-  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(msg::kWithIndexedPhrases, {name})
-                                                       : name;
+  return type == kText && options & TAVFIELD_POSITIONS
+             ? uikit::FormatResourceString(msg::kWithIndexedPhrases, {name})
+             : name;
 }
 
 class CNewFieldDlg : public CNewItemDlg {
@@ -77,10 +78,10 @@ class CNewFieldDlg : public CNewItemDlg {
     const uint32_t type = GetChosenValue(kType);
     List_Clear(Window(), kIndexing);
     for (const Indexing& indexing : kIndexings) {
-      if (indexing.type == type) List_Add(Window(), kIndexing, String(indexing.text), indexing.options);
+      if (indexing.type == type) List_Add(Window(), kIndexing, GetString(indexing.text), indexing.options);
     }
     const bool hasChoice = List_Count(Window(), kIndexing) > 0;
-    if (!hasChoice) List_Add(Window(), kIndexing, String(msg::kStandardIndexing), kWholeValue);
+    if (!hasChoice) List_Add(Window(), kIndexing, GetString(msg::kStandardIndexing), kWholeValue);
     List_Select(Window(), kIndexing, 0);
     Dlg_Enable(Window(), kIndexing, hasChoice);
     Dlg_Enable(Window(), kPhrases, type == kText);
@@ -142,7 +143,7 @@ class CFieldDlg : public CItemDlg {
     List_Select(Window(), kList, selected ? List_Find(Window(), kList, selected->name) : 0);
   }
 
-  std::string SelectedName() const override {
+  std::string GetSelectedName() const override {
     return List_Text(Window(), kList, List_SelectedIndex(Window(), kList));
   }
 
@@ -156,13 +157,13 @@ class CFieldDlg : public CItemDlg {
     return std::nullopt;
   }
 
-  void ShowCurrent() override {
-    CItemDlg::ShowCurrent();
+  void ShowCurrentItem() override {
+    CItemDlg::ShowCurrentItem();
     const std::optional<NamedItem> item = Current();
     const std::optional<Definition> field = item ? Read(item->id) : std::nullopt;
     Dlg_SetText(Window(), kType, field ? GetTypeName(field->type) : "");
     Dlg_SetText(Window(), kIndexing, field ? GetIndexingName(field->type, field->indexing) : "");
-    Preview_ShowLine(Item(kSample), field ? GetExample(*field).value_or(item->name) : "",
+    Preview_ShowLine(GetControl(kSample), field ? GetExample(*field).value_or(item->name) : "",
                      field.value_or(Definition{}).format, context_.infobase);
   }
 
@@ -174,7 +175,7 @@ class CFieldDlg : public CItemDlg {
     return example;
   }
 
-  std::optional<NamedItem> AskForNewItem() override { return CNewFieldDlg(MakeChildContext()).Run(); }
+  std::optional<NamedItem> AskForNewItem() override { return CNewFieldDlg(MakeChildDialogContext()).Run(); }
 
   // Reads the stored field again and applies `change` to it. Thus, changes by the other page or by other
   // users aren't lost.
@@ -186,21 +187,21 @@ class CFieldDlg : public CItemDlg {
     change(&*field);
     if (Tav_WriteFieldA(context_.infobase, &id, &field->format, field->picture) != TAV_OK)
       return ShowManagerError(msg::kCannotChangeFieldFormat, page);
-    ShowCurrent();
+    ShowCurrentItem();
     return true;
   }
 
-  void Modify(const NamedItem& item) override {
+  void ModifyItem(const NamedItem& item) override {
     const std::optional<Definition> field = Read(item.id);
     if (!field) return;
     const auto applyFormat = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
-      return Write(item.id, page, [&](Definition* stored) { change.MergeInto(&stored->format); });
+      return Write(item.id, page, [&](Definition* stored) { change.ApplyTo(&stored->format); });
     };
     CharacterPage character({field->format, unit_, applyFormat, true});
     PictureStringPage pictures(context_.infobase, field->type, field->picture, [&](uint32_t picture) {
       return Write(item.id, character.Window(), [&](Definition* stored) { stored->picture = picture; });
     });
-    Sheet sheet{uikit::FormatString(msg::kFieldTitle, {item.name}), {character.Page()}};
+    Sheet sheet{uikit::FormatResourceString(msg::kFieldTitle, {item.name}), {character.Page()}};
     if (field->type != kText && Tav_GetInfobaseVersion(context_.infobase) >= kFirstVersionWithPictures)
       sheet.pages.emplace_back(pictures.Page()).title = GetTypeName(field->type);
     Sheet_Run(&sheet, Window());
@@ -239,7 +240,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
 
   void OnInitDialog() override {
     SetIcon(Picture::FromTheme("text-field"));
-    if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
+    if (context_.font) Wnd_SetFont(GetControl(kList), *context_.font);
     if (GetUsedItems(document_, EnumerateFieldsOfSelection, context_.infobase, kFields, &fields_) !=
         ZRCTRL_OK)
       ErrorMessageBox(msg::kCannotListFieldsHere, kIconStop, {ZrCtrl_GetErrorA()});
@@ -272,9 +273,9 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
 
 }  // namespace
 
-bool FieldDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosen,
-                 std::span<const tagTAVID> applied, int32_t unit) {
-  return CFieldDlg({owner, infobase, font}, chosen, applied, unit).DoModal() == kIdOk;
+bool FieldDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosenField,
+                 std::span<const tagTAVID> appliedFields, int32_t lengthUnit) {
+  return CFieldDlg({owner, infobase, font}, chosenField, appliedFields, lengthUnit).DoModal() == kIdOk;
 }
 
 std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document) {

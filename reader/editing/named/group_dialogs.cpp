@@ -55,7 +55,7 @@ class CGroupDlg : public CItemDlg {
     CItemDlg::OnInitDialog();
   }
 
-  std::optional<NamedItem> AskForNewItem() override { return CNewGroupDlg(MakeChildContext()).Run(); }
+  std::optional<NamedItem> AskForNewItem() override { return CNewGroupDlg(MakeChildDialogContext()).Run(); }
   void UpdateAfterDelete(const NamedItem& deleted) override { RefreshList(&deleted); }
 
   bool ChooseItem(const NamedItem& item) override {
@@ -79,12 +79,12 @@ class CUngroupDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     SetIcon(Picture::FromTheme("object-ungroup"));
     for (const int list : {kOfSelected, kOfTagged}) {
-      if (context_.font) Wnd_SetFont(Item(list), *context_.font);
+      if (context_.font) Wnd_SetFont(GetControl(list), *context_.font);
     }
     ShowScopes(Window(), document_);
     ShowGroups();
     CZRDialog::OnInitDialog();
-    Dlg_Focus(Window(), GetVisibleList());
+    Dlg_FocusControl(Window(), GetVisibleList());
   }
 
   void OnCommand(int id, int code) override {

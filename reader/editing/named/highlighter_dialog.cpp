@@ -27,9 +27,9 @@ class CNewHighlighterDlg : public CNewItemDlg {
   enum { kColor = 175 };
 
   void OnInitDialog() override {
-    ColorList_Initialize(Item(kColor), ColorUse::kBackground);
-    ColorList_AddSpecialColor(Item(kColor), SpecialColor::kAutomatic);
-    ColorList_SelectColor(Item(kColor), ProposeColor());
+    ColorList_Initialize(GetControl(kColor), ColorUse::kBackground);
+    ColorList_AddSpecialColor(GetControl(kColor), SpecialColor::kAutomatic);
+    ColorList_SelectColor(GetControl(kColor), ProposeColor());
     CNewItemDlg::OnInitDialog();
   }
 
@@ -37,7 +37,7 @@ class CNewHighlighterDlg : public CNewItemDlg {
     const tagTAVCHARA format{
         .size = sizeof format,
         .mask = TAVCHAR_BACKCOLOR,
-        .backColor = ColorList_GetCurrentColor(Item(kColor)).value_or(ColorEntry{}).color};
+        .backColor = ColorList_GetCurrentColor(GetControl(kColor)).value_or(ColorEntry{}).color};
     return Tav_AddHighlighterA(context_.infobase, name, &format, nullptr, id);
   }
 };
@@ -58,17 +58,19 @@ class CHighlighterDlg : public CItemDlg {
     CItemDlg::OnInitDialog();
   }
 
-  void ShowCurrent() override {
-    CItemDlg::ShowCurrent();
+  void ShowCurrentItem() override {
+    CItemDlg::ShowCurrentItem();
     const std::optional<NamedItem> item = Current();
     tagTAVCHARA format{.size = sizeof format};
     const bool shows = item && Tav_ReadHighlighterA(context_.infobase, &item->id, &format) == TAV_OK;
-    Preview_ShowLine(Item(kSample), shows ? item->name : "", format, context_.infobase);
+    Preview_ShowLine(GetControl(kSample), shows ? item->name : "", format, context_.infobase);
   }
 
-  std::optional<NamedItem> AskForNewItem() override { return CNewHighlighterDlg(MakeChildContext()).Run(); }
+  std::optional<NamedItem> AskForNewItem() override {
+    return CNewHighlighterDlg(MakeChildDialogContext()).Run();
+  }
 
-  void Modify(const NamedItem& item) override {
+  void ModifyItem(const NamedItem& item) override {
     tagTAVCHARA shown{.size = sizeof shown};
     if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK)
       return void(ShowManagerError(msg::kCannotReadHighlighter));
@@ -78,14 +80,14 @@ class CHighlighterDlg : public CItemDlg {
       if (kHighlighters.LockForEditing(context_.infobase, item.id) != TAV_OK ||
           Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
         return ShowManagerError(msg::kCannotChangeHighlighterFormat, page);
-      change.MergeInto(&stored);
+      change.ApplyTo(&stored);
       if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
         return ShowManagerError(msg::kCannotChangeHighlighterFormat, page);
-      ShowCurrent();
+      ShowCurrentItem();
       return true;
     };
     CharacterPage page({shown, unit_, apply, true});
-    Sheet sheet{uikit::FormatString(msg::kHighlighterNamed, {item.name}), {page.Page()}};
+    Sheet sheet{uikit::FormatResourceString(msg::kHighlighterNamed, {item.name}), {page.Page()}};
     Sheet_Run(&sheet, Window());
   }
 
@@ -101,9 +103,10 @@ class CHighlighterDlg : public CItemDlg {
 
 }  // namespace
 
-bool HighlighterDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosen,
-                       const tagTAVID* applied, int32_t unit) {
-  return CHighlighterDlg({owner, infobase, font}, chosen, applied, unit).DoModal() == kIdOk;
+bool HighlighterDialog(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* chosenHighlighter,
+                       const tagTAVID* appliedHighlighter, int32_t lengthUnit) {
+  return CHighlighterDlg({owner, infobase, font}, chosenHighlighter, appliedHighlighter, lengthUnit)
+             .DoModal() == kIdOk;
 }
 
 }  // namespace reader

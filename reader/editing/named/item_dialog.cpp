@@ -17,16 +17,16 @@ bool IsReserved(const ItemKind& kind, const std::string& name) {
 }  // namespace
 
 void CItemDlg::OnInitDialog() {
-  if (context_.font) Wnd_SetFont(Item(listId_), *context_.font);
+  if (context_.font) Wnd_SetFont(GetControl(listId_), *context_.font);
   CZRDialog::OnInitDialog();
-  ShowCurrent();
+  ShowCurrentItem();
   // The sample depends on the size of its window, which isn't final until the dialog is visible. So update
   // the sample later.
-  if (Item(kSample)) Wnd_Post(Window(), WM_COMMAND, MakeCommand(listId_, kSelectionChanged));
+  if (GetControl(kSample)) Wnd_Post(Window(), WM_COMMAND, MakeCommandParam(listId_, kSelectionChanged));
 }
 
 void CItemDlg::OnCommand(int id, int code) {
-  if (id == listId_ && code == kSelectionChanged) ShowCurrent();
+  if (id == listId_ && code == kSelectionChanged) ShowCurrentItem();
   if (id == listId_ && code == kDoubleClicked) OnOK();
   if (code != kClicked) return;
   if (id == kNew) {
@@ -37,64 +37,64 @@ void CItemDlg::OnCommand(int id, int code) {
   if (id != kRename && id != kDelete && id != modifyButtonId_) return;
   const std::optional<NamedItem> item = Current();
   if (!item) return RefreshList(nullptr);
-  id == kRename ? Rename(*item) : id == kDelete ? Delete(*item) : Modify(*item);
+  id == kRename ? RenameItem(*item) : id == kDelete ? Delete(*item) : ModifyItem(*item);
 }
 
 void CItemDlg::OnOK() {
   const std::optional<NamedItem> item = Current();
   if (item && ChooseItem(*item)) return EndDialog(kIdOk);
-  if (item || SelectedName().empty()) return;
-  ShowError(context_.ChooseVariant({msg::kItemIsGone, msg::kThisItemIsGone}), SelectedName());
+  if (item || GetSelectedName().empty()) return;
+  ShowError(context_.ChooseMessageVariant({msg::kItemIsGone, msg::kThisItemIsGone}), GetSelectedName());
   RefreshList(nullptr);
 }
 
 void CItemDlg::List(const NamedItem* selected) {
-  BindNames(VListBox_SetIterator);
-  if (selected) VListBox_SelectString(Item(listId_), selected->name.c_str());
+  FillNameList(VListBox_SetIterator);
+  if (selected) VListBox_SelectString(GetControl(listId_), selected->name.c_str());
 }
 
-void CItemDlg::BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*)) {
+void CItemDlg::FillNameList(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*)) {
   tagTAVITERATOR* iterator = nullptr;
   if (kind_.createIterator(context_.infobase, "*", &iterator) != TAV_OK)
     ShowManagerError(msg::kCannotListItems);
   auto names = std::make_unique<dialogs::NameList>(iterator);
-  setIterator(Item(listId_), names.get());
+  setIterator(GetControl(listId_), names.get());
   names_ = std::move(names);
 }
 
-std::string CItemDlg::SelectedName() const {
+std::string CItemDlg::GetSelectedName() const {
   char name[TAV_NAME_SIZE] = "";
-  VListBox_GetString(Item(listId_), name, sizeof name);
+  VListBox_GetString(GetControl(listId_), name, sizeof name);
   return name;
 }
 
 std::optional<NamedItem> CItemDlg::Current() const {
-  NamedItem item{&kind_, SelectedName()};
+  NamedItem item{&kind_, GetSelectedName()};
   if (item.name.empty() || kind_.getId(context_.infobase, item.name.c_str(), &item.id) != TAV_OK)
     return std::nullopt;
   return item;
 }
 
-void CItemDlg::ShowCurrent() {
+void CItemDlg::ShowCurrentItem() {
   Enable({kIdOk, kRename, kDelete, modifyButtonId_}, Current().has_value());
 }
 
-void CItemDlg::Enable(std::initializer_list<int> buttons, bool enabled) {
-  for (const int button : buttons) {
+void CItemDlg::Enable(std::initializer_list<int> buttonIds, bool enabled) {
+  for (const int button : buttonIds) {
     if (button == 0) continue;
-    if (!enabled && Dlg_FocusedId(Window()) == button) Dlg_Focus(Window(), kNew);
+    if (!enabled && Dlg_FocusedControlId(Window()) == button) Dlg_FocusControl(Window(), kNew);
     Dlg_Enable(Window(), button, enabled);
   }
 }
 
 void CItemDlg::RefreshList(const NamedItem* selected) {
   List(selected);
-  ShowCurrent();
+  ShowCurrentItem();
   // Move the focus from the button to the list, so that Enter means OK again.
-  if (selected) Dlg_Focus(Window(), listId_);
+  if (selected) Dlg_FocusControl(Window(), listId_);
 }
 
-void CItemDlg::Rename(const NamedItem& item) {
+void CItemDlg::RenameItem(const NamedItem& item) {
   const ItemKind& kind = *item.kind;
   const auto rename = [&](ZWND dialog, const std::string& name) {
     if (IsReserved(kind, name)) return ShowError(msg::kReservedNames, {}, dialog);
@@ -102,7 +102,7 @@ void CItemDlg::Rename(const NamedItem& item) {
            ShowManagerError(kind.texts.renameFailed, dialog);
   };
   const std::optional<std::string> name = dialogs::RenameDialog(
-      Window(), context_.font, String(kind.texts.renameCaption), item.name, kind.maxRenameLength, rename);
+      Window(), context_.font, GetString(kind.texts.renameCaption), item.name, kind.maxRenameLength, rename);
   if (!name) return;
   const NamedItem renamed{item.kind, *name, item.id};
   RefreshList(&renamed);
@@ -129,31 +129,32 @@ bool CItemDlg::ShowManagerError(uint32_t textId, ZWND parent) {
 }
 
 bool CItemDlg::ShowError(uint32_t textId, std::string_view insert, ZWND parent) {
-  uikit::SMessageBox(parent ? parent : Window(), String(textId), String(kind_.texts.caption), kIconWarning,
-                     {insert});
+  uikit::SMessageBox(parent ? parent : Window(), GetString(textId), GetString(kind_.texts.caption),
+                     kIconWarning, {insert});
   return false;
 }
 
 bool CItemDlg::Confirm(const ItemKind::MessageVariants& question, const std::string& name) {
-  return uikit::SMessageBox(Window(), String(context_.ChooseVariant(question)), String(kind_.texts.caption),
-                            kBoxYesNo | kIconWarning | kDefaultSecond, {name}) == kIdYes;
+  return uikit::SMessageBox(Window(), GetString(context_.ChooseMessageVariant(question)),
+                            GetString(kind_.texts.caption), kBoxYesNo | kIconWarning | kDefaultSecond,
+                            {name}) == kIdYes;
 }
 
 CNewItemDlg::CNewItemDlg(uint32_t dialogId, const ItemContext& context,
                          std::span<const ItemKind* const> proposalKinds)
     : CZRDialog(dialogId, context.owner),
       context_(context),
-      item_{proposalKinds.front(), ProposeName(context.infobase, proposalKinds)} {}
+      item_{proposalKinds.front(), ProposeItemName(context.infobase, proposalKinds)} {}
 
 std::optional<NamedItem> CNewItemDlg::Run() {
   return DoModal() == kIdOk ? std::optional(item_) : std::nullopt;
 }
 
 void CNewItemDlg::OnInitDialog() {
-  if (context_.font) Wnd_SetFont(Item(kName), *context_.font);
+  if (context_.font) Wnd_SetFont(GetControl(kName), *context_.font);
   Dlg_SetText(Window(), kName, item_.name);
   CZRDialog::OnInitDialog();
-  Dlg_Focus(Window(), kName);
+  Dlg_FocusControl(Window(), kName);
 }
 
 void CNewItemDlg::OnCommand(int id, int code) {
@@ -161,22 +162,24 @@ void CNewItemDlg::OnCommand(int id, int code) {
     Dlg_Enable(Window(), kIdOk, IsNonSpaceString(Dlg_Text(Window(), kName)));
 }
 
-uint32_t CNewItemDlg::GetNameError(const std::string& name) const {
+uint32_t CNewItemDlg::GetNameErrorTextId(const std::string& name) const {
   if (!IsNonSpaceString(name)) return msg::kNameIsMissing;
   if (IsReserved(*item_.kind, name)) return msg::kReservedNames;
-  return item_.kind->HasName(context_.infobase, name) ? context_.ChooseVariant(item_.kind->texts.exists) : 0;
+  return item_.kind->HasName(context_.infobase, name)
+             ? context_.ChooseMessageVariant(item_.kind->texts.exists)
+             : 0;
 }
 
 void CNewItemDlg::OnOK() {
   item_.name = Dlg_Text(Window(), kName);
-  if (const uint32_t errorText = GetNameError(item_.name)) {
+  if (const uint32_t errorText = GetNameErrorTextId(item_.name)) {
     ErrorMessageBox(errorText, kIconWarning, {item_.name});
   } else if (Add(item_.name.c_str(), &item_.id) != TAV_OK) {
     ErrorMessageBox(item_.kind->texts.addFailed, kIconWarning, {Tav_GetErrorA()});
   } else {
     return EndDialog(kIdOk);
   }
-  Dlg_Focus(Window(), kName);
+  Dlg_FocusControl(Window(), kName);
 }
 
 }  // namespace reader

@@ -26,7 +26,7 @@ struct ItemContext {
   tagTAV* infobase;
   const desk::Font* font;
 
-  uint32_t ChooseVariant(const ItemKind::MessageVariants& variants) const {
+  uint32_t ChooseMessageVariant(const ItemKind::MessageVariants& variants) const {
     return font ? variants.withoutName : variants.withName;
   }
 };
@@ -41,14 +41,14 @@ class CItemDlg : public uikit::CZRDialog {
 
   // Fills the list, and selects this item or, if it is null, the first one.
   virtual void List(const NamedItem* selected);
-  virtual std::string SelectedName() const;
+  virtual std::string GetSelectedName() const;
   // Returns no value if nothing is selected, or if the infobase no longer contains an item with the selected
   // name.
   virtual std::optional<NamedItem> Current() const;
   // Enables the buttons that can be used for the current item, and displays details about this item.
-  virtual void ShowCurrent();
+  virtual void ShowCurrentItem();
   virtual std::optional<NamedItem> AskForNewItem() { return std::nullopt; }
-  virtual void Modify(const NamedItem&) {}
+  virtual void ModifyItem(const NamedItem&) {}
   // Called when the user has clicked OK. If this function displays an error message and returns false, the
   // dialog stays open.
   virtual bool ChooseItem(const NamedItem& item) = 0;
@@ -62,16 +62,16 @@ class CItemDlg : public uikit::CZRDialog {
   // Call this after a change. It calls `List` and `ShowCurrent`.
   void RefreshList(const NamedItem* selected);
   // Enables or disables buttons. If a disabled button had the focus, the New button receives it.
-  void Enable(std::initializer_list<int> buttons, bool enabled);
+  void Enable(std::initializer_list<int> buttonIds, bool enabled);
   // Fills a virtual list with the current names.
-  void BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*));
+  void FillNameList(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*));
   // These functions display an error message and return false. The first one inserts the manager's last error
   // message into the text.
   bool ShowManagerError(uint32_t textId, ZWND parent = nullptr);
   bool ShowError(uint32_t textId, std::string_view insert, ZWND parent = nullptr);
   bool Confirm(const ItemKind::MessageVariants& question, const std::string& name);
   // Returns the parameters for a dialog that is opened by this one.
-  ItemContext MakeChildContext() const { return {Window(), context_.infobase, context_.font}; }
+  ItemContext MakeChildDialogContext() const { return {Window(), context_.infobase, context_.font}; }
 
   const ItemContext context_;
   const ItemKind& kind_;
@@ -79,7 +79,7 @@ class CItemDlg : public uikit::CZRDialog {
   int modifyButtonId_ = 0;  // the button that edits the format of an item, or 0
 
  private:
-  void Rename(const NamedItem& item);
+  void RenameItem(const NamedItem& item);
   void Delete(const NamedItem& item);
 
   std::unique_ptr<dialogs::NameList> names_;
@@ -101,7 +101,7 @@ class CNewItemDlg : public uikit::CZRDialog {
       : CNewItemDlg(dialogId, context, std::array{&kind}) {}
 
   // Returns the number of the text that explains why the item can't have this name. Returns 0 if it can.
-  virtual uint32_t GetNameError(const std::string& name) const;
+  virtual uint32_t GetNameErrorTextId(const std::string& name) const;
   // Adds the item, and returns the manager's error code.
   virtual int32_t Add(const char* name, tagTAVID* id) = 0;
 

@@ -13,17 +13,17 @@
 
 namespace reader {
 
-// `kinds` specifies which kinds of styles to offer (StyleKind). Returns true if the user has applied a style
-// to the selection of the document.
-bool StyleDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document, int32_t unit,
-                 uint32_t kinds);
+// `styleKinds` specifies which kinds of styles to offer (StyleKind). Returns true if the user has applied a
+// style to the selection of the document.
+bool StyleDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document, int32_t lengthUnit,
+                 uint32_t styleKinds);
 
-// In these two dialogs, the user only chooses an item, and the caller applies it. `applied` contains the
-// items at the caret, and can be null or empty.
-bool HighlighterDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosen,
-                       const tagTAVID* applied, int32_t unit);
-bool FieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosen,
-                 std::span<const tagTAVID> applied, int32_t unit);
+// In these two dialogs, the user only chooses an item, and the caller applies it. `appliedHighlighter`
+// contains the items at the caret, and can be null or empty.
+bool HighlighterDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosenHighlighter,
+                       const tagTAVID* appliedHighlighter, int32_t lengthUnit);
+bool FieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosenField,
+                 std::span<const tagTAVID> appliedFields, int32_t lengthUnit);
 // Displays the fields of the selection. Returns those that the user has chosen, and the caller removes them.
 // The result is empty if the user cancels.
 std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);

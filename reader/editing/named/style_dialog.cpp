@@ -65,15 +65,15 @@ class CNewStyleDlg : public CNewItemDlg {
     for (const KindDescription& description : kKindDescriptions) {
       if (kinds_ & description.kind)
         List_SetPicture(Window(), kKinds,
-                        List_Add(Window(), kKinds, String(description.singular), description.kind),
+                        List_Add(Window(), kKinds, GetString(description.singular), description.kind),
                         GetStylePicture(description.kind));
     }
     if (!List_SelectData(Window(), kKinds, kind_)) List_Select(Window(), kKinds, 0);
-    if (context_.font) Wnd_SetFont(Item(kLevelList), *context_.font);
+    if (context_.font) Wnd_SetFont(GetControl(kLevelList), *context_.font);
     const tagTAVID normalLevel{};
-    StyleList_SetFilter(Item(kLevelList), kLevelKind, false);
-    StyleList_SetInfobase(Item(kLevelList), context_.infobase);
-    StyleList_SetCurSel(Item(kLevelList), &normalLevel, kLevelKind);
+    StyleList_SetFilter(GetControl(kLevelList), kLevelKind, false);
+    StyleList_SetInfobase(GetControl(kLevelList), context_.infobase);
+    StyleList_SetCurSel(GetControl(kLevelList), &normalLevel, kLevelKind);
     Dlg_Show(Window(), kLevelList, kinds_ & kLevelKind);
     UpdateKind();
     CNewItemDlg::OnInitDialog();
@@ -90,10 +90,11 @@ class CNewStyleDlg : public CNewItemDlg {
     Dlg_Enable(Window(), kLevelList, kind_ == kLevelKind);
   }
 
-  uint32_t GetNameError(const std::string& name) const override {
-    const bool meansNoStyle = (kind_ == kCharStyleKind && name == String(msg::kNoCharacterStyle)) ||
-                              (kind_ == kParaStyleKind && name == String(msg::kNoParagraphStyle));
-    return meansNoStyle ? context_.ChooseVariant(item_.kind->texts.exists) : CNewItemDlg::GetNameError(name);
+  uint32_t GetNameErrorTextId(const std::string& name) const override {
+    const bool meansNoStyle = (kind_ == kCharStyleKind && name == GetString(msg::kNoCharacterStyle)) ||
+                              (kind_ == kParaStyleKind && name == GetString(msg::kNoParagraphStyle));
+    return meansNoStyle ? context_.ChooseMessageVariant(item_.kind->texts.exists)
+                        : CNewItemDlg::GetNameErrorTextId(name);
   }
 
   // The new style gets all formats that the text at the caret has.
@@ -108,7 +109,7 @@ class CNewStyleDlg : public CNewItemDlg {
     if (kind_ == kParaStyleKind)
       return Tav_AddParaStyleA(infobase, name, &shown.next, &shown.paragraph, &shown.character, nullptr, id);
     tagTAVID below{};
-    StyleList_GetCurSel(Item(kLevelList), &below);
+    StyleList_GetCurSel(GetControl(kLevelList), &below);
     return Tav_AddLevelA(infobase, name, kLevels.FindName(infobase, below).c_str(), &shown.next,
                          &shown.paragraph, &shown.character, nullptr, id);
   }
@@ -133,14 +134,14 @@ class CStyleDlg : public CItemDlg {
   enum { kZoom = 132, kModify = 162, kFilter = 175 };
 
   void OnInitDialog() override {
-    List_Add(Window(), kFilter, String(msg::kAllStyles), kAnyStyleKind);
+    List_Add(Window(), kFilter, GetString(msg::kAllStyles), kAnyStyleKind);
     for (const KindDescription& description : kKindDescriptions) {
       if (kinds_ & description.kind)
-        List_Add(Window(), kFilter, String(description.plural), description.kind);
+        List_Add(Window(), kFilter, GetString(description.plural), description.kind);
     }
     if (!List_SelectData(Window(), kFilter, filter)) List_Select(Window(), kFilter, 0);
     SetFilter();
-    StyleList_SetInfobase(Item(kList), context_.infobase);
+    StyleList_SetInfobase(GetControl(kList), context_.infobase);
     List(nullptr);
     CItemDlg::OnInitDialog();
   }
@@ -157,20 +158,22 @@ class CStyleDlg : public CItemDlg {
   }
 
   // A list that contains only levels isn't sorted by name, but keeps the order of the levels.
-  void SetFilter() { StyleList_SetFilter(Item(kList), Filter() ? Filter() : kinds_, Filter() != kLevelKind); }
+  void SetFilter() {
+    StyleList_SetFilter(GetControl(kList), Filter() ? Filter() : kinds_, Filter() != kLevelKind);
+  }
 
   void List(const NamedItem* selected) override {
     if (selected && Filter() != GetDescription(*selected).kind)
       List_SelectData(Window(), kFilter, kAnyStyleKind);
     const std::optional<NamedItem> previous = Current();
     SetFilter();
-    if (!previous || !Select(*previous)) StyleList_SetCurSel(Item(kList), nullptr, kAnyStyleKind);
+    if (!previous || !Select(*previous)) StyleList_SetCurSel(GetControl(kList), nullptr, kAnyStyleKind);
     MarkApplied();
     if (selected) Select(*selected);
   }
 
   bool Select(const NamedItem& style) {
-    return StyleList_SetCurSel(Item(kList), &style.id, GetDescription(style).kind);
+    return StyleList_SetCurSel(GetControl(kList), &style.id, GetDescription(style).kind);
   }
 
   // Marks the styles that the text at the caret has, and selects the last one of them that is in the list.
@@ -183,57 +186,57 @@ class CStyleDlg : public CItemDlg {
     for (const auto& [kind, get] : kGetters) {
       tagTAVID id{};
       const bool hasOne = get(document_, &id) == 1;
-      if (hasOne || kind != kLinkStyleKind) StyleList_SetApplied(Item(kList), id, kind);
-      if (hasOne || kind == kLevelKind) StyleList_SetCurSel(Item(kList), &id, kind);
+      if (hasOne || kind != kLinkStyleKind) StyleList_SetApplied(GetControl(kList), id, kind);
+      if (hasOne || kind == kLevelKind) StyleList_SetCurSel(GetControl(kList), &id, kind);
     }
   }
 
-  std::string SelectedName() const override { return Current().value_or(NamedItem{}).name; }
+  std::string GetSelectedName() const override { return Current().value_or(NamedItem{}).name; }
 
   std::optional<NamedItem> Current() const override {
     NamedItem style;
     StyleKind kind = kAnyStyleKind;
-    if (!StyleList_GetCurSel(Item(kList), &style.id, &kind, &style.name)) return std::nullopt;
+    if (!StyleList_GetCurSel(GetControl(kList), &style.id, &kind, &style.name)) return std::nullopt;
     style.kind = &GetItemKind(kind);
     return style;
   }
 
-  void ShowCurrent() override {
+  void ShowCurrentItem() override {
     const std::optional<NamedItem> style = Current();
     const bool isDefined = style && !IsNone(style->id);
     Enable({kIdOk}, style.has_value());
     Enable({kRename, kDelete}, isDefined);
     Enable({kModify}, isDefined || (style && style->kind == &kLevels));
-    Preview_BeginUpdate(Item(kSample), context_.infobase);
+    Preview_BeginUpdate(GetControl(kSample), context_.infobase);
     if (style) PreviewCurrentStyle(*style);
-    Preview_EndUpdate(Item(kSample));
-    Preview_ShowZoom(Item(kSample), Item(kZoom));
+    Preview_EndUpdate(GetControl(kSample));
+    Preview_ShowZoom(GetControl(kSample), GetControl(kZoom));
   }
 
   void PreviewCurrentStyle(const NamedItem& style) {
-    const ZWND sample = Item(kSample);
+    const ZWND sample = GetControl(kSample);
     const KindDescription& description = GetDescription(style);
     const StoredStyle normal = ReadFormats(context_.infobase, kLevelKind, {});
     const StoredStyle own = ReadFormats(context_.infobase, description.kind, style.id);
     Document_SetZoom(sample, description.zoom);
-    Preview_WriteGray(sample, String(description.before), &normal.character, &normal.paragraph);
-    Preview_NewParagraph(sample);
-    Preview_Write(sample, uikit::FormatString(description.sample, {style.name}), &own.character,
-                  &own.paragraph);
-    Preview_NewParagraph(sample);
-    Preview_WriteGray(sample, String(description.after), &normal.character, &normal.paragraph);
+    Preview_WriteGrayText(sample, GetString(description.before), &normal.character, &normal.paragraph);
+    Preview_BeginParagraph(sample);
+    Preview_WriteText(sample, uikit::FormatResourceString(description.sample, {style.name}), &own.character,
+                      &own.paragraph);
+    Preview_BeginParagraph(sample);
+    Preview_WriteGrayText(sample, GetString(description.after), &normal.character, &normal.paragraph);
   }
 
   std::optional<NamedItem> AskForNewItem() override {
     const std::optional<NamedItem> current = Current();
-    return CNewStyleDlg(MakeChildContext(), document_, kinds_,
+    return CNewStyleDlg(MakeChildDialogContext(), document_, kinds_,
                         current ? GetDescription(*current).kind : kCharStyleKind)
         .Run();
   }
 
-  void Modify(const NamedItem& style) override {
+  void ModifyItem(const NamedItem& style) override {
     ModifyStyleFormat(Window(), {context_.infobase, style.id, GetDescription(style).kind, style.name, unit_,
-                                 [this] { ShowCurrent(); }});
+                                 [this] { ShowCurrentItem(); }});
   }
 
   // Before a level is deleted, the current record must be stored. Otherwise, it could be stored later with a
@@ -268,9 +271,9 @@ class CStyleDlg : public CItemDlg {
 
 }  // namespace
 
-bool StyleDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document, int32_t unit,
-                 uint32_t kinds) {
-  return CStyleDlg({owner, infobase, font}, document, unit, kinds).DoModal() == kIdOk;
+bool StyleDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document, int32_t lengthUnit,
+                 uint32_t styleKinds) {
+  return CStyleDlg({owner, infobase, font}, document, lengthUnit, styleKinds).DoModal() == kIdOk;
 }
 
 }  // namespace reader

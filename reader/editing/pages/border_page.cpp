@@ -17,15 +17,16 @@ constexpr int kWidth = 100, kWidthList = 186, kSpace = 101, kLineColor = 175, kS
 constexpr int32_t kMaxLineWidth = 1440, kTwipsPerPixel = 15, kMaxListedWidth = 120;
 
 tagBORDERDLG PrepareBlock(tagBORDERDLG block) {
-  block.format = ResetAbsentLineColors(block.format);
+  block.format = ResetColorsOfInvisibleLines(block.format);
   return block;
 }
 
 Picture GetLinePicture(int32_t width, ZCOLOR color) {
   constexpr int32_t kSide = 16;
   const int32_t pixels = width / kTwipsPerPixel, top = (kSide - pixels) / 2;
-  return SvgPicture(
-      SvgRect({0, 1, kSide, kSide - 1}, kWhite) + SvgRect({2, top, kSide - 2, top + pixels}, color), kSide);
+  return MakeSvgPicture(
+      MakeSvgRect({0, 1, kSide, kSide - 1}, kWhite) + MakeSvgRect({2, top, kSide - 2, top + pixels}, color),
+      kSide);
 }
 
 }  // namespace
@@ -35,8 +36,8 @@ CBorderDlg::CBorderDlg(const tagBORDERDLG& block, BorderKind kind)
   BorderCtrl_Initialize();
 }
 
-void CBorderDlg::Rebase(const tagFULLBORDER& border) {
-  edit_.Rebase(ResetAbsentLineColors(border));
+void CBorderDlg::UpdateOriginalBorder(const tagFULLBORDER& storedBorder) {
+  edit_.UpdateOriginalFormat(ResetColorsOfInvisibleLines(storedBorder));
   if (Window()) RefreshAfterApply();
 }
 
@@ -44,79 +45,82 @@ void CBorderDlg::ShowCustomControls() {
   for (int index = 0; index < kPresetCount; ++index) {
     const BorderPreset preset = GetBorderPreset(kind_, index);
     Dlg_SetPicture(Window(), kFirstPreset + index, MakeBorderPicture(preset.border, kind_));
-    AddTool(kFirstPreset + index, String(preset.textId));
+    AddTool(kFirstPreset + index, GetString(preset.textId));
   }
   const auto stepper = [](int32_t twips, int direction) {
-    return StepLengthFinely(twips, direction, kMaxLineWidth);
+    return StepLengthBy5Twips(twips, direction, kMaxLineWidth);
   };
   for (const int field : {kWidth, kSpace})
-    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLineWidth, .stepper = stepper});
+    Length_SetupField(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLineWidth, .stepper = stepper});
   Dlg_Show(Window(), kSpace, kind_ == BorderKind::kParagraph);
   for (int32_t width = 0; width <= kMaxListedWidth; width += kTwipsPerPixel)
-    List_Add(Window(), kWidthList, width ? TwipsToLocalString(width, kUnitPoint) : String(msg::kNoLine),
+    List_Add(Window(), kWidthList, width ? TwipsToLocalString(width, kUnitPoint) : GetString(msg::kNoLine),
              width);
 
-  ColorList_Initialize(Item(kLineColor), ColorUse::kForeground);
-  ColorList_Initialize(Item(kShadingColor), ColorUse::kBackground);
+  ColorList_Initialize(GetControl(kLineColor), ColorUse::kForeground);
+  ColorList_Initialize(GetControl(kShadingColor), ColorUse::kBackground);
   for (const int list : {kLineColor, kShadingColor})
-    ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
-  ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
-  BorderCtrl_SetSelection(Item(kPreview), GetSides(kind_));
+    ColorList_AddSpecialColor(GetControl(list), SpecialColor::kAutomatic);
+  ColorList_AddSpecialColor(GetControl(kShadingColor), SpecialColor::kNone);
+  BorderCtrl_SetSelection(GetControl(kPreview), GetSides(kind_));
   // The focus must not be on the first preset. Otherwise, Enter would remove all lines.
-  Dlg_Focus(Window(), kPreview);
+  Dlg_FocusControl(Window(), kPreview);
   RefreshAfterApply();
 }
 
 void CBorderDlg::RefreshAfterApply() {
   ShowSample();  // first, because this sets which sides the preview has
-  ShowSides();
+  ShowSideSettings();
   ShowShading();
 }
 
 void CBorderDlg::ShowSample() {
-  BorderCtrl_SetBorder(Item(kPreview), Current(), kind_);
+  BorderCtrl_SetBorder(GetControl(kPreview), Current(), kind_);
 }
 
-uint32_t CBorderDlg::Selection() const {
-  return BorderCtrl_GetSelection(Item(kPreview));
+uint32_t CBorderDlg::GetSelectedSideMask() const {
+  return BorderCtrl_GetSelection(GetControl(kPreview));
 }
 
-void CBorderDlg::ShowSides(int exceptId) {
-  const std::optional<int32_t> width = Sides().Width();
-  Dlg_Enable(Window(), kLineGroup, Selection() != 0);
-  Dlg_Enable(Window(), kUnchanged, edit_.CanBeUnspecified(LineMembers(Selection())));
+void CBorderDlg::ShowSideSettings(int skippedControlId) {
+  const std::optional<int32_t> width = GetSelectedSides().GetCommonWidth();
+  Dlg_Enable(Window(), kLineGroup, GetSelectedSideMask() != 0);
+  Dlg_Enable(Window(), kUnchanged, edit_.CanBeUnspecified(GetLineMask(GetSelectedSideMask())));
   Dlg_SetCheckedRadio(Window(), kNone, kUnchanged,
-                      Sides().HasUnchanged() ? kUnchanged
-                      : width == 0           ? kNone
-                                             : 0);
-  if (exceptId != kWidth) Length_Set(Window(), kWidth, width);
-  if (exceptId != kSpace) Length_Set(Window(), kSpace, Sides().Space());
-  if (exceptId != kLineColor) ShowLineColor();
+                      GetSelectedSides().HasUnspecifiedSides() ? kUnchanged
+                      : width == 0                             ? kNone
+                                                               : 0);
+  if (skippedControlId != kWidth) Length_SetValue(Window(), kWidth, width);
+  if (skippedControlId != kSpace) Length_SetValue(Window(), kSpace, GetSelectedSides().GetCommonSpace());
+  if (skippedControlId != kLineColor) ShowLineColor();
 
   // Select the current width in the list. A width that was entered in inches can differ by one twip from the
   // width in the list.
   int listed = kNoItem;
-  const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
+  const ZCOLOR color =
+      GetTavColor(GetSelectedSides().GetCommonColor().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
   for (int item = 0; item < List_Count(Window(), kWidthList); ++item) {
     const auto listedWidth = static_cast<int32_t>(List_Data(Window(), kWidthList, item));
     if (width && std::abs(*width - listedWidth) <= 1) listed = item;
     List_SetPicture(Window(), kWidthList, item, GetLinePicture(listedWidth, color));
   }
-  if (exceptId != kWidthList) List_Select(Window(), kWidthList, listed);
+  if (skippedControlId != kWidthList) List_Select(Window(), kWidthList, listed);
 }
 
 void CBorderDlg::ShowLineColor() {
   using enum SpecialColor;
-  const ZWND list = Item(kLineColor);
+  const ZWND list = GetControl(kLineColor);
   for (const SpecialColor special : {kNone, kMixed, kUnchanged}) ColorList_RemoveSpecialColor(list, special);
-  const SelectedSides sides = Sides();
-  if (Selection() == 0 || sides.Width() == 0) return ColorList_SelectSpecialColor(list, kNone);
-  if (const std::optional<uint32_t> color = sides.Color()) return ColorList_SelectColor(list, *color);
-  ColorList_SelectSpecialColor(list, sides.AreAllUnchanged() ? kUnchanged : kMixed);
+  const SelectedSides sides = GetSelectedSides();
+  if (GetSelectedSideMask() == 0 || sides.GetCommonWidth() == 0)
+    return ColorList_SelectSpecialColor(list, kNone);
+  if (const std::optional<uint32_t> color = sides.GetCommonColor())
+    return ColorList_SelectColor(list, *color);
+  ColorList_SelectSpecialColor(list, sides.AreAllSidesUnspecified() ? kUnchanged : kMixed);
 }
 
 void CBorderDlg::ShowShading() {
-  const ZWND list = Item(kShadingColor);
+  const ZWND list = GetControl(kShadingColor);
   if (!edit_.HasValues(kShading)) return ColorList_SelectSpecialColor(list, SpecialColor::kUnchanged);
   if (Current().shade.pattern == 0) return ColorList_SelectSpecialColor(list, SpecialColor::kNone);
   ColorList_SelectColor(list, Current().shade.color);
@@ -129,46 +133,46 @@ bool CBorderDlg::ReadCustomControl(int id, int code) {
   } else if (code == kSelectionChanged) {
     HandleListSelection(id);
   } else if (code == kChanged && id == kWidth) {
-    Sides().SetWidth(Length_GetInRange(Window(), id));
+    GetSelectedSides().SetWidth(Length_GetValueInRange(Window(), id));
   } else if (code == kChanged && id == kSpace) {
-    Sides().SetSpace(Length_GetInRange(Window(), id));
+    GetSelectedSides().SetSpace(Length_GetValueInRange(Window(), id));
   } else {
     return false;
   }
-  ShowSides(id);
+  ShowSideSettings(id);
   return true;
 }
 
-void CBorderDlg::HandleButton(int id) {
-  if (id == kUnchanged) {
-    edit_.Revert(LineMembers(Selection()));
-  } else if (id == kNone) {
-    Sides().SetWidth(0);
-    Sides().SetSpace(0);
+void CBorderDlg::HandleButton(int buttonId) {
+  if (buttonId == kUnchanged) {
+    edit_.RevertMembers(GetLineMask(GetSelectedSideMask()));
+  } else if (buttonId == kNone) {
+    GetSelectedSides().SetWidth(0);
+    GetSelectedSides().SetSpace(0);
   } else {
-    const tagFULLBORDER preset = GetBorderPreset(kind_, id - kFirstPreset).border;
-    CopyMembers(preset, preset.mask, &edit_.Modify(preset.mask));
-    BorderCtrl_SetSelection(Item(kPreview), GetSides(kind_));
+    const tagFULLBORDER preset = GetBorderPreset(kind_, buttonId - kFirstPreset).border;
+    CopyMembers(preset, preset.mask, &edit_.ModifyMembers(preset.mask));
+    BorderCtrl_SetSelection(GetControl(kPreview), GetSides(kind_));
     ShowShading();
   }
 }
 
-void CBorderDlg::HandleListSelection(int id) {
-  if (id == kWidthList) {
-    if (const std::optional<intptr_t> width = List_SelectedData(Window(), id))
-      Sides().SetWidth(static_cast<int32_t>(*width));
+void CBorderDlg::HandleListSelection(int listId) {
+  if (listId == kWidthList) {
+    if (const std::optional<intptr_t> width = List_SelectedData(Window(), listId))
+      GetSelectedSides().SetWidth(static_cast<int32_t>(*width));
     return;
   }
-  const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(Item(id));
+  const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(GetControl(listId));
   if (!entry) return;
   const bool isColor =
       entry->special == SpecialColor::kOrdinary || entry->special == SpecialColor::kAutomatic;
-  if (id == kLineColor) {
-    Sides().SetColor(isColor ? std::optional(entry->color) : std::nullopt);
+  if (listId == kLineColor) {
+    GetSelectedSides().SetColor(isColor ? std::optional(entry->color) : std::nullopt);
   } else if (entry->special == SpecialColor::kUnchanged) {
-    edit_.Revert(kShading);
+    edit_.RevertMembers(kShading);
   } else {
-    edit_.Modify(kShading).shade = isColor ? tagTAVSHADE{1, entry->color} : tagTAVSHADE{};
+    edit_.ModifyMembers(kShading).shade = isColor ? tagTAVSHADE{1, entry->color} : tagTAVSHADE{};
   }
 }
 

@@ -14,7 +14,7 @@ class CBorderDlg : public FormatPage<tagFULLBORDER> {
 
   // Call this if another page has changed the lines that this page displays. The changes that the user has
   // made here are kept.
-  void Rebase(const tagFULLBORDER& border);
+  void UpdateOriginalBorder(const tagFULLBORDER& storedBorder);
 
  private:
   void ShowCustomControls() override;
@@ -22,14 +22,14 @@ class CBorderDlg : public FormatPage<tagFULLBORDER> {
   bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
-  uint32_t Selection() const;
-  SelectedSides Sides() { return {&edit_, Selection()}; }
+  uint32_t GetSelectedSideMask() const;
+  SelectedSides GetSelectedSides() { return {&edit_, GetSelectedSideMask()}; }
   // Updates all controls that describe the selected sides, except for the one that the user is working with.
-  void ShowSides(int exceptId = 0);
+  void ShowSideSettings(int skippedControlId = 0);
   void ShowLineColor();
   void ShowShading();
-  void HandleButton(int id);
-  void HandleListSelection(int id);
+  void HandleButton(int buttonId);
+  void HandleListSelection(int listId);
 
   const BorderKind kind_;
 };

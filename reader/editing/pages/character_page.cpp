@@ -49,30 +49,30 @@ std::string_view TrimBlanks(std::string_view text) {
 
 }  // namespace
 
-std::span<const FlagControl<tagTAVCHARA>> CharacterPage::FlagControls() const {
+std::span<const FlagControl<tagTAVCHARA>> CharacterPage::GetFlagControls() const {
   return kFlags;
 }
 
 void CharacterPage::ShowCustomControls() {
   for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kFieldToList, face.name);
   for (uint32_t style = 0; style <= kStyleBits; ++style)
-    List_Add(Window(), kStyle + kFieldToList, String(kFirstStyleName + style), style);
+    List_Add(Window(), kStyle + kFieldToList, GetString(kFirstStyleName + style), style);
   for (const int points : kStandardFontSizes)
     List_Add(Window(), kSize + kFieldToList, std::to_string(points));
   if (edit_.CanBeUnspecified(TAVCHAR_UNDERLINE))
-    List_Add(Window(), kUnderline, String(msg::kUnchanged), kNoValue);
+    List_Add(Window(), kUnderline, GetString(msg::kUnchanged), kNoValue);
   for (uint32_t kind = 0; kind < kUnderlineCount; ++kind)
-    List_Add(Window(), kUnderline, String(kFirstUnderlineName + kind), kind);
+    List_Add(Window(), kUnderline, GetString(kFirstUnderlineName + kind), kind);
   List_SelectData(Window(), kUnderline, edit_.HasValues(TAVCHAR_UNDERLINE) ? Current().underline : kNoValue);
   for (const auto& color : kColors) {
-    const ZWND list = Item(color.id);
+    const ZWND list = GetControl(color.id);
     ColorList_Initialize(list, color.use);
     ColorList_AddSpecialColor(list, SpecialColor::kAutomatic);
     if (edit_.CanBeUnspecified(color.bit)) ColorList_SelectSpecialColor(list, SpecialColor::kUnchanged);
     if (edit_.HasValues(color.bit)) ColorList_SelectColor(list, Current().*color.member);
   }
-  Length_Setup(Window(), kOffset,
-               {.unit = kUnitPoint, .stepper = std::bind_front(&CharacterPage::StepOffset, this)});
+  Length_SetupField(Window(), kOffset,
+                    {.unit = kUnitPoint, .stepper = std::bind_front(&CharacterPage::StepOffset, this)});
   RefreshAfterApply();
 }
 
@@ -82,25 +82,25 @@ void CharacterPage::RefreshAfterApply() {
 }
 
 void CharacterPage::ShowFont() {
-  if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFaceName(Current()));
+  if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFontFaceName(Current()));
   // In a style, either bold or italic can be unspecified. In selected text, an unspecified value means that
   // the text is mixed, and the list has no entry for this.
-  if (edit_.AllowsUnspecified() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
-    Dlg_SetText(Window(), kStyle, String(kFirstStyleName + GetStyleBits(Current())));
+  if (edit_.AllowsUnspecifiedMembers() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
+    Dlg_SetText(Window(), kStyle, GetString(kFirstStyleName + GetStyleBits(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);
   for (const int field : {kFace, kStyle, kSize}) SelectTypedEntry(field);
 }
 
-void CharacterPage::SelectTypedEntry(int field) {
-  const std::string text(TrimBlanks(Dlg_Text(Window(), field)));
-  const int list = field + kFieldToList, item = List_Find(Window(), list, text);
+void CharacterPage::SelectTypedEntry(int fieldId) {
+  const std::string text(TrimBlanks(Dlg_Text(Window(), fieldId)));
+  const int list = fieldId + kFieldToList, item = List_Find(Window(), list, text);
   // While the user types a name, briefly select the first entry that begins with the typed text, so that the
   // list scrolls to it.
   if (item == kNoItem && !text.empty()) List_Select(Window(), list, List_FindPrefix(Window(), list, text));
   List_Select(Window(), list, item);
-  if (field == kFace)
+  if (fieldId == kFace)
     Dlg_SetText(Window(), kDescription,
-                text.empty() ? "" : String(item == kNoItem ? msg::kFontIsMissing : msg::kFontIsInstalled));
+                text.empty() ? "" : GetString(item == kNoItem ? msg::kFontIsMissing : msg::kFontIsInstalled));
 }
 
 bool CharacterPage::ReadCustomControl(int id, int code) {
@@ -120,7 +120,7 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
              kind == kNoValue ? std::nullopt : std::optional(static_cast<uint8_t>(kind)));
   } else if (code == kSelectionChanged && (id == kColors[0].id || id == kColors[1].id)) {
     const auto& color = kColors[id - kColors[0].id];
-    const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(Item(id));
+    const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(GetControl(id));
     const bool isSpecified = entry && entry->special != SpecialColor::kUnchanged;
     SetValue(color.bit, color.member, isSpecified ? std::optional(entry->color) : std::nullopt);
   } else if (code == kClicked && id >= kNormal && id <= kLowered) {
@@ -133,29 +133,30 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
   return true;
 }
 
-void CharacterPage::ReadField(int field) {
-  const std::string text(TrimBlanks(Dlg_Text(Window(), field)));
-  const uint32_t members = field == kFace   ? uint32_t{TAVCHAR_FONT}
-                           : field == kSize ? uint32_t{TAVCHAR_SIZE}
-                                            : kStyleBits;
+void CharacterPage::ReadField(int fieldId) {
+  const std::string text(TrimBlanks(Dlg_Text(Window(), fieldId)));
+  const uint32_t members = fieldId == kFace   ? uint32_t{TAVCHAR_FONT}
+                           : fieldId == kSize ? uint32_t{TAVCHAR_SIZE}
+                                              : kStyleBits;
   if (text.empty()) return edit_.Clear(members);
   // If the input is invalid, the original values remain.
-  edit_.Revert(members);
-  if (field == kFace) {
+  edit_.RevertMembers(members);
+  if (fieldId == kFace) {
     const bool isKeptFace =
-        edit_.HasValues(members) && common::EqualIgnoringCase(text, GetFaceName(Current()));
-    if (!isKeptFace) SetFace(text, edit_.Original(), &edit_.Modify(members));
-  } else if (field == kSize) {
-    if (const std::optional<int32_t> size = ParseFontSize(text)) edit_.Modify(members).fontSize = *size;
+        edit_.HasValues(members) && common::EqualIgnoringCase(text, GetFontFaceName(Current()));
+    if (!isKeptFace) SetFontFace(text, edit_.Original(), &edit_.ModifyMembers(members));
+  } else if (fieldId == kSize) {
+    if (const std::optional<int32_t> size = ParseFontSize(text))
+      edit_.ModifyMembers(members).fontSize = *size;
   } else if (const std::optional<intptr_t> style = List_SelectedData(Window(), kStyle + kFieldToList)) {
-    edit_.Modify(members).bold = (*style & TAVCHAR_BOLD) != 0;
-    edit_.Modify(members).italic = (*style & TAVCHAR_ITALIC) != 0;
+    edit_.ModifyMembers(members).bold = (*style & TAVCHAR_BOLD) != 0;
+    edit_.ModifyMembers(members).italic = (*style & TAVCHAR_ITALIC) != 0;
   }
 }
 
 void CharacterPage::ShowOffset() {
-  Length_Set(Window(), kOffset,
-             edit_.HasValues(TAVCHAR_OFFSET) ? std::optional(std::abs(Current().offset)) : std::nullopt);
+  Length_SetValue(Window(), kOffset,
+                  edit_.HasValues(TAVCHAR_OFFSET) ? std::optional(std::abs(Current().offset)) : std::nullopt);
   ShowPosition();
 }
 
@@ -164,11 +165,11 @@ void CharacterPage::ShowPosition() {
   Dlg_SetCheckedRadio(Window(), kNormal, kLowered, edit_.HasValues(TAVCHAR_OFFSET) ? button : 0);
 }
 
-void CharacterPage::TogglePosition(int button) {
-  const int sign = button == kNormal ? 0 : button == kRaised ? -1 : 1;
+void CharacterPage::TogglePosition(int buttonId) {
+  const int sign = buttonId == kNormal ? 0 : buttonId == kRaised ? -1 : 1;
   const bool wasChecked =
       edit_.HasValues(TAVCHAR_OFFSET) && (Current().offset > 0) - (Current().offset < 0) == sign;
-  if (!wasChecked) edit_.Modify(TAVCHAR_OFFSET).offset = sign * kDefaultOffset;
+  if (!wasChecked) edit_.ModifyMembers(TAVCHAR_OFFSET).offset = sign * kDefaultOffset;
   if (wasChecked && edit_.CanBeUnspecified(TAVCHAR_OFFSET)) edit_.Clear(TAVCHAR_OFFSET);
   ShowOffset();
 }
@@ -176,10 +177,10 @@ void CharacterPage::TogglePosition(int button) {
 // The radio buttons don't change while the field is empty or contains 0, because the user may be typing
 // "0.5".
 void CharacterPage::ReadOffset() {
-  const std::optional<int32_t> typed = Length_Get(Window(), kOffset);
+  const std::optional<int32_t> typed = Length_GetValue(Window(), kOffset);
   if (!typed) return edit_.Clear(TAVCHAR_OFFSET);
   const int32_t distance = std::abs(std::clamp(*typed, -kMaxOffset, kMaxOffset));
-  edit_.Modify(TAVCHAR_OFFSET).offset = Dlg_IsChecked(Window(), kLowered) ? distance : -distance;
+  edit_.ModifyMembers(TAVCHAR_OFFSET).offset = Dlg_IsChecked(Window(), kLowered) ? distance : -distance;
   if (distance != 0) ShowPosition();
 }
 
@@ -192,7 +193,7 @@ int32_t CharacterPage::StepOffset(int32_t distance, int direction) {
 }
 
 void CharacterPage::ShowSample() {
-  Preview_ShowLine(Item(kSample), String(msg::kFontSample), Current());
+  Preview_ShowLine(GetControl(kSample), GetString(msg::kFontSample), Current());
 }
 
 }  // namespace reader

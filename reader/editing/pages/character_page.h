@@ -19,18 +19,18 @@ class CharacterPage : public FormatPage<tagTAVCHARA> {
   explicit CharacterPage(const tagCHARACTER& block) : FormatPage(10007, block) {}
 
  private:
-  std::span<const FlagControl<tagTAVCHARA>> FlagControls() const override;
+  std::span<const FlagControl<tagTAVCHARA>> GetFlagControls() const override;
   void ShowCustomControls() override;
   void RefreshAfterApply() override;
   bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
   void ShowFont();
-  void SelectTypedEntry(int field);
-  void ReadField(int field);
+  void SelectTypedEntry(int fieldId);
+  void ReadField(int fieldId);
   void ShowOffset();
   void ShowPosition();
-  void TogglePosition(int button);
+  void TogglePosition(int buttonId);
   void ReadOffset();
   int32_t StepOffset(int32_t distance, int direction);
 };

@@ -62,9 +62,9 @@ class FormatPage : public uikit::CZRPage {
         unit_(block.unit),
         apply_(block.apply) {}
 
-  virtual std::span<const LengthControl<Format>> LengthControls() const { return {}; }
-  virtual std::span<const FlagControl<Format>> FlagControls() const { return {}; }
-  virtual std::span<const RadioControls<Format>> Radios() const { return {}; }
+  virtual std::span<const LengthControl<Format>> GetLengthControls() const { return {}; }
+  virtual std::span<const FlagControl<Format>> GetFlagControls() const { return {}; }
+  virtual std::span<const RadioControls<Format>> GetRadioControls() const { return {}; }
   // Prepares and fills the controls that aren't in these three tables.
   virtual void ShowCustomControls() {}
   // Called when the user has changed a control that isn't in these tables. Stores the new value, and returns
@@ -78,8 +78,8 @@ class FormatPage : public uikit::CZRPage {
   bool OnApply() override {
     if (!edit_.HasChanges()) return true;
     if (!apply_(edit_.GetChange(), Window())) return false;
-    edit_.MarkApplied();
-    ShowTableControls();
+    edit_.MarkChangesApplied();
+    ShowStandardControls();
     RefreshAfterApply();
     return true;
   }
@@ -92,7 +92,7 @@ class FormatPage : public uikit::CZRPage {
   // Stores the value that the user has entered. If `value` is empty, the user has cleared the control.
   template <class Value>
   void SetValue(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
-    value ? void(edit_.Modify(bit).*member = *value) : edit_.Clear(bit);
+    value ? void(edit_.ModifyMembers(bit).*member = *value) : edit_.Clear(bit);
   }
 
   FormatEdit<Format> edit_;
@@ -104,7 +104,7 @@ class FormatPage : public uikit::CZRPage {
   static constexpr uint32_t kShowSample = desk::WM_USER;
 
   void OnInitDialog() final {
-    ShowTableControls();
+    ShowStandardControls();
     ShowCustomControls();
     CZRPage::OnInitDialog();
     desk::Wnd_Post(Window(), kShowSample);
@@ -116,18 +116,18 @@ class FormatPage : public uikit::CZRPage {
   }
 
   void OnCommand(int id, int code) final {
-    if (!ReadTableControl(id, code) && !ReadCustomControl(id, code)) return;
+    if (!ReadStandardControl(id, code) && !ReadCustomControl(id, code)) return;
     SetChanged(edit_.HasChanges());
     ShowSample();
   }
 
-  void ShowTableControls() {
-    for (const auto& length : LengthControls()) {
-      uikit::Length_Setup(Window(), length.id,
-                          {unit_, length.min, length.max, length.step, length.zeroIsAuto});
-      uikit::Length_Set(Window(), length.id, GetValue(length.bit, length.member));
+  void ShowStandardControls() {
+    for (const auto& length : GetLengthControls()) {
+      uikit::Length_SetupField(Window(), length.id,
+                               {unit_, length.min, length.max, length.step, length.zeroIsAuto});
+      uikit::Length_SetValue(Window(), length.id, GetValue(length.bit, length.member));
     }
-    for (const auto& flag : FlagControls()) {
+    for (const auto& flag : GetFlagControls()) {
       using enum desk::Check;
       desk::Dlg_SetTristate(Window(), flag.id, edit_.CanBeUnspecified(flag.bit));
       desk::Dlg_SetCheckState(Window(), flag.id,
@@ -135,7 +135,7 @@ class FormatPage : public uikit::CZRPage {
                               : Current().*flag.member   ? kOn
                                                          : kOff);
     }
-    for (const auto& radios : Radios()) ShowRadios(radios);
+    for (const auto& radios : GetRadioControls()) ShowRadios(radios);
   }
 
   void ShowRadios(const RadioControls<Format>& radios) {
@@ -146,14 +146,14 @@ class FormatPage : public uikit::CZRPage {
                               index < count ? radios.firstId + static_cast<int>(index) : 0);
   }
 
-  bool ReadTableControl(int id, int code) {
-    for (const auto& length : LengthControls()) {
+  bool ReadStandardControl(int id, int code) {
+    for (const auto& length : GetLengthControls()) {
       if (id != length.id || code != desk::kChanged) continue;
-      SetValue(length.bit, length.member, uikit::Length_GetInRange(Window(), id));
+      SetValue(length.bit, length.member, uikit::Length_GetValueInRange(Window(), id));
       return true;
     }
     if (code != desk::kClicked) return false;
-    for (const auto& flag : FlagControls()) {
+    for (const auto& flag : GetFlagControls()) {
       if (id != flag.id) continue;
       const desk::Check state = desk::Dlg_CheckState(Window(), id);
       SetValue(
@@ -161,7 +161,7 @@ class FormatPage : public uikit::CZRPage {
           state == desk::Check::kPartly ? std::nullopt : std::optional<uint8_t>(state == desk::Check::kOn));
       return true;
     }
-    for (const auto& radios : Radios()) {
+    for (const auto& radios : GetRadioControls()) {
       if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
       // If the user clicks the button that is already selected, its value is cleared, provided that the
       // member can be unspecified.

@@ -28,13 +28,14 @@ void CObjPropertiesDlg::OnInitDialog() {
   Dlg_Show(Window(), kThumbnail, !isEmbedded);
   Dlg_Show(Window(), kIcon, isEmbedded);
   if (isEmbedded) {
-    for (const int id : {kName, kHandler}) Dlg_SetText(Window(), id, String(msg::kEmbeddedObject));
+    for (const int id : {kName, kHandler}) Dlg_SetText(Window(), id, GetString(msg::kEmbeddedObject));
   } else {
     const WaitCursor wait;
-    Object_SetFitWindow(Item(kThumbnail), true);
-    Object_SetInfobase(Item(kThumbnail), infobase_, &object_);
-    Dlg_SetText(Window(), kName,
-                Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(msg::kNotAvailable));
+    Object_SetFitWindow(GetControl(kThumbnail), true);
+    Object_SetInfobase(GetControl(kThumbnail), infobase_, &object_);
+    Dlg_SetText(
+        Window(), kName,
+        Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : GetString(msg::kNotAvailable));
     Dlg_SetText(Window(), kHandler, GetProperty(kHandlerProperty));
   }
   Dlg_SetText(Window(), kFile, GetProperty(kOriginalFileProperty));
@@ -47,79 +48,81 @@ std::string CObjPropertiesDlg::GetProperty(const char* name) const {
   char value[kMaxLengthShown + 1] = "";
   const int32_t code =
       Tav_ReadPropertyA(infobase_, &object_, kOfObject, name, value, kMaxLengthShown, nullptr);
-  return code == TAV_OK ? value : String(msg::kNotAvailable);
+  return code == TAV_OK ? value : GetString(msg::kNotAvailable);
 }
 
 std::string CObjPropertiesDlg::GetSizeText() const {
   tagTAVOBJECT* object = nullptr;
   if (Tav_OpenObject(infobase_, &object_, TAVOBJECT_DIRECT, &object) != TAV_OK)
-    return String(msg::kNotAvailable);
+    return GetString(msg::kNotAvailable);
   uint32_t size = 0;
   const bool isKnown = Tav_GetObjectSize(object, &size) == TAV_OK;
   Tav_CloseObject(object);
-  return isKnown ? common::FormatPrintf(String(msg::kObjectBytes), {GetIntegerFormat(size)})
-                 : String(msg::kNotAvailable);
+  return isKnown ? common::FormatPrintf(GetString(msg::kObjectBytes), {GetIntegerFormat(size)})
+                 : GetString(msg::kNotAvailable);
 }
 
 void CObjSizeDlg::ShowCustomControls() {
   constexpr int32_t kMaxLength = PictureScale::kMaxSide;
   const auto stepper = [](int32_t twips, int direction) {
-    return StepLengthFinely(twips, direction, kMaxLength);
+    return StepLengthBy5Twips(twips, direction, kMaxLength);
   };
   for (const int field : {kWidth, kHeight})
-    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLength, .stepper = stepper});
-  Length_Setup(Window(), kScale,
-               {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::StepScale, this)});
-  Dlg_SetText(Window(), kNaturalWidth, TwipsToLocalString(scale_.NaturalSize().width, unit_));
-  Dlg_SetText(Window(), kNaturalHeight, TwipsToLocalString(scale_.NaturalSize().height, unit_));
-  Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
-  ShowSize();
+    Length_SetupField(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLength, .stepper = stepper});
+  Length_SetupField(Window(), kScale,
+                    {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::StepScale, this)});
+  Dlg_SetText(Window(), kNaturalWidth, TwipsToLocalString(scale_.GetNaturalSize().width, unit_));
+  Dlg_SetText(Window(), kNaturalHeight, TwipsToLocalString(scale_.GetNaturalSize().height, unit_));
+  Dlg_SetChecked(Window(), kProportions, scale_.HasNaturalProportions(Size()));
+  ShowPictureSize();
 }
 
-void CObjSizeDlg::ShowSize(int exceptId) {
-  const ZSIZE shown = scale_.GetShownSize(Size());
-  if (exceptId != kWidth) Length_Set(Window(), kWidth, shown.width);
-  if (exceptId != kHeight) Length_Set(Window(), kHeight, shown.height);
-  if (exceptId == kScale) return;
-  Length_Set(
-      Window(), kScale,
-      scale_.IsProportional(shown) ? std::optional(scale_.GetPercent(shown) * kOnePercent) : std::nullopt);
+void CObjSizeDlg::ShowPictureSize(int skippedFieldId) {
+  const ZSIZE shown = scale_.GetDisplayedSize(Size());
+  if (skippedFieldId != kWidth) Length_SetValue(Window(), kWidth, shown.width);
+  if (skippedFieldId != kHeight) Length_SetValue(Window(), kHeight, shown.height);
+  if (skippedFieldId == kScale) return;
+  Length_SetValue(Window(), kScale,
+                  scale_.HasNaturalProportions(shown)
+                      ? std::optional(scale_.GetWidthPercent(shown) * kOnePercent)
+                      : std::nullopt);
 }
 
 int32_t CObjSizeDlg::StepScale(int32_t value, int direction) const {
-  const int32_t percent = value < 0 ? value / kOnePercent + direction : scale_.GetPercent(Size());
+  const int32_t percent = value < 0 ? value / kOnePercent + direction : scale_.GetWidthPercent(Size());
   return std::max(1, std::min(percent, scale_.GetMaxPercent())) * kOnePercent;
 }
 
-void CObjSizeDlg::ChangeSize(ZSIZE size) {
-  edit_.Modify(kBothSides) = {kBothSides, size.width, size.height};
+void CObjSizeDlg::ChangePictureSize(ZSIZE newSize) {
+  edit_.ModifyMembers(kBothSides) = {kBothSides, newSize.width, newSize.height};
 }
 
-void CObjSizeDlg::ReadSide(int field) {
-  const std::optional<int32_t> side = Length_GetInRange(Window(), field);
+void CObjSizeDlg::ReadSizeField(int fieldId) {
+  const std::optional<int32_t> side = Length_GetValueInRange(Window(), fieldId);
   if (!Dlg_IsChecked(Window(), kProportions)) {
-    if (field == kWidth) SetValue(PictureSize::kWidth, &PictureSize::width, side);
-    if (field == kHeight) SetValue(PictureSize::kHeight, &PictureSize::height, side);
+    if (fieldId == kWidth) SetValue(PictureSize::kWidth, &PictureSize::width, side);
+    if (fieldId == kHeight) SetValue(PictureSize::kHeight, &PictureSize::height, side);
   } else if (side) {
-    ChangeSize(field == kWidth ? scale_.SizeForWidth(*side) : scale_.SizeForHeight(*side));
+    ChangePictureSize(fieldId == kWidth ? scale_.GetSizeForWidth(*side) : scale_.GetSizeForHeight(*side));
   } else {
-    edit_.Revert(kBothSides);
+    edit_.RevertMembers(kBothSides);
   }
 }
 
 bool CObjSizeDlg::ReadCustomControl(int id, int code) {
   if (code == kChanged && id == kScale) {
-    const int32_t percent = Length_Get(Window(), id).value_or(0) / kOnePercent;
-    percent > 0 ? ChangeSize(scale_.SizeAtPercent(percent)) : edit_.Revert(kBothSides);
-    Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
+    const int32_t percent = Length_GetValue(Window(), id).value_or(0) / kOnePercent;
+    percent > 0 ? ChangePictureSize(scale_.GetSizeAtPercent(percent)) : edit_.RevertMembers(kBothSides);
+    Dlg_SetChecked(Window(), kProportions, scale_.HasNaturalProportions(Size()));
   } else if (code == kChanged && (id == kWidth || id == kHeight)) {
-    ReadSide(id);
+    ReadSizeField(id);
   } else if (code == kClicked && id == kReset) {
-    if (scale_.GetShownSize(Size()) != scale_.NaturalSize()) ChangeSize(scale_.SizeAtPercent(100));
+    if (scale_.GetDisplayedSize(Size()) != scale_.GetNaturalSize())
+      ChangePictureSize(scale_.GetSizeAtPercent(100));
   } else {
     return false;
   }
-  ShowSize(id);
+  ShowPictureSize(id);
   return true;
 }
 

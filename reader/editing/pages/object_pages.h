@@ -30,13 +30,13 @@ class CObjSizeDlg : public FormatPage<PictureSize> {
 
  private:
   void ShowCustomControls() override;
-  void RefreshAfterApply() override { ShowSize(); }
+  void RefreshAfterApply() override { ShowPictureSize(); }
   bool ReadCustomControl(int id, int code) override;
 
   ZSIZE Size() const { return {Current().width, Current().height}; }
-  void ShowSize(int exceptId = 0);
-  void ChangeSize(ZSIZE size);
-  void ReadSide(int field);
+  void ShowPictureSize(int skippedFieldId = 0);
+  void ChangePictureSize(ZSIZE newSize);
+  void ReadSizeField(int fieldId);
   int32_t StepScale(int32_t value, int direction) const;
 
   PictureScale scale_;

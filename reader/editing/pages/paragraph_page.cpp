@@ -29,47 +29,48 @@ constexpr RadioControls<tagTAVPARA> kRadios[] = {
 
 }  // namespace
 
-std::span<const LengthControl<tagTAVPARA>> ParagraphPage::LengthControls() const {
+std::span<const LengthControl<tagTAVPARA>> ParagraphPage::GetLengthControls() const {
   return kLengths;
 }
 
-std::span<const FlagControl<tagTAVPARA>> ParagraphPage::FlagControls() const {
+std::span<const FlagControl<tagTAVPARA>> ParagraphPage::GetFlagControls() const {
   return kKeepFlags;
 }
 
-std::span<const RadioControls<tagTAVPARA>> ParagraphPage::Radios() const {
+std::span<const RadioControls<tagTAVPARA>> ParagraphPage::GetRadioControls() const {
   return kRadios;
 }
 
 void ParagraphPage::ShowCustomControls() {
   for (const auto& flag : kKeepFlags)
     Dlg_Enable(Window(), flag.id, infobaseVersion_ >= kFirstVersionWithKeeping);
-  Length_Setup(Window(), kLineSpacing,
-               {.min = kSingleLineSpacing,
-                .max = kMaxLineSpacing,
-                .scale = kSingleLineSpacing,
-                .stepper = StepLineSpacing});
+  Length_SetupField(Window(), kLineSpacing,
+                    {.min = kSingleLineSpacing,
+                     .max = kMaxLineSpacing,
+                     .scale = kSingleLineSpacing,
+                     .stepper = StepLineSpacing});
   if (edit_.HasValues(TAVPARA_LINESPACING))
-    Length_Set(Window(), kLineSpacing, SwapLineSpacing(Current().lineSpacing));
+    Length_SetValue(Window(), kLineSpacing, ConvertStoredLineSpacing(Current().lineSpacing));
 }
 
 bool ParagraphPage::ReadCustomControl(int id, int code) {
   if (id != kLineSpacing || code != kChanged) return false;
-  const std::optional<int32_t> spacing = Length_GetInRange(Window(), id);
-  SetValue(TAVPARA_LINESPACING, &tagTAVPARA::lineSpacing, spacing ? SwapLineSpacing(*spacing) : spacing);
+  const std::optional<int32_t> spacing = Length_GetValueInRange(Window(), id);
+  SetValue(TAVPARA_LINESPACING, &tagTAVPARA::lineSpacing,
+           spacing ? ConvertStoredLineSpacing(*spacing) : spacing);
   return true;
 }
 
 void ParagraphPage::ShowSample() {
-  const ZWND sample = Item(kSample);
-  const std::string sentence = String(msg::kParagraphSample);
+  const ZWND sample = GetControl(kSample);
+  const std::string sentence = GetString(msg::kParagraphSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 50);
-  Preview_WriteGray(sample, String(msg::kParagraphBefore));
-  Preview_NewParagraph(sample);
-  Preview_Write(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Current());
-  Preview_NewParagraph(sample);
-  Preview_WriteGray(sample, String(msg::kParagraphAfter));
+  Preview_WriteGrayText(sample, GetString(msg::kParagraphBefore));
+  Preview_BeginParagraph(sample);
+  Preview_WriteText(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Current());
+  Preview_BeginParagraph(sample);
+  Preview_WriteGrayText(sample, GetString(msg::kParagraphAfter));
   Preview_EndUpdate(sample);
 }
 

@@ -13,9 +13,9 @@ class ParagraphPage : public FormatPage<tagTAVPARA> {
       : FormatPage(10008, block), infobaseVersion_(infobaseVersion) {}
 
  private:
-  std::span<const LengthControl<tagTAVPARA>> LengthControls() const override;
-  std::span<const FlagControl<tagTAVPARA>> FlagControls() const override;
-  std::span<const RadioControls<tagTAVPARA>> Radios() const override;
+  std::span<const LengthControl<tagTAVPARA>> GetLengthControls() const override;
+  std::span<const FlagControl<tagTAVPARA>> GetFlagControls() const override;
+  std::span<const RadioControls<tagTAVPARA>> GetRadioControls() const override;
   void ShowCustomControls() override;
   void RefreshAfterApply() override { ShowCustomControls(); }
   bool ReadCustomControl(int id, int code) override;

@@ -43,12 +43,12 @@ LengthSetup MakeColumnWidthSetup(int32_t unit) {
           .max = kMaxWidth,
           .zeroIsAuto = true,
           .negativeIsPercent = true,
-          .stepper = StepColumnWidth};
+          .stepper = GetNextColumnWidth};
 }
 
 void SetGridLines(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format) {
   const tagTAVBORDER outer{0, outerWidth, TAVCOLOR_SPECIAL}, inner{0, innerWidth, TAVCOLOR_SPECIAL};
-  SetBorder({LineMembers(kAllSides), {outer, outer, outer, outer, inner, inner}}, format);
+  SetBorder({GetLineMask(kAllSides), {outer, outer, outer, outer, inner, inner}}, format);
 }
 
 int32_t SetCellSettings(ZWND document, const CellSettings& settings) {
@@ -62,24 +62,24 @@ int32_t SetCellSettings(ZWND document, const CellSettings& settings) {
   return code;
 }
 
-std::span<const LengthControl<tagTAVTABLE>> TableFormatPage::LengthControls() const {
+std::span<const LengthControl<tagTAVTABLE>> TableFormatPage::GetLengthControls() const {
   return kTableLengths;
 }
 
-std::span<const RadioControls<tagTAVTABLE>> TableFormatPage::Radios() const {
+std::span<const RadioControls<tagTAVTABLE>> TableFormatPage::GetRadioControls() const {
   return kTableRadios;
 }
 
 void TableFormatPage::ShowCustomControls() {
-  widths_ = GetOriginalWidths();
+  widths_ = GetOriginalColumnWidths();
   Dlg_SetChecked(Window(), kAutomatic, Current().columnCount == 0);
-  Dlg_SetRange(Window(), kColumn, 1, static_cast<int>(widths_.size()));
+  Dlg_SetNumberRange(Window(), kColumn, 1, static_cast<int>(widths_.size()));
   Dlg_SetInt(Window(), kColumn, static_cast<int>(shape_.caretColumn) + 1);
-  Length_Setup(Window(), kColumnWidth, MakeColumnWidthSetup(unit_));
-  ShowColumn();
+  Length_SetupField(Window(), kColumnWidth, MakeColumnWidthSetup(unit_));
+  ShowSelectedColumn();
 }
 
-std::vector<int32_t> TableFormatPage::GetOriginalWidths() const {
+std::vector<int32_t> TableFormatPage::GetOriginalColumnWidths() const {
   const tagTAVTABLE& original = edit_.Original();
   if (original.columnCount == 0) return shape_.shownWidths;
   std::vector<int32_t> widths(shape_.shownWidths.size());
@@ -88,35 +88,35 @@ std::vector<int32_t> TableFormatPage::GetOriginalWidths() const {
 }
 
 size_t TableFormatPage::GetSelectedColumn() const {
-  return std::clamp(Dlg_Int(Window(), kColumn).value_or(1), 1, static_cast<int>(widths_.size())) - 1;
+  return std::clamp(Dlg_GetInt(Window(), kColumn).value_or(1), 1, static_cast<int>(widths_.size())) - 1;
 }
 
-void TableFormatPage::ShowColumn() {
+void TableFormatPage::ShowSelectedColumn() {
   for (const int field : {kColumn, kColumnWidth})
     Dlg_Enable(Window(), field, !Dlg_IsChecked(Window(), kAutomatic));
-  Length_Set(Window(), kColumnWidth, widths_[GetSelectedColumn()]);
+  Length_SetValue(Window(), kColumnWidth, widths_[GetSelectedColumn()]);
 }
 
 bool TableFormatPage::ReadCustomControl(int id, int code) {
-  if (id == kColumn && code == kChanged) ShowColumn();
+  if (id == kColumn && code == kChanged) ShowSelectedColumn();
   if (id == kAutomatic && code == kClicked) {
-    ShowColumn();
+    ShowSelectedColumn();
   } else if (id == kColumnWidth && code == kChanged) {
     widths_[GetSelectedColumn()] =
-        Length_GetInRange(Window(), id).value_or(GetOriginalWidths()[GetSelectedColumn()]);
+        Length_GetValueInRange(Window(), id).value_or(GetOriginalColumnWidths()[GetSelectedColumn()]);
   } else {
     return false;
   }
-  StoreWidths();
+  StoreColumnWidths();
   return true;
 }
 
-void TableFormatPage::StoreWidths() {
+void TableFormatPage::StoreColumnWidths() {
   const bool isAutomatic = Dlg_IsChecked(Window(), kAutomatic),
              wasAutomatic = edit_.Original().columnCount == 0;
-  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == GetOriginalWidths()))
-    return edit_.Revert(TAVTABLE_COLUMNS);
-  tagTAVTABLE& format = edit_.Modify(TAVTABLE_COLUMNS);
+  if (isAutomatic == wasAutomatic && (isAutomatic || widths_ == GetOriginalColumnWidths()))
+    return edit_.RevertMembers(TAVTABLE_COLUMNS);
+  tagTAVTABLE& format = edit_.ModifyMembers(TAVTABLE_COLUMNS);
   const bool hasWidths =
       !isAutomatic && std::ranges::any_of(widths_, [](int32_t width) { return width != 0; });
   format.columnCount = hasWidths ? static_cast<uint32_t>(widths_.size()) : 0;
@@ -131,44 +131,44 @@ void TableFormatPage::ShowSample() {
   tagTAVTABLE format = Current();
   SetGridLines(45, 30, &format);
 
-  const ZWND sample = Item(kTableSample);
+  const ZWND sample = GetControl(kTableSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 45);
-  Preview_WriteGray(sample, String(msg::kTextBeforeTable), nullptr, &around);
-  Preview_NewParagraph(sample);
+  Preview_WriteGrayText(sample, GetString(msg::kTextBeforeTable), nullptr, &around);
+  Preview_BeginParagraph(sample);
   Document_InsertTable(sample, columns, rows);
   Document_SetTableFormat(sample, &format);
   for (uint32_t cell = 0; cell < columns * rows; ++cell) {
     if (cell > 0) Document_CellRight(sample, false);
-    Preview_Write(sample, String(msg::kCell));
+    Preview_WriteText(sample, GetString(msg::kCell));
   }
   Document_EndOfView(sample, false);
-  Preview_WriteGray(sample, String(msg::kTextAfterTable), nullptr, &around);
+  Preview_WriteGrayText(sample, GetString(msg::kTextAfterTable), nullptr, &around);
   Preview_EndUpdate(sample);
 }
 
-std::span<const LengthControl<CellSettings>> CellFormatPage::LengthControls() const {
+std::span<const LengthControl<CellSettings>> CellFormatPage::GetLengthControls() const {
   return kCellLengths;
 }
 
-std::span<const FlagControl<CellSettings>> CellFormatPage::FlagControls() const {
+std::span<const FlagControl<CellSettings>> CellFormatPage::GetFlagControls() const {
   return kCellFlags;
 }
 
-std::span<const RadioControls<CellSettings>> CellFormatPage::Radios() const {
+std::span<const RadioControls<CellSettings>> CellFormatPage::GetRadioControls() const {
   return kCellRadios;
 }
 
 void CellFormatPage::ShowSample() {
   tagTAVTABLE format{.size = sizeof format};
   SetGridLines(30, 30, &format);
-  const ZWND sample = Item(kCellSample);
+  const ZWND sample = GetControl(kCellSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 75);
   Document_InsertBreak(sample, DOCUMENT_BREAK_PARAGRAPH);
   Document_InsertTable(sample, 1, 1);
   Document_SetTableFormat(sample, &format);
-  Preview_Write(sample, String(msg::kTextOfCell));
+  Preview_WriteText(sample, GetString(msg::kTextOfCell));
   SetCellSettings(sample, Current());
   Preview_EndUpdate(sample);
 }

@@ -26,17 +26,17 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
       : FormatPage(114, block), shape_(std::move(shape)) {}
 
  private:
-  std::span<const LengthControl<tagTAVTABLE>> LengthControls() const override;
-  std::span<const RadioControls<tagTAVTABLE>> Radios() const override;
+  std::span<const LengthControl<tagTAVTABLE>> GetLengthControls() const override;
+  std::span<const RadioControls<tagTAVTABLE>> GetRadioControls() const override;
   void ShowCustomControls() override;
-  void RefreshAfterApply() override { ShowColumn(); }
+  void RefreshAfterApply() override { ShowSelectedColumn(); }
   bool ReadCustomControl(int id, int code) override;
   void ShowSample() override;
 
-  std::vector<int32_t> GetOriginalWidths() const;
+  std::vector<int32_t> GetOriginalColumnWidths() const;
   size_t GetSelectedColumn() const;
-  void ShowColumn();
-  void StoreWidths();
+  void ShowSelectedColumn();
+  void StoreColumnWidths();
 
   TableShape shape_;
   std::vector<int32_t> widths_;  // kept even while automatic widths are selected
@@ -47,9 +47,9 @@ class CellFormatPage : public FormatPage<CellSettings> {
   explicit CellFormatPage(const tagCELLFORMAT& block) : FormatPage(115, block) {}
 
  private:
-  std::span<const LengthControl<CellSettings>> LengthControls() const override;
-  std::span<const FlagControl<CellSettings>> FlagControls() const override;
-  std::span<const RadioControls<CellSettings>> Radios() const override;
+  std::span<const LengthControl<CellSettings>> GetLengthControls() const override;
+  std::span<const FlagControl<CellSettings>> GetFlagControls() const override;
+  std::span<const RadioControls<CellSettings>> GetRadioControls() const override;
   void ShowSample() override;
 };
 

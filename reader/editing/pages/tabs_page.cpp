@@ -21,25 +21,25 @@ constexpr int kLeaderShift = 4, kAlignmentBits = 0xF;
 void TabsPage::ShowCustomControls() {
   Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, kLeft);
   Dlg_SetCheckedRadio(Window(), kNoLeader, kLastLeader, kNoLeader);
-  AddTool(kPosition, common::FormatPrintf(String(msg::kTabPositionTip),
-                                          {String(msg::kCenterTab), String(msg::kRightTab)}));
-  ListStops(0);
+  AddTool(kPosition, common::FormatPrintf(GetString(msg::kTabPositionTip),
+                                          {GetString(msg::kCenterTab), GetString(msg::kRightTab)}));
+  ListTabStops(0);
 }
 
-std::string TabsPage::FormatPosition(int32_t position) const {
-  if (position == kTabAtCenter) return String(msg::kCenterTab);
-  return position == kTabAtRightMargin ? String(msg::kRightTab) : TwipsToLocalString(position, unit_);
+std::string TabsPage::FormatTabPosition(int32_t position) const {
+  if (position == kTabAtCenter) return GetString(msg::kCenterTab);
+  return position == kTabAtRightMargin ? GetString(msg::kRightTab) : TwipsToLocalString(position, unit_);
 }
 
-void TabsPage::ListStops(int selected) {
+void TabsPage::ListTabStops(int selectedIndex) {
   List_Clear(Window(), kStops);
   for (const tagTAVTAB& stop : GetTabStops(Current()))
-    List_Add(Window(), kStops, FormatPosition(stop.position), stop.position);
-  List_Select(Window(), kStops, selected);
-  ShowSelectedStop();
+    List_Add(Window(), kStops, FormatTabPosition(stop.position), stop.position);
+  List_Select(Window(), kStops, selectedIndex);
+  ShowSelectedTabStop();
 }
 
-void TabsPage::ShowSelectedStop() {
+void TabsPage::ShowSelectedTabStop() {
   const int selected = List_SelectedIndex(Window(), kStops);
   Dlg_SetText(Window(), kPosition, List_Text(Window(), kStops, selected));
   pendingPosition_ = 0;
@@ -52,14 +52,14 @@ void TabsPage::ShowSelectedStop() {
 }
 
 void TabsPage::EnableButtons() {
-  Dlg_Enable(Window(), kSet, GetEnteredPosition() > 0);
+  Dlg_Enable(Window(), kSet, GetEnteredTabPosition() > 0);
   Dlg_Enable(Window(), kClear, List_SelectedIndex(Window(), kStops) != kNoItem);
   Dlg_Enable(Window(), kClearAll, List_Count(Window(), kStops) > 0 || !edit_.HasValues(TAVPARA_TABS));
 }
 
 void TabsPage::UpdateFromTyping() {
   List_Select(Window(), kStops, List_Find(Window(), kStops, Dlg_Text(Window(), kPosition)));
-  const int32_t position = GetEnteredPosition();
+  const int32_t position = GetEnteredTabPosition();
   List_SelectData(Window(), kStops, position);
   if (position >= kTabAtCenter)
     Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
@@ -70,24 +70,25 @@ void TabsPage::UpdateFromTyping() {
 
 // Returns the position that the user has entered. The text of a list entry is rounded, so this function
 // returns the exact position of that entry. A result below 1 means that the input is invalid.
-int32_t TabsPage::GetEnteredPosition() const {
+int32_t TabsPage::GetEnteredTabPosition() const {
   if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
     return static_cast<int32_t>(*exact);
   const std::string text = Dlg_Text(Window(), kPosition);
   for (const int32_t named : {kTabAtCenter, kTabAtRightMargin}) {
-    if (common::EqualIgnoringCase(text, FormatPosition(named))) return named;
+    if (common::EqualIgnoringCase(text, FormatTabPosition(named))) return named;
   }
   return std::min(LocalStringToTwips(text, unit_), kMaxWidth);
 }
 
-bool TabsPage::SetStop(int32_t position) {
+bool TabsPage::SetTabStopAt(int32_t position) {
   const int kind = (Dlg_CheckedRadio(Window(), kLeft, kDecimal) - kLeft) |
                    (Dlg_CheckedRadio(Window(), kNoLeader, kLastLeader) - kNoLeader) << kLeaderShift;
   const tagTAVTAB stop{position, static_cast<uint8_t>(kind)};
   std::vector<tagTAVTAB> stops = GetTabStops(Current());
   const SetTabStopResult setting = SetTabStop(&stops, stop);
   if (setting == SetTabStopResult::kTooMany) {
-    SMessageBox(Window(), String(msg::kTooManyTabs), String(msg::kTabs), kIconWarning, {TAVPARA_MAX_TABS});
+    SMessageBox(Window(), GetString(msg::kTooManyTabs), GetString(msg::kTabs), kIconWarning,
+                {TAVPARA_MAX_TABS});
     return false;
   }
   if (setting == SetTabStopResult::kSet)
@@ -98,35 +99,35 @@ bool TabsPage::SetStop(int32_t position) {
 }
 
 void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
-  SetTabStops(stops, &edit_.Modify(TAVPARA_TABS));
-  ListStops(selected);
+  SetTabStops(stops, &edit_.ModifyMembers(TAVPARA_TABS));
+  ListTabStops(selected);
 }
 
 // Called when the user selects another tab stop in the list. If the user has clicked an alignment or a leader
 // for the previous one, changes that tab stop. A position that was only typed is ignored.
-bool TabsPage::SetPendingStop() {
+bool TabsPage::SetPendingTabStop() {
   const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
   const bool isClicked =
       pendingPosition_ != 0 && List_FindData(Window(), kStops, pendingPosition_) != kNoItem;
-  if (isClicked) SetStop(pendingPosition_);
+  if (isClicked) SetTabStopAt(pendingPosition_);
   if (chosen) List_SelectData(Window(), kStops, *chosen);
-  ShowSelectedStop();
+  ShowSelectedTabStop();
   return isClicked;
 }
 
 bool TabsPage::ReadCustomControl(int id, int code) {
   if (id == kPosition && code == kChanged) UpdateFromTyping();
-  if (id == kStops && code == kSelectionChanged) return SetPendingStop();
+  if (id == kStops && code == kSelectionChanged) return SetPendingTabStop();
   if (id >= kLeft && id <= kLastLeader && code == kClicked &&
       List_SelectedIndex(Window(), kStops) != kNoItem) {
-    pendingPosition_ = GetEnteredPosition();
+    pendingPosition_ = GetEnteredTabPosition();
     SetChanged(true);
   }
   if (code != kClicked || id < kSet || id > kClearAll) return false;
   // Move the focus first, because the button can become disabled.
-  Dlg_Focus(Window(), kPosition);
+  Dlg_FocusControl(Window(), kPosition);
   if (id == kSet) {
-    SetStop(GetEnteredPosition());
+    SetTabStopAt(GetEnteredTabPosition());
     Dlg_SelectText(Window(), kPosition);
   } else if (id == kClear) {
     std::vector<tagTAVTAB> stops = GetTabStops(Current());
@@ -140,7 +141,7 @@ bool TabsPage::ReadCustomControl(int id, int code) {
 
 bool TabsPage::OnApply() {
   if (pendingPosition_ != 0) {
-    if (!SetStop(pendingPosition_)) return false;
+    if (!SetTabStopAt(pendingPosition_)) return false;
     ShowSample();
   }
   return FormatPage::OnApply();
@@ -155,11 +156,11 @@ void TabsPage::ShowSample() {
   format.mask &= ~kBorderBits;
   std::string text;
   for (int tabs = 0; tabs < kLines; ++tabs)
-    text += common::FormatPrintf(String(msg::kRepeatedTab), {std::string(tabs, '\t'), tabs}) + kLineBreak;
-  const ZWND sample = Item(kSample);
+    text += common::FormatPrintf(GetString(msg::kRepeatedTab), {std::string(tabs, '\t'), tabs}) + kLineBreak;
+  const ZWND sample = GetControl(kSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 55);
-  Preview_Write(sample, text, nullptr, &format);
+  Preview_WriteText(sample, text, nullptr, &format);
   Preview_EndUpdate(sample);
 }
 

@@ -19,15 +19,15 @@ class TabsPage : public FormatPage<tagTAVPARA> {
   void ShowSample() override;
   bool OnApply() override;
 
-  std::string FormatPosition(int32_t position) const;
-  void ListStops(int selected);
-  void ShowSelectedStop();
+  std::string FormatTabPosition(int32_t position) const;
+  void ListTabStops(int selectedIndex);
+  void ShowSelectedTabStop();
   void EnableButtons();
   void UpdateFromTyping();
-  int32_t GetEnteredPosition() const;
+  int32_t GetEnteredTabPosition() const;
   // Returns false if the paragraph can't have any more tab stops.
-  bool SetStop(int32_t position);
-  bool SetPendingStop();
+  bool SetTabStopAt(int32_t position);
+  bool SetPendingTabStop();
   void Store(const std::vector<tagTAVTAB>& stops, int selected);
 
   // The position of the tab stop that the user has entered but not set yet, or 0. OK sets it.

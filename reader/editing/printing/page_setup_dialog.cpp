@@ -66,10 +66,11 @@ class CPageSetupDlg : public uikit::CZRDialog {
 
   void Fill() {
     constexpr int32_t kMaxMargin = 31680;
-    paper_.Show(Window(), setup_);
+    paper_.ShowPaperSettings(Window(), setup_);
     for (const auto& [id, margin] : kMargins) {
-      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .min = 0, .max = kMaxMargin, .step = GetStep()});
-      uikit::Length_Set(Window(), id, page_.margins.*margin);
+      uikit::Length_SetupField(Window(), id,
+                               {.unit = page_.unit, .min = 0, .max = kMaxMargin, .step = GetStep()});
+      uikit::Length_SetValue(Window(), id, page_.margins.*margin);
     }
     ShowSample();
   }
@@ -77,26 +78,27 @@ class CPageSetupDlg : public uikit::CZRDialog {
   // Returns the change for one click on an arrow button: a tenth of the unit, but at least one point.
   int32_t GetStep() const {
     constexpr int32_t kPoint = 20;
-    return std::max(static_cast<int32_t>(uikit::TwipsPerUnit(page_.unit) / 10 + 0.5), kPoint);
+    return std::max(static_cast<int32_t>(uikit::GetTwipsPerUnit(page_.unit) / 10 + 0.5), kPoint);
   }
 
   // If a field is empty, its margin doesn't change.
   tagPAGEMARGINS GetMargins() const {
     tagPAGEMARGINS margins = page_.margins;
     for (const auto& [id, margin] : kMargins)
-      margins.*margin = std::max(uikit::Length_Get(Window(), id).value_or(margins.*margin), 0);
+      margins.*margin = std::max(uikit::Length_GetValue(Window(), id).value_or(margins.*margin), 0);
     return margins;
   }
 
   void ShowSample() {
-    Dlg_SetPicture(Window(), kSample, DrawSamplePage(paper_.ReadSelection(Window(), &setup_), GetMargins()));
+    Dlg_SetPicture(Window(), kSample,
+                   DrawSamplePage(paper_.ReadPaperSettings(Window(), &setup_), GetMargins()));
   }
 
   bool Store() {
-    const TextArea text(paper_.ReadSelection(Window(), &setup_), GetMargins());
+    const TextArea text(paper_.ReadPaperSettings(Window(), &setup_), GetMargins());
     if (text.width <= 0 || text.height <= 0) {
       ErrorMessageBox(text.width <= 0 ? msg::kNoWidthForText : msg::kNoHeightForText, kIconWarning);
-      Dlg_Focus(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
+      Dlg_FocusControl(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
       return false;
     }
     page_.margins = GetMargins();

@@ -78,8 +78,8 @@ class CPrintDlg : public uikit::CZRDialog {
 
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
-    ShowPrinters(Window(), kPrinter, request_.setup);
-    Dlg_SetRange(Window(), kFirstPage, 1, INT_MAX);
+    ListPrinters(Window(), kPrinter, request_.setup);
+    Dlg_SetNumberRange(Window(), kFirstPage, 1, INT_MAX);
     Dlg_SetInt(Window(), kFirstPage, 1);
     Dlg_SetInt(Window(), kColumns, static_cast<int>(columns_));
     Dlg_SetChecked(Window(), kCollate, request_.setup.collate);
@@ -94,7 +94,7 @@ class CPrintDlg : public uikit::CZRDialog {
   void SetupRecords(PrintedPane pane, tagTAVPAGE* page, uint32_t one, uint32_t other) {
     const auto count = static_cast<int>(std::min<uint32_t>(GetCount(page).view, INT_MAX));
     for (const int field : {kFrom, kTo})
-      Dlg_SetRange(Window(), GetControlId(pane, field), 1, std::max(count, 1));
+      Dlg_SetNumberRange(Window(), GetControlId(pane, field), 1, std::max(count, 1));
     Dlg_SetInt(Window(), GetControlId(pane, kFrom), static_cast<int>(std::min(one, other)) + 1);
     Dlg_SetInt(Window(), GetControlId(pane, kTo), static_cast<int>(std::max(one, other)) + 1);
     Choose(pane, PrintRange::kRecords);
@@ -114,11 +114,11 @@ class CPrintDlg : public uikit::CZRDialog {
                              : hasSelection ? PrintRange::kSelection
                                             : PrintRange::kRecords;
     Choose(kPane, range);
-    Dlg_Focus(Window(), range == PrintRange::kRecords ? kFrom : GetControlId(kPane, range));
+    Dlg_FocusControl(Window(), range == PrintRange::kRecords ? kFrom : GetControlId(kPane, range));
   }
 
   void SetupContents() {
-    const ZWND tree = Item(kTree);
+    const ZWND tree = GetControl(kTree);
     const bool hasBranches = GetCount(view_.contentsPage).view != 0 &&
                              Contents_SetBinderPage(tree, treePage_) == 0 &&
                              Contents_SetShowCheckedBranches(tree, true) == 0;
@@ -146,9 +146,9 @@ class CPrintDlg : public uikit::CZRDialog {
   void SetupObject() {
     tagTAVID object{};
     Object_GetObjectID(view_.object, &object);
-    Object_SetFitWindow(Item(kPreview), true);
+    Object_SetFitWindow(GetControl(kPreview), true);
     const bool isShown =
-        !IsNone(object) && Object_SetInfobase(Item(kPreview), view_.infobase.get(), &object) == 0;
+        !IsNone(object) && Object_SetInfobase(GetControl(kPreview), view_.infobase.get(), &object) == 0;
     List_Enable(Window(), kTabs, static_cast<int>(PrintedPane::kObject), isShown);
   }
 
@@ -156,11 +156,11 @@ class CPrintDlg : public uikit::CZRDialog {
     const bool isPrinter = request_.setup.file.empty();
     Dlg_Enable(Window(), kColumns, GetPane() == PrintedPane::kDocument);
     Dlg_Enable(Window(), kCopies, isPrinter);
-    Dlg_Enable(Window(), kCollate, isPrinter && Dlg_Int(Window(), kCopies) > 1);
+    Dlg_Enable(Window(), kCollate, isPrinter && Dlg_GetInt(Window(), kCopies) > 1);
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kPrinter && code == kSelectionChanged) ReadPrinter(Window(), kPrinter, &request_.setup);
+    if (id == kPrinter && code == kSelectionChanged) ReadChosenPrinter(Window(), kPrinter, &request_.setup);
     if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
     if ((id == GetControlId(GetPane(), kFrom) || id == GetControlId(GetPane(), kTo)) &&
         (code == kGotFocus || code == kChanged))
@@ -171,7 +171,7 @@ class CPrintDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     if (!save) return true;
     const auto number = [&](int id) {
-      return static_cast<uint32_t>(std::max(Dlg_Int(Window(), id).value_or(1), 1));
+      return static_cast<uint32_t>(std::max(Dlg_GetInt(Window(), id).value_or(1), 1));
     };
     const PrintedPane pane = request_.pane = GetPane();
     if (pane != PrintedPane::kObject) {
@@ -184,7 +184,7 @@ class CPrintDlg : public uikit::CZRDialog {
     if (request_.range == PrintRange::kCheckedBranches && pane == PrintedPane::kDocument &&
         GetCount(view_.documentPage).selected == 0) {
       ErrorMessageBox(msg::kNoCheckedBranches, kIconInformation);
-      Dlg_Focus(Window(), kTree);
+      Dlg_FocusControl(Window(), kTree);
       return false;
     }
     request_.firstPage = number(kFirstPage);
@@ -196,8 +196,8 @@ class CPrintDlg : public uikit::CZRDialog {
 
   bool AskForFile() {
     const std::string locator = GetLocator(view_.infobase.get());
-    FileDialog dialog{.title = String(msg::kPrintToPdf),
-                      .filters = uikit::ParseFilters(String(msg::kPdfFiles)),
+    FileDialog dialog{.title = GetString(msg::kPrintToPdf),
+                      .filters = uikit::ParseFileFilters(GetString(msg::kPdfFiles)),
                       .folder = Frame_GetCurrentDirectory(),
                       .path = std::string(uikit::Tav_SplitUIL(locator).name) + ".pdf",
                       .defaultExtension = "pdf"};

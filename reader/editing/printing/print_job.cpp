@@ -104,7 +104,7 @@ std::string GetPrintError(const desk::PrintSetup& setup) {
   if (const int error = desk::Print_GetFileError()) return uikit::GetErrorReason(error);
   const bool isGone = setup.file.empty() && !std::ranges::count(desk::Print_ListPrinters(), setup.printer,
                                                                 &desk::PrinterInfo::name);
-  return isGone ? uikit::FormatString(msg::kPrinterNotAvailable, {setup.printer})
+  return isGone ? uikit::FormatResourceString(msg::kPrinterNotAvailable, {setup.printer})
                 : desk::Print_GetErrorText();
 }
 
@@ -115,16 +115,16 @@ bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
   const std::string name = title + " - " + uikit::Tav_GetTitleLineA(view.infobase.get());
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
-  const ZDC printer = desk::Print_Begin(request.setup, name);
+  const ZDC printer = desk::Print_BeginDocument(request.setup, name);
   if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {GetPrintError(request.setup)});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();
   if (printed && !progress->WasCancelled()) {
     const auto canContinue = [&] { return uikit::ProgressStatusPercent(progress.get(), 100) != 0; };
-    return desk::Print_Finish(printer, canContinue) || progress->WasCancelled() ||
+    return desk::Print_FinishDocument(printer, canContinue) || progress->WasCancelled() ||
            uikit::Brevio_Fail(msg::kCannotCompletePrinting, {GetPrintError(request.setup)});
   }
-  desk::Print_Abort(printer);
+  desk::Print_AbortDocument(printer);
   return printed;
 }
 

@@ -26,10 +26,10 @@ class CPrinterPropertiesDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     if (save) {
-      paper_.ReadSelection(Window(), setup_);
+      paper_.ReadPaperSettings(Window(), setup_);
       setup_->sides = static_cast<Sides>(List_SelectedData(Window(), kSides).value_or(0));
     } else {
-      paper_.Show(Window(), *setup_);
+      paper_.ShowPaperSettings(Window(), *setup_);
       List_SelectData(Window(), kSides, static_cast<intptr_t>(setup_->sides));
       Dlg_Enable(Window(), kSides, setup_->file.empty());
     }
@@ -57,26 +57,26 @@ void SetPrinterChoice(const PrintSetup& setup) {
   SharedSetup().copies = 1;
 }
 
-void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
-  for (const PrinterInfo& printer : Print_ListPrinters()) List_Add(dialog, list, printer.name);
-  const int file = List_Add(dialog, list, uikit::FastString(msg::kPdfFile));
-  const int printer = setup.file.empty() ? List_Find(dialog, list, setup.printer) : kNoItem;
-  List_Select(dialog, list, printer == kNoItem ? file : printer);
+void ListPrinters(ZWND dialog, int listId, const PrintSetup& setup) {
+  for (const PrinterInfo& printer : Print_ListPrinters()) List_Add(dialog, listId, printer.name);
+  const int file = List_Add(dialog, listId, uikit::FastString(msg::kPdfFile));
+  const int printer = setup.file.empty() ? List_Find(dialog, listId, setup.printer) : kNoItem;
+  List_Select(dialog, listId, printer == kNoItem ? file : printer);
 }
 
-void ReadPrinter(ZWND dialog, int list, PrintSetup* setup) {
+void ReadChosenPrinter(ZWND dialog, int listId, PrintSetup* setup) {
   PrintSetup newSetup{.landscape = setup->landscape};  // use the new printer's defaults for paper and sides
-  if (List_SelectedIndex(dialog, list) == List_Count(dialog, list) - 1)
+  if (List_SelectedIndex(dialog, listId) == List_Count(dialog, listId) - 1)
     newSetup.file = kUnnamedFile;
   else
-    newSetup.printer = Dlg_Text(dialog, list);
+    newSetup.printer = Dlg_Text(dialog, listId);
   if (newSetup.printer == setup->printer && newSetup.file.empty() == setup->file.empty()) return;
   for (const PrinterInfo& printer : Print_ListPrinters())
     if (printer.name == newSetup.printer) newSetup.sides = printer.sides;
   *setup = std::move(newSetup);
 }
 
-void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
+void PaperControls::ShowPaperSettings(ZWND dialog, const PrintSetup& setup) {
   const Paper selected = Print_GetSelectedPaper(setup);
   papers_ = Print_ListPapers(setup);
   if (!std::ranges::count(papers_, selected.id, &Paper::id)) papers_.push_back(selected);
@@ -87,7 +87,7 @@ void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
   Dlg_SetCheckedRadio(dialog, kPortrait, kLandscape, setup.landscape ? kLandscape : kPortrait);
 }
 
-ZSIZE PaperControls::ReadSelection(ZWND dialog, PrintSetup* setup) const {
+ZSIZE PaperControls::ReadPaperSettings(ZWND dialog, PrintSetup* setup) const {
   const Paper& paper = papers_.at(List_SelectedIndex(dialog, kPaperList));
   setup->paper = paper.id;
   setup->landscape = Dlg_IsChecked(dialog, kLandscape);

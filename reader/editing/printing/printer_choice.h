@@ -13,18 +13,18 @@ desk::PrintSetup GetPrinterChoice();
 void SetPrinterChoice(const desk::PrintSetup& setup);
 
 // Adds all printers to a list, and "PDF file" at the end.
-void ShowPrinters(ZWND dialog, int list, const desk::PrintSetup& setup);
-void ReadPrinter(ZWND dialog, int list, desk::PrintSetup* setup);
+void ListPrinters(ZWND dialog, int listId, const desk::PrintSetup& setup);
+void ReadChosenPrinter(ZWND dialog, int listId, desk::PrintSetup* setup);
 
 // The controls for paper and orientation have the same IDs in all dialogs.
 enum PaperControl { kPaperList = 1137, kPortrait = 1056, kLandscape = 1057 };
 
 class PaperControls {
  public:
-  void Show(ZWND dialog, const desk::PrintSetup& setup);
+  void ShowPaperSettings(ZWND dialog, const desk::PrintSetup& setup);
   // Stores the user's choice in `setup`. Returns the width and height of the page in the chosen orientation,
   // in twips.
-  ZSIZE ReadSelection(ZWND dialog, desk::PrintSetup* setup) const;
+  ZSIZE ReadPaperSettings(ZWND dialog, desk::PrintSetup* setup) const;
 
  private:
   std::vector<desk::Paper> papers_;

@@ -58,7 +58,8 @@ TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
     Document_SetReadOnly(document_, false);
     Select(0, 0, 0);
     ClickControl(dialog, kIdOk);
-    EXPECT_EQ(GetMessageAfterClick(dialog, kReplaceAll), uikit::FormatString(msg::kReplacedUpToEnd, {"3"}));
+    EXPECT_EQ(GetMessageAfterClick(dialog, kReplaceAll),
+              uikit::FormatResourceString(msg::kReplacedUpToEnd, {"3"}));
     EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk) && !MayReplace(dialog));
   });
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
@@ -125,7 +126,7 @@ TEST_F(Spelling, SkipsIgnoresChangesAndAddsWords) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kChange) || Dlg_IsEnabled(dialog, kChangeAll));
     ExpectMessageBox();
     ExpectMessageBox("No");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     EXPECT_THAT(Dlg_Text(dialog, kIdOk), HasSubstr("Start"));
   });
   EXPECT_EQ(Text(), "Zorp abc123 the house|ZORP The Brixa qqqqqqqqqq|Brixa end");

@@ -40,17 +40,17 @@ class CReplaceDlg : public CSearchDlg {
   };
 
   void Transfer(bool save, Request* request) {
-    Exchange(save, kFind, &request->find);
-    Exchange(save, kReplacement, &request->replacement);
-    Exchange(save, kWholeWords, &request->wholeWords);
-    Exchange(save, kMatchCase, &request->matchCase);
+    ExchangeFieldValue(save, kFind, &request->find);
+    ExchangeFieldValue(save, kReplacement, &request->replacement);
+    ExchangeFieldValue(save, kWholeWords, &request->wholeWords);
+    ExchangeFieldValue(save, kMatchCase, &request->matchCase);
   }
 
   void OnInitDialog() override {
     CSearchDlg::OnInitDialog();
     Transfer(false, &LastRequest());
     EnableReplaceDlg(false);
-    Dlg_Focus(Window(), kFind);
+    Dlg_FocusControl(Window(), kFind);
   }
 
   void OnIdleCommand(int id, int code) override {
@@ -63,10 +63,10 @@ class CReplaceDlg : public CSearchDlg {
   }
 
   void EnableReplaceDlg(bool found) {
-    const int focused = Dlg_FocusedId(Window());
+    const int focused = Dlg_FocusedControlId(Window());
     Dlg_Enable(Window(), kFindNext, !Dlg_Text(Window(), kFind).empty());
     for (const int button : {kReplace, kReplaceAll}) Dlg_Enable(Window(), button, found);
-    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_Focus(Window(), kFind);
+    if (focused && !Dlg_IsEnabled(Window(), focused)) Dlg_FocusControl(Window(), kFind);
   }
 
   void DoReplace(uint32_t mode) {
@@ -80,7 +80,7 @@ class CReplaceDlg : public CSearchDlg {
                                 AbortProc,
                                 static_cast<CSearchDlg*>(this)};
     const Outcome outcome =
-        Search([&](int32_t* found) { return Document_FindReplaceA(document_, &find, found); });
+        RunSearch([&](int32_t* found) { return Document_FindReplaceA(document_, &find, found); });
     if (outcome.result == ZRCTRL_NO_DATA) {
       const bool counts = mode == DOCUMENT_REPLACE_ALL;
       const std::string count = uikit::GetIntegerFormat(Document_GetReplacements(document_));

@@ -29,7 +29,7 @@ void CSearchDlg::OnInitDialog() {
   if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) Wnd_Widget(Window())->setWindowFlag(Qt::Tool);
 }
 
-CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* found)>& search) {
+CSearchDlg::Outcome CSearchDlg::RunSearch(const std::function<int32_t(int32_t* found)>& search) {
   Outcome outcome;
   busy_ = true;
   cancelled_ = false;
@@ -42,7 +42,7 @@ CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* foun
   ShowProgress(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
     ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
-  if (outcome.found) MoveOffSelection();
+  if (outcome.found) MoveDialogOffSelection();
   return outcome;
 }
 
@@ -53,17 +53,17 @@ int32_t CSearchDlg::AbortProc(void* dialog) {
         platform::GetMonotonicMilliseconds() - self->startTime_ >= kMillisecondsBeforeProgress)
       self->ShowProgress(true);
     Dlg_SetInt(self->Window(), kProgress, static_cast<int>(Document_GetSearchProgress(self->document_)));
-    Loop_PumpWindow(self->Window());
+    Loop_ProcessWindowEvents(self->Window());
     self->nextEventsTime_ = platform::GetMonotonicMilliseconds() + kMillisecondsBetweenEvents;
   }
   return self->cancelled_ || !self->Window();
 }
 
-void CSearchDlg::ShowProgress(bool isWorking) {
-  if (isWorking == !closeText_.empty()) return;
-  const std::string close = std::exchange(closeText_, isWorking ? Dlg_Text(Window(), kIdCancel) : "");
-  Dlg_SetText(Window(), kIdCancel, isWorking ? uikit::FastString(msg::kStop) : close);
-  Dlg_Show(Window(), kProgress, isWorking);
+void CSearchDlg::ShowProgress(bool isSearching) {
+  if (isSearching == !closeText_.empty()) return;
+  const std::string close = std::exchange(closeText_, isSearching ? Dlg_Text(Window(), kIdCancel) : "");
+  Dlg_SetText(Window(), kIdCancel, isSearching ? uikit::FastString(msg::kStop) : close);
+  Dlg_Show(Window(), kProgress, isSearching);
 }
 
 void CSearchDlg::OnCommand(int id, int code) {
@@ -75,7 +75,7 @@ void CSearchDlg::OnCancel() {
   if (!busy_) EndDialog(kIdCancel);
 }
 
-void CSearchDlg::MoveOffSelection() {
+void CSearchDlg::MoveDialogOffSelection() {
   ZRECT selection;
   if (Document_GetRect(document_, Document_GetAnchorRecord(document_), Document_GetAnchorPos(document_),
                        Document_GetCaretRecord(document_), Document_GetCaretPos(document_),

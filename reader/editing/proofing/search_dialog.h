@@ -24,7 +24,7 @@ class CSearchDlg : public uikit::CZRDialog {
     int32_t found = 0;
   };
   // Runs a search, and displays its error message unless it has only reached the end of the text.
-  Outcome Search(const std::function<int32_t(int32_t* found)>& search);
+  Outcome RunSearch(const std::function<int32_t(int32_t* found)>& search);
   // A DOCUMENTSTOPPROC. The parameter is a pointer to the dialog.
   static int32_t AbortProc(void* dialog);
 
@@ -37,8 +37,8 @@ class CSearchDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) final;
   void OnOK() final { OnCommand(desk::kIdOk, desk::kClicked); }
   void OnCancel() final;
-  void ShowProgress(bool isWorking);
-  void MoveOffSelection();
+  void ShowProgress(bool isSearching);
+  void MoveDialogOffSelection();
 
   const std::function<void()> onMoved_;
   bool busy_ = false, cancelled_ = false;

@@ -116,11 +116,11 @@ class CSpellDlg : public CSearchDlg {
   void OnInitDialog() override {
     CSearchDlg::OnInitDialog();
     for (const int id : {kWord, kCorrection, kSuggestions}) {
-      if (font_) Wnd_SetFont(Item(id), *font_);
+      if (font_) Wnd_SetFont(GetControl(id), *font_);
     }
     EnableSpellDlg();
     // Start the first check when the dialog is visible, so that the user can cancel it.
-    Wnd_Post(Window(), WM_COMMAND, MakeCommand(kSkip, kClicked));
+    Wnd_Post(Window(), WM_COMMAND, MakeCommandParam(kSkip, kClicked));
   }
 
   void OnIdleCommand(int id, int code) override {
@@ -148,11 +148,11 @@ class CSpellDlg : public CSearchDlg {
 
   void EnableSpellDlg() {
     const bool hasWord = !Dlg_Text(Window(), kWord).empty();
-    Dlg_SetText(Window(), kSkip, String(found_ ? msg::kSkip : msg::kStart));
+    Dlg_SetText(Window(), kSkip, GetString(found_ ? msg::kSkip : msg::kStart));
     Dlg_Enable(Window(), kIgnoreAll, found_);
     for (const int button : {kChange, kChangeAll}) Dlg_Enable(Window(), button, CanChange());
     for (const int button : {kSuggest, kAdd}) Dlg_Enable(Window(), button, hasWord);
-    Dlg_SetDefault(Window(), CanChange() ? kChange : kSkip);
+    Dlg_SetDefaultButton(Window(), CanChange() ? kChange : kSkip);
   }
 
   void DoSpell(uint32_t mode) {
@@ -162,7 +162,7 @@ class CSpellDlg : public CSearchDlg {
     const tagDOCUMENTSPELLA spell{
         word, sizeof word, 1, true, mode, CheckTerm, ChangeAll, AbortProc, static_cast<CSearchDlg*>(this)};
     const Outcome outcome =
-        Search([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
+        RunSearch([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
     // If the word couldn't be replaced, the dialog continues to display it with the user's correction.
     if (outcome.result != ZRCTRL_OK && word == correction && Document_IsSelection(document_)) return;
     found_ = outcome.found;
@@ -190,13 +190,13 @@ class CSpellDlg : public CSearchDlg {
   void FillSuggestion() {
     const std::string word = Dlg_Text(Window(), kWord);
     List_Clear(Window(), kSuggestions);
-    if (!word.empty()) dictionaries_->GetSuggestions(word.c_str(), Item(kSuggestions), SuggestionProc);
+    if (!word.empty()) dictionaries_->GetSuggestions(word.c_str(), GetControl(kSuggestions), SuggestionProc);
     List_Select(Window(), kSuggestions, 0);
     const bool hasNone = !word.empty() && List_Count(Window(), kSuggestions) == 0;
     if (auto* field = Dlg_GetControlAs<QLineEdit>(Window(), kCorrection))
-      field->setPlaceholderText(ToQt(hasNone ? String(msg::kNoSuggestions) : ""));
+      field->setPlaceholderText(ToQt(hasNone ? GetString(msg::kNoSuggestions) : ""));
     UseSuggestion();
-    Dlg_Focus(Window(), kCorrection);
+    Dlg_FocusControl(Window(), kCorrection);
   }
 
   void UseSuggestion() {
@@ -206,8 +206,8 @@ class CSpellDlg : public CSearchDlg {
   }
 
   void SelectDict() {
-    FileDialog request{.title = String(msg::kYourDictionary),
-                       .filters = uikit::ParseFilters(String(msg::kDictionaryFiles)),
+    FileDialog request{.title = GetString(msg::kYourDictionary),
+                       .filters = uikit::ParseFileFilters(GetString(msg::kDictionaryFiles)),
                        .path = GetDictionaryPath(TheSpelling().userDictionary),
                        .defaultExtension = "dct",
                        .mustExist = false};

@@ -23,15 +23,16 @@ std::string FormatSize(uint64_t size) {
   constexpr std::pair<uint64_t, uint32_t> kUnits[] = {
       {1 << 30, msg::kGigabytes}, {1 << 20, msg::kMegabytes}, {1 << 10, msg::kKilobytes}};
   const std::string bytes = uikit::GetIntegerFormat(static_cast<int64_t>(size));
-  if (size > UINT32_MAX) return uikit::FormatString(msg::kMoreThanFourGigabytes, {bytes});
+  if (size > UINT32_MAX) return uikit::FormatResourceString(msg::kMoreThanFourGigabytes, {bytes});
   for (const auto& [unit, text] : kUnits) {
     if (size <= unit) continue;
     const std::string scaled = QLocale::system()
                                    .toString(static_cast<double>(size) / static_cast<double>(unit), 'f', 1)
                                    .toStdString();
-    return uikit::FormatString(msg::kSizeAndBytes, {uikit::FormatString(text, {scaled}), bytes});
+    return uikit::FormatResourceString(msg::kSizeAndBytes,
+                                       {uikit::FormatResourceString(text, {scaled}), bytes});
   }
-  return uikit::FormatString(msg::kBytes, {bytes});
+  return uikit::FormatResourceString(msg::kBytes, {bytes});
 }
 
 std::string FormatDate(const statx_timestamp& time) {
@@ -59,13 +60,13 @@ class CTavGeneralPage : public CTavPage {
     const std::string path = GetPath();
     char master[TAV_PATH_SIZE] = "";
     Tav_GetMasterUILA(infobase_, master);
-    Dlg_SetText(Window(), kType, String(*master ? msg::kShadowFileType : msg::kInfobase));
+    Dlg_SetText(Window(), kType, GetString(*master ? msg::kShadowFileType : msg::kInfobase));
     Dlg_SetText(Window(), kFolder, platform::GetDir(path));
     struct statx file {};
     if (statx(AT_FDCWD, path.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &file) != 0) return;
     Dlg_SetText(Window(), kSize, FormatSize(file.stx_size));
     Dlg_SetText(Window(), kCreated,
-                file.stx_mask & STATX_BTIME ? FormatDate(file.stx_btime) : String(msg::kUnknown));
+                file.stx_mask & STATX_BTIME ? FormatDate(file.stx_btime) : GetString(msg::kUnknown));
     Dlg_SetText(Window(), kModified, FormatDate(file.stx_mtime));
     Dlg_SetText(Window(), kAccessed, Desk_FormatLongDate(file.stx_atime.tv_sec));
     Dlg_SetChecked(Window(), kReadOnly, access(path.c_str(), W_OK) != 0);

@@ -81,7 +81,7 @@ class CTavMiscPage : public CTavPage {
     Dlg_Show(Window(), kChangePhrase, !GetFlag(Tav_IsRightsManaged).value_or(false));
   }
 
-  void OnHelp(int) override { uikit::HelpEx(String(msg::kPropertyPagesTopic)); }
+  void OnHelp(int) override { uikit::HelpEx(GetString(msg::kPropertyPagesTopic)); }
 
   void OnCommand(int id, int code) override {
     if (id != kChangePhrase || code != kClicked ||
@@ -112,8 +112,8 @@ class CTavMiscPage : public CTavPage {
   void Indicate(int indicator, Answer answer) {
     const uint32_t index = !answer ? 2 : *answer ? 0 : 1;
     constexpr uint32_t kFirstPicture = 510, kFirstWord = msg::kYes;
-    Dlg_SetPicture(Window(), indicator, Res_Picture(Module()->Handle(), kFirstPicture + index));
-    Dlg_SetText(Window(), indicator + kWordOffset, String(kFirstWord + index));
+    Dlg_SetPicture(Window(), indicator, Res_Picture(Module()->GetHandle(), kFirstPicture + index));
+    Dlg_SetText(Window(), indicator + kWordOffset, GetString(kFirstWord + index));
   }
 
   Answer GetFlag(int32_t (*question)(tagTAV*, uint32_t*)) const {
@@ -145,7 +145,7 @@ class CTavMiscPage : public CTavPage {
     indicate(kEncrypted, made.encryption > 1);
     indicate(kCompressed, made.compression != 0);
     Dlg_SetText(Window(), kCompression,
-                String(made.compression == 1 ? msg::kStandardCompression : msg::kOwnCompressionTable));
+                GetString(made.compression == 1 ? msg::kStandardCompression : msg::kOwnCompressionTable));
     Dlg_Show(Window(), kCompression, made.compression != 0);
   }
 

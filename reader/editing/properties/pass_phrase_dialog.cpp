@@ -34,7 +34,7 @@ class CChangePasswordDlg : public uikit::CZRDialog {
         confirmed{Dlg_Text(Window(), kConfirmation)};
     if (replacement.text != confirmed.text) {
       ErrorMessageBox(msg::kPasswordsDiffer, kIconWarning);
-      return Dlg_Focus(Window(), kNew);
+      return Dlg_FocusControl(Window(), kNew);
     }
     oldPhrase_[current.text.copy(oldPhrase_, maxLength_)] = '\0';
     newPhrase_[replacement.text.copy(newPhrase_, maxLength_)] = '\0';

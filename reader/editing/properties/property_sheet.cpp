@@ -38,7 +38,7 @@ void CTavPage::ShowIconAndName() {
   const std::optional<platform::Raster> own = DecodeIcon(GetProperty("ICO").value_or(""));
   Dlg_SetPicture(Window(), kIcon,
                  own ? Picture::FromPixels({own->width, own->height}, own->pixels)
-                     : Res_Picture(Module()->Handle(), kDefaultIcon));
+                     : Res_Picture(Module()->GetHandle(), kDefaultIcon));
   Dlg_SetText(Window(), kName, platform::GetFileName(GetPath()));
 }
 
@@ -48,7 +48,7 @@ void CTavPage::SetHint(int field, std::string_view hint) {
 }
 
 bool CTavPage::ShowManagerError(uint32_t textId) {
-  uikit::SMessageBox(Window(), String(textId), String(msg::kInfobaseProperties), kIconStop,
+  uikit::SMessageBox(Window(), GetString(textId), GetString(msg::kInfobaseProperties), kIconStop,
                      {Tav_GetErrorA()});
   return false;
 }

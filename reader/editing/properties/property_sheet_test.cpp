@@ -71,7 +71,7 @@ class Properties : public DialogTest {
 
   static void ChooseTitlePage(ZWND page, uint32_t key) {
     ExpectDialog(10014, [&](ZWND dialog) {
-      if (key) Press(key);
+      if (key) PressAndReleaseKey(key);
       ClickControl(dialog, kIdOk);
     });
     ClickControl(page, kTitlePage);
@@ -113,13 +113,13 @@ TEST_F(Properties, StoresOnlyChanges) {
   OpenPage(kSummary, [&](ZWND page, ZWND sheet) {
     TypeInto(page, kSubject, "Fruit");
     TypeInto(page, 104, "a");
-    Press(VK_RETURN);
-    Type("b");
+    PressAndReleaseKey(VK_RETURN);
+    TypeCharacters("b");
     EditQuery(page, "figs", "Figs");
     ChooseTitlePage(page, VK_DOWN);
     ChooseTitlePage(page, 0);
-    Dlg_Focus(page, kPartition);
-    Press(VK_HOME);
+    Dlg_FocusControl(page, kPartition);
+    PressAndReleaseKey(VK_HOME);
     ClickControl(sheet, kIdApply);
     RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
     ChooseTitlePage(page, VK_UP);

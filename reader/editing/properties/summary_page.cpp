@@ -81,29 +81,29 @@ class CTavSummaryPage : public CTavPage {
     for (int field = kFirstField; field < kFieldsEnd; ++field) {
       const std::optional<std::string> text = GetProperty(kFieldProperties[field - kFirstField]);
       Dlg_SetText(Window(), field, text.value_or("").c_str());
-      if (!text) SetHint(field, String(msg::kUnreadableText));
+      if (!text) SetHint(field, GetString(msg::kUnreadableText));
       shown_[field] = Dlg_Text(Window(), field);
-      if (font_) Wnd_SetFont(Item(field), *font_);
+      if (font_) Wnd_SetFont(GetControl(field), *font_);
       Dlg_SetReadOnly(Window(), field, !mayChange);
     }
     const tagTAVID partition = StoredPartition();
-    StyleList_SetFilter(Item(kPartition), kLevelKind, false);
-    StyleList_SetInfobase(Item(kPartition), infobase_);
-    StyleList_SetCurSel(Item(kPartition), &partition, kLevelKind);
+    StyleList_SetFilter(GetControl(kPartition), kLevelKind, false);
+    StyleList_SetInfobase(GetControl(kPartition), infobase_);
+    StyleList_SetCurSel(GetControl(kPartition), &partition, kLevelKind);
     for (const int button : {kTitlePage, kDefaultQuery}) Dlg_Enable(Window(), button, mayChange);
     Dlg_Enable(Window(), kNoTitlePage, mayChange && !IsNone(StoredTitlePage()));
     Dlg_Enable(Window(), kPartition, mayChange || Tav_GetInfobaseVersion(infobase_) < kCurrentVersion);
   }
 
-  void OnHelp(int) override { uikit::HelpEx(String(msg::kPropertyPagesTopic)); }
+  void OnHelp(int) override { uikit::HelpEx(GetString(msg::kPropertyPagesTopic)); }
 
   void OnCommand(int id, int code) override {
     if (id >= kFirstField && id < kFieldsEnd && code == kChanged) SetChanged();
     if (id == kTitlePage && code == kClicked) ChooseTitlePage();
     if (id == kNoTitlePage && code == kClicked) SetTitlePage({});
     if (id == kDefaultQuery && code == kClicked) EditQuery();
-    if (tagTAVID level;
-        id == kPartition && code == kSelectionChanged && StyleList_GetCurSel(Item(kPartition), &level)) {
+    if (tagTAVID level; id == kPartition && code == kSelectionChanged &&
+                        StyleList_GetCurSel(GetControl(kPartition), &level)) {
       partition_ = level;
       SetChanged();
     }
@@ -125,7 +125,7 @@ class CTavSummaryPage : public CTavPage {
   void SetTitlePage(const tagTAVID& object) {
     titlePage_ = object == StoredTitlePage() ? std::nullopt : std::optional(object);
     if (titlePage_) SetChanged();
-    if (IsNone(object)) Dlg_Focus(Window(), kTitlePage);
+    if (IsNone(object)) Dlg_FocusControl(Window(), kTitlePage);
     Dlg_Enable(Window(), kNoTitlePage, !IsNone(object));
   }
 
@@ -153,8 +153,8 @@ class CTavSummaryPage : public CTavPage {
     Tav_DestroyBinder(dialog.binder);
     if (result == ZRCTRL_OK) return MarkedQuery{query.component, buffer.c_str()};
     if (result != ZRCTRL_CANCELLED)
-      uikit::SMessageBox(Window(), String(msg::kCannotEditDefaultQuery), String(msg::kInfobaseProperties),
-                         kIconStop, {ZrCtrl_GetErrorA()});
+      uikit::SMessageBox(Window(), GetString(msg::kCannotEditDefaultQuery),
+                         GetString(msg::kInfobaseProperties), kIconStop, {ZrCtrl_GetErrorA()});
     return std::nullopt;
   }
 

@@ -38,7 +38,7 @@ uint32_t GetAutomaticColor(ZWND list) {
 
 std::string DrawSquare(ZCOLOR color) {
   constexpr ZRECT kFrame = {0, 1, kSwatchSide, kSwatchSide - 1};
-  return SvgRect(kFrame, kFrameColor) + SvgRect(kFrame.Inflated(-1, -1), color);
+  return MakeSvgRect(kFrame, kFrameColor) + MakeSvgRect(kFrame.Inflated(-1, -1), color);
 }
 
 std::string DrawSwatch(uint32_t color, SpecialColor special) {
@@ -55,8 +55,9 @@ std::string DrawSwatch(uint32_t color, SpecialColor special) {
 }
 
 int Insert(ZWND list, int position, uint32_t name, uint32_t color, SpecialColor special) {
-  position = List_Insert(list, kSelf, position, uikit::FormatString(name), GetItemData(color, special));
-  List_SetPicture(list, kSelf, position, SvgPicture(DrawSwatch(color, special), kSwatchSide));
+  position =
+      List_Insert(list, kSelf, position, uikit::FormatResourceString(name), GetItemData(color, special));
+  List_SetPicture(list, kSelf, position, MakeSvgPicture(DrawSwatch(color, special), kSwatchSide));
   return position;
 }
 

@@ -63,29 +63,29 @@ void Preview_EndUpdate(ZWND document, bool scrollToTop) {
 }
 
 void Preview_ShowZoom(ZWND document, ZWND label) {
-  desk::Wnd_SetText(label, uikit::FormatString(msg::kZoomPercent, {Document_GetZoom(document)}));
+  desk::Wnd_SetText(label, uikit::FormatResourceString(msg::kZoomPercent, {Document_GetZoom(document)}));
 }
 
-void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character,
-                   const tagTAVPARA* paragraph) {
-  if (paragraph) Document_SetParaFormat(document, paragraph);
-  if (character) {
-    tagTAVCHARA visible = *character;
+void Preview_WriteText(ZWND document, std::string_view text, const tagTAVCHARA* characterFormat,
+                       const tagTAVPARA* paragraphFormat) {
+  if (paragraphFormat) Document_SetParaFormat(document, paragraphFormat);
+  if (characterFormat) {
+    tagTAVCHARA visible = *characterFormat;
     visible.mask &= ~TAVCHAR_HIDDEN;
     Document_SetCharFormat(document, &visible);
   }
   if (!text.empty()) Document_InsertA(document, text.data(), static_cast<uint32_t>(text.size()));
 }
 
-void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character,
-                       const tagTAVPARA* paragraph) {
-  tagTAVCHARA gray = character ? *character : tagTAVCHARA{.size = sizeof gray};
+void Preview_WriteGrayText(ZWND document, std::string_view text, const tagTAVCHARA* characterFormat,
+                           const tagTAVPARA* paragraphFormat) {
+  tagTAVCHARA gray = characterFormat ? *characterFormat : tagTAVCHARA{.size = sizeof gray};
   gray.mask |= TAVCHAR_TEXTCOLOR;
   gray.textColor = kGray;
-  Preview_Write(document, text, &gray, paragraph);
+  Preview_WriteText(document, text, &gray, paragraphFormat);
 }
 
-void Preview_NewParagraph(ZWND document) {
+void Preview_BeginParagraph(ZWND document) {
   Document_InsertBreak(document, DOCUMENT_BREAK_PARAGRAPH);
   // To remove formats from text, they have to be set to the inherited values. These are the formats of an
   // empty document.
@@ -96,7 +96,7 @@ void Preview_NewParagraph(ZWND document) {
   Document_GetCharFormat(empty, &character);
   Document_GetParaFormat(empty, &paragraph);
   desk::Wnd_Destroy(empty);
-  Preview_Write(document, {}, &character, &paragraph);
+  Preview_WriteText(document, {}, &character, &paragraph);
 }
 
 void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format, tagTAV* infobase) {
@@ -114,7 +114,7 @@ void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& f
                              .spaceBefore = std::max(space / 2, 0)};
   Preview_BeginUpdate(document);
   Document_SetZoom(document, percent);
-  Preview_Write(document, text, &character, &paragraph);
+  Preview_WriteText(document, text, &character, &paragraph);
   Preview_EndUpdate(document);
 }
 

@@ -18,13 +18,13 @@ void Preview_ShowZoom(ZWND document, ZWND label);
 
 // Writes text at the caret. Only the members that the formats specify are changed. Both formats can be null.
 // Hidden text is displayed, too.
-void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
-                   const tagTAVPARA* paragraph = nullptr);
+void Preview_WriteText(ZWND document, std::string_view text, const tagTAVCHARA* characterFormat = nullptr,
+                       const tagTAVPARA* paragraphFormat = nullptr);
 // Writes gray text, which surrounds the actual sample.
-void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
-                       const tagTAVPARA* paragraph = nullptr);
+void Preview_WriteGrayText(ZWND document, std::string_view text, const tagTAVCHARA* characterFormat = nullptr,
+                           const tagTAVPARA* paragraphFormat = nullptr);
 // Begins a paragraph without the formats of the previous one.
-void Preview_NewParagraph(ZWND document);
+void Preview_BeginParagraph(ZWND document);
 
 // Replaces the sample with one line in the middle of the window, at its true size if there is enough space.
 // Don't call `Preview_BeginUpdate` for this. If the format has no font and `infobase` isn't null, the line

@@ -4,15 +4,15 @@
 
 namespace reader {
 
-std::string SvgRect(const ZRECT& rect, ZCOLOR color) {
+std::string MakeSvgRect(const ZRECT& rect, ZCOLOR color) {
   return common::FormatPrintf("<rect x='%d' y='%d' width='%d' height='%d' fill='rgb(%d,%d,%d)'/>",
                               {rect.left, rect.top, rect.Width(), rect.Height(), int{desk::GetRed(color)},
                                int{desk::GetGreen(color)}, int{desk::GetBlue(color)}});
 }
 
-desk::Picture SvgPicture(std::string_view shapes, int32_t side) {
-  const std::string head =
-      common::FormatPrintf("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 %d %d'>", {side, side});
+desk::Picture MakeSvgPicture(std::string_view shapes, int32_t sideLength) {
+  const std::string head = common::FormatPrintf(
+      "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 %d %d'>", {sideLength, sideLength});
   return desk::Picture::FromBytes(head + std::string(shapes) + "</svg>");
 }
 

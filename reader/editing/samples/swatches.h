@@ -8,9 +8,9 @@
 
 namespace reader {
 
-std::string SvgRect(const ZRECT& rect, ZCOLOR color);
-// Creates a square picture that contains these SVG shapes. `side` is the length of its sides in the units of
-// the shapes.
-desk::Picture SvgPicture(std::string_view shapes, int32_t side);
+std::string MakeSvgRect(const ZRECT& rect, ZCOLOR color);
+// Creates a square picture that contains these SVG shapes. `sideLength` is the length of its sides in the
+// units of the shapes.
+desk::Picture MakeSvgPicture(std::string_view shapes, int32_t sideLength);
 
 }  // namespace reader

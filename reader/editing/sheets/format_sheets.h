@@ -15,12 +15,12 @@ namespace reader {
 enum LayoutPage : uint32_t { kCharacterPage = 1, kParagraphPage = 2, kTabsPage = 4, kBorderPage = 8 };
 constexpr uint32_t kAllLayoutPages = 15;
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage startPage, int32_t unit);
+void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit);
 
 enum class TablePage { kTable, kCell, kTableBorder, kCellBorder };
 
 // The selection must be in a table.
-void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit);
+void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit);
 
 struct tagTABLEINSERT {
   uint32_t rows = 2;
@@ -33,7 +33,7 @@ struct tagTABLEINSERT {
 bool TableInsertDialog(ZWND owner, tagTABLEINSERT* table);
 
 // If the selection isn't exactly one object, returns false without displaying a dialog.
-bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit);
+bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t lengthUnit);
 
 // Displays which styles and other settings determine the format at the caret. The user can't change anything
 // here.

@@ -22,20 +22,20 @@ void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAY
   desk::Sheet_Run(&sheet, owner);
 }
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage startPage, int32_t unit) {
+void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit) {
   tagTAV* infobase = Document_GetInfobase(document);
   const tagTAVPARA format = GetFormat(document, Document_GetParaFormat);
-  const tagPARAGRAPH paragraph{format, unit,
+  const tagPARAGRAPH paragraph{format, lengthUnit,
                                MakeApplyProc(document, Document_SetParaFormat, msg::kParagraph)};
   const SingleUndoStep command(document);
-  LayoutDialog(owner, pages, startPage,
-               {.caption = uikit::FormatString(msg::kTextFormat),
+  LayoutDialog(owner, pageMask, startPage,
+               {.caption = uikit::FormatResourceString(msg::kTextFormat),
                 .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
-                .character = {GetFormat(document, Document_GetCharFormat), unit,
+                .character = {GetFormat(document, Document_GetCharFormat), lengthUnit,
                               MakeApplyProc(document, Document_SetCharFormat, msg::kFont)},
                 .paragraph = paragraph,
                 .tabs = paragraph,
-                .border = {GetBorder(format), unit,
+                .border = {GetBorder(format), lengthUnit,
                            MakeBorderApplyProc(document, Document_ChangeParaFormat, msg::kParagraph)}});
 }
 

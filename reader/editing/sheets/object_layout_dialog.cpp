@@ -19,7 +19,7 @@ int32_t Object_AddPropSheetPage(void* page, void* sheet) {
 
 }  // namespace
 
-bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
+bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t lengthUnit) {
   tagTAVXPICTURE picture{.size = sizeof picture};
   tagTAVID object{};
   ZSIZE naturalSize;
@@ -45,9 +45,9 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
     return write(changed, page);
   };
   CObjPropertiesDlg properties(Document_GetInfobase(document), object);
-  CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, unit, applySize}, naturalSize);
-  CBorderDlg border({GetBorder(picture), unit, applyBorder}, BorderKind::kParagraph);
-  desk::Sheet sheet{uikit::FormatString(msg::kObjectPropertiesTitle),
+  CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, lengthUnit, applySize}, naturalSize);
+  CBorderDlg border({GetBorder(picture), lengthUnit, applyBorder}, BorderKind::kParagraph);
+  desk::Sheet sheet{uikit::FormatResourceString(msg::kObjectPropertiesTitle),
                     {properties.Page(), size.Page(), border.Page()}};
   const size_t pageCount = sheet.pages.size();
   if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(pageCount);

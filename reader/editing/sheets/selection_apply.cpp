@@ -6,10 +6,10 @@
 
 namespace reader {
 
-bool CheckFormatResult(int32_t code, ZWND page, uint32_t captionId) {
-  if (code == 0) return true;
-  desk::Dlg_MessageBox(page, uikit::FormatString(msg::kCannotChangeFormatting, {ZrCtrl_GetErrorA()}),
-                       uikit::FormatString(captionId), desk::kIconWarning);
+bool CheckFormatResult(int32_t resultCode, ZWND page, uint32_t captionId) {
+  if (resultCode == 0) return true;
+  desk::Dlg_MessageBox(page, uikit::FormatResourceString(msg::kCannotChangeFormatting, {ZrCtrl_GetErrorA()}),
+                       uikit::FormatResourceString(captionId), desk::kIconWarning);
   return false;
 }
 

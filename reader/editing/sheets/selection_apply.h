@@ -19,9 +19,9 @@ class SingleUndoStep {
   const ZWND document_;
 };
 
-// Returns true if `code` is 0. Otherwise, displays the error message of the controls library. `captionId` is
-// the number of the text for the caption.
-bool CheckFormatResult(int32_t code, ZWND page, uint32_t captionId);
+// Returns true if `resultCode` is 0. Otherwise, displays the error message of the controls library.
+// `captionId` is the number of the text for the caption.
+bool CheckFormatResult(int32_t resultCode, ZWND page, uint32_t captionId);
 
 // Returns the format that one of the document window's getters provides.
 template <class Format, class Result>
@@ -45,14 +45,14 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
 // each selected paragraph or cell. Thus, everything else about its lines remains as it is there.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
-                         uint32_t caption) {
+                         uint32_t captionId) {
   return [=](const FormatChange<tagFULLBORDER>& border, ZWND page) {
     const auto put = [](void* user, Format* format) {
       format->mask = 0;
       SetBorder(*static_cast<const tagFULLBORDER*>(user), format);
     };
     tagFULLBORDER changed = border.format;
-    return CheckFormatResult(change(document, put, &changed), page, caption);
+    return CheckFormatResult(change(document, put, &changed), page, captionId);
   };
 }
 

@@ -8,11 +8,11 @@
 namespace reader {
 namespace {
 
-using uikit::FormatString;
+using uikit::FormatResourceString;
 
 bool ShowFailure(ZWND owner, uint32_t message) {
-  desk::Dlg_MessageBox(owner, FormatString(message, {Tav_GetErrorA()}), FormatString(msg::kStyles),
-                       desk::kIconStop);
+  desk::Dlg_MessageBox(owner, FormatResourceString(message, {Tav_GetErrorA()}),
+                       FormatResourceString(msg::kStyles), desk::kIconStop);
   return false;
 }
 
@@ -39,10 +39,10 @@ void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
     return void(ShowFailure(owner, msg::kCannotReadStyleFormat));
 
   const auto applyCharacter = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
-    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });
+    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.ApplyTo(&stored.character); });
   };
   const auto applyParagraph = [&](const FormatChange<tagTAVPARA>& change, ZWND page) {
-    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.paragraph); });
+    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.ApplyTo(&stored.paragraph); });
   };
   const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     return ChangeStoredStyle(style, page,
@@ -50,7 +50,7 @@ void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
   };
   const bool isWhole = HasParagraphFormat(style.kind);
   LayoutDialog(owner, isWhole ? kAllLayoutPages : kCharacterPage, kCharacterPage,
-               {.caption = FormatString(msg::kFormatOf, {style.name}),
+               {.caption = FormatResourceString(msg::kFormatOf, {style.name}),
                 .infobaseVersion = Tav_GetInfobaseVersion(style.infobase),
                 .character = {shown.character, style.unit, applyCharacter, !isWhole},
                 .paragraph = {shown.paragraph, style.unit, applyParagraph},

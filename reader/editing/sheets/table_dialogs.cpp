@@ -32,7 +32,7 @@ CellSettings GetCellSettings(ZWND document) {
 
 SheetPage CreatePageWithTitle(CZRPage& page, uint32_t title) {
   SheetPage result = page.Page();
-  result.title = FormatString(title);
+  result.title = FormatResourceString(title);
   return result;
 }
 
@@ -47,16 +47,16 @@ class InsertTableDialog : public CZRDialog {
   void OnInitDialog() override {
     InitSpinner(kColumns, static_cast<int32_t>(table_->columns), 1, TAVTABLE_MAX_COLUMNS, 1, kUnitPlain);
     InitSpinner(kRows, static_cast<int32_t>(table_->rows), 1, kMaxRows, 1, kUnitPlain);
-    Length_Setup(Window(), kWidth, MakeColumnWidthSetup(table_->unit));
-    Length_Set(Window(), kWidth, table_->format.columnWidths[0]);
+    Length_SetupField(Window(), kWidth, MakeColumnWidthSetup(table_->unit));
+    Length_SetValue(Window(), kWidth, table_->format.columnWidths[0]);
     for (const int field : {kColumns, kRows}) CorrectField(field);
     CZRDialog::OnInitDialog();
   }
 
   // Limits the value of a field to its range, displays the result in the field and returns it.
   int32_t CorrectField(int field) {
-    const int32_t value = Length_GetInRange(Window(), field).value_or(field == kWidth ? 0 : 1);
-    Length_Set(Window(), field, value);
+    const int32_t value = Length_GetValueInRange(Window(), field).value_or(field == kWidth ? 0 : 1);
+    Length_SetValue(Window(), field, value);
     return value;
   }
 
@@ -67,9 +67,9 @@ class InsertTableDialog : public CZRDialog {
   void OnOK() override {
     const int32_t columns = CorrectField(kColumns), rows = CorrectField(kRows), width = CorrectField(kWidth);
     if (columns * width > kMaxTableWidth) {
-      SMessageBox(Window(), String(msg::kColumnsTooWide), String(msg::kInsertTable), kIconInformation,
+      SMessageBox(Window(), GetString(msg::kColumnsTooWide), GetString(msg::kInsertTable), kIconInformation,
                   {TwipsToLocalString(kMaxTableWidth, table_->unit)});
-      return Dlg_Focus(Window(), kWidth);
+      return Dlg_FocusControl(Window(), kWidth);
     }
     table_->columns = columns;
     table_->rows = rows;
@@ -85,19 +85,20 @@ class InsertTableDialog : public CZRDialog {
 
 }  // namespace
 
-void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit) {
+void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit) {
   tagTAVTABLE format = GetFormat(document, Document_GetTableFormat);
   format.mask = kAllFormatMembers;  // a single table can't have mixed values
   const auto getCellBorders = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
     return CheckFormatResult(SetCellSettings(document, change.format), page, msg::kCellFormat);
   };
-  TableFormatPage table({format, unit, MakeApplyProc(document, Document_SetTableFormat, msg::kTableFormat)},
-                        GetTableShape(document));
-  CellFormatPage cell({GetCellSettings(document), unit, applyToCells});
-  CBorderDlg cellBorder(
-      {getCellBorders(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
-      BorderKind::kCell);
+  TableFormatPage table(
+      {format, lengthUnit, MakeApplyProc(document, Document_SetTableFormat, msg::kTableFormat)},
+      GetTableShape(document));
+  CellFormatPage cell({GetCellSettings(document), lengthUnit, applyToCells});
+  CBorderDlg cellBorder({getCellBorders(), lengthUnit,
+                         MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
+                        BorderKind::kCell);
   // Cells without lines of their own display the lines of the table. So if these change, the page for cells
   // has to be updated, too.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
@@ -106,11 +107,11 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit)
     SetBorder(change.format, &changed);
     if (!CheckFormatResult(Document_SetTableFormat(document, &changed), page, msg::kTableFormat))
       return false;
-    cellBorder.Rebase(getCellBorders());
+    cellBorder.UpdateOriginalBorder(getCellBorders());
     return true;
   };
-  CBorderDlg tableBorder({GetBorder(format), unit, applyTableBorder}, BorderKind::kTable);
-  Sheet sheet{FormatString(msg::kTableFormat),
+  CBorderDlg tableBorder({GetBorder(format), lengthUnit, applyTableBorder}, BorderKind::kTable);
+  Sheet sheet{FormatResourceString(msg::kTableFormat),
               {table.Page(), cell.Page(), CreatePageWithTitle(tableBorder, msg::kTableBorder),
                CreatePageWithTitle(cellBorder, msg::kCellBorder)},
               static_cast<int>(startPage)};

@@ -13,7 +13,7 @@ namespace reader {
 namespace {
 
 using namespace desk;
-using uikit::FormatString;
+using uikit::FormatResourceString;
 
 struct FormatLayer {
   std::string text;
@@ -29,7 +29,7 @@ class FormatLayers {
 
   std::vector<FormatLayer> EnumerateFormatting() && {
     if (const tagTAVCHARA own = GetFormat(document_, Document_GetCharOverrides); own.mask)
-      layers_.push_back({FormatString(msg::kOwnCharacterFormat), own});
+      layers_.push_back({FormatResourceString(msg::kOwnCharacterFormat), own});
     if (Document_GetLinkSize(document_) != 0)
       AddStyle(msg::kLinkStyleNamed, Id(Document_GetLinkStyle), kLinkStyleKind, Tav_GetLinkStyleNameA);
     AddHighlighter(Id(Document_GetHighlighter));
@@ -38,7 +38,7 @@ class FormatLayers {
     for (const tagTAVID& field : fields) AddField(field);
     AddStyle(msg::kCharacterStyleNamed, Id(Document_GetCharStyle), kCharStyleKind, Tav_GetCharStyleNameA);
     if (const tagTAVPARA own = GetFormat(document_, Document_GetParaOverrides); own.mask)
-      layers_.push_back({FormatString(msg::kOwnParagraphFormat), std::nullopt, own});
+      layers_.push_back({FormatResourceString(msg::kOwnParagraphFormat), std::nullopt, own});
     AddStyle(msg::kParagraphStyleNamed, Id(Document_GetParaStyle), kParaStyleKind, Tav_GetParaStyleNameA);
     AddStyle(msg::kLevelNamed, Id(Document_GetLevel), kLevelKind, Tav_GetLevelNameA);
     return std::move(layers_);
@@ -57,7 +57,7 @@ class FormatLayers {
            const std::optional<tagTAVPARA>& paragraph = {}) {
     char name[TAV_NAME_SIZE] = "";
     if (getName(infobase_, &id, name) == TAV_OK)
-      layers_.push_back({FormatString(text, {name}), character, paragraph});
+      layers_.push_back({FormatResourceString(text, {name}), character, paragraph});
   }
 
   void AddStyle(uint32_t text, const tagTAVID& id, StyleKind kind, NameGetter getName) {
@@ -106,15 +106,15 @@ class FormatLayersDialog : public uikit::CZRDialog {
   void PreviewFormatting() {
     const int selected = List_SelectedIndex(Window(), kLayers);
     const FormatLayer layer = selected == kNoItem ? FormatLayer{} : layers_[selected];
-    const ZWND sample = Item(kSample);
+    const ZWND sample = GetControl(kSample);
     Preview_BeginUpdate(sample);
     Document_SetZoom(sample, layer.paragraph ? 60 : 100);
-    Preview_ShowZoom(sample, Item(kZoom));
-    Preview_Write(sample,
-                  layer.paragraph ? FormatString(msg::kParagraphOfLayer, {layer.text, layer.text, layer.text})
-                                  : layer.text,
-                  layer.character ? &*layer.character : nullptr,
-                  layer.paragraph ? &*layer.paragraph : nullptr);
+    Preview_ShowZoom(sample, GetControl(kZoom));
+    Preview_WriteText(
+        sample,
+        layer.paragraph ? FormatResourceString(msg::kParagraphOfLayer, {layer.text, layer.text, layer.text})
+                        : layer.text,
+        layer.character ? &*layer.character : nullptr, layer.paragraph ? &*layer.paragraph : nullptr);
     Preview_EndUpdate(sample);
   }
 

@@ -141,7 +141,7 @@ class CStyleList {
   static void Report(ZWND window, int code) {
     const auto* list = Wnd_GetDataAs<CStyleList>(window);
     if (!list || list->ignoresEvents_) return;
-    Wnd_Send(Wnd_GetParent(window), WM_COMMAND, MakeCommand(Wnd_GetId(window), code),
+    Wnd_Send(Wnd_GetParent(window), WM_COMMAND, MakeCommandParam(Wnd_GetId(window), code),
              reinterpret_cast<intptr_t>(Wnd_FromWidget(list->Child())));
   }
 

@@ -107,7 +107,7 @@ TEST_F(StyleList, DistinguishesChoiceFromDismissal) {
   const ZWND list = CreateList(0);
   StyleList_SetCurSel(list, nullptr, kAnyStyleKind);
   Wnd_SetFocus(list);
-  for (const uint32_t key : {VK_F4, VK_ESCAPE, VK_F4, VK_DOWN, VK_RETURN}) Press(key);
+  for (const uint32_t key : {VK_F4, VK_ESCAPE, VK_F4, VK_DOWN, VK_RETURN}) PressAndReleaseKey(key);
   EXPECT_THAT(reports, ElementsAre(kStyleListDismissed, kSelectionChanged, kStyleListChosen));
   EXPECT_EQ(Selected(list), "(No paragraph style)");
 }

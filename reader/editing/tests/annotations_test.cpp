@@ -9,8 +9,8 @@ class Annotations : public CommandTest {
 
   static void Pick(const char* command, int32_t number, const char* name) {
     ExpectDialog(number, [name](ZWND dialog) {
-      Dlg_Focus(dialog, 186);
-      Type(name);
+      Dlg_FocusControl(dialog, 186);
+      TypeCharacters(name);
       ClickControl(dialog, kIdOk);
     });
     RunCommand(command);
@@ -22,7 +22,7 @@ class Annotations : public CommandTest {
     for (const uint32_t offset : {0, 6, 13}) {
       SetCaret(kParagraphs, offset);
       RunCommand("Note");
-      notes.push_back(GetShownText(PopupText()));
+      notes.push_back(GetShownText(GetPopupDocument()));
       Popup_CloseAll();
     }
     return notes;
@@ -32,11 +32,11 @@ class Annotations : public CommandTest {
 TEST_F(Annotations, NoteBelongsToOneParagraph) {
   SetCaret(kParagraphs, 0);
   RunCommand("Note");
-  Type("one");
+  TypeCharacters("one");
   SavePopup();
   Select(kParagraphs, 0, 15);
   RunCommand("Note");
-  Type("three");
+  TypeCharacters("three");
   SavePopup();
   EXPECT_THAT(Notes(), ElementsAre("one", "", "three"));
 
@@ -45,7 +45,7 @@ TEST_F(Annotations, NoteBelongsToOneParagraph) {
   Select(kParagraphs, 0, 15);
   Click(Text(), {paragraph.left - Document_GetMargin(Text()) / 2, paragraph.Center().y});
   ASSERT_TRUE(Popup_GetHwnd());
-  Type("just ");
+  TypeCharacters("just ");
   SavePopup();
   EXPECT_THAT(Notes(), ElementsAre("just one", "", "three"));
   EXPECT_EQ(GetHitCount("[Note:just]"), 1);
@@ -58,24 +58,24 @@ TEST_F(Annotations, NoteBelongsToOneParagraph) {
 TEST_F(Annotations, UnchangedNoteClosesWithoutQuestion) {
   SetCaret(kParagraphs, 0);
   RunCommand("Note");
-  Type("one");
+  TypeCharacters("one");
   SavePopup();
   RunCommand("Note");
-  Type("x");
-  Press(VK_BACK);
+  TypeCharacters("x");
+  PressAndReleaseKey(VK_BACK);
   EXPECT_TRUE(Popup_CloseAll());
   EXPECT_THAT(Notes(), ElementsAre("one", "", ""));
 }
 
 TEST_F(Annotations, NextHitFollowsHitWithNewNote) {
   ASSERT_TRUE(TavView_DoQuery(View(), "red or apples or pears", true, kAdvancedQuery));
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   const uint32_t hit = Document_GetCaretPos(Text());
   RunCommand("Note");
-  Type("mine");
+  TypeCharacters("mine");
   SavePopup();
   EXPECT_EQ(Document_GetCaretPos(Text()), hit);
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   EXPECT_GT(Document_GetCaretPos(Text()), hit);
 }
 
@@ -93,7 +93,7 @@ TEST_F(Annotations, CanBeSearchedAndRemoved) {
 
 TEST_F(Annotations, RemovesWholeFieldAndKeepsUndoSteps) {
   SetCaret(kMarked, 3);
-  Type("x");
+  TypeCharacters("x");
   ClickInNextDialog(134, kIdCancel);
   RunCommand("Remove Field");
   EXPECT_TRUE(IsEnabled("Undo"));
@@ -135,8 +135,8 @@ TEST_F(Annotations, AddsTaggedRecordsToGroupAndKeepsView) {
 TEST_F(Annotations, GoingToBookmarkShowsAllRecords) {
   const auto enter = [](const char* name) {
     ExpectDialog(125, [name](ZWND dialog) {
-      Press('A', kCtrlModifier);
-      Type(name);
+      PressAndReleaseKey('A', kCtrlModifier);
+      TypeCharacters(name);
       ClickControl(dialog, kIdOk);
     });
     RunCommand("Bookmark");

@@ -50,19 +50,21 @@ class CommandTest : public ViewTest {
   }
   static void SetCaret(uint32_t record, uint32_t offset) { Select(record, offset, offset); }
 
-  static document::Record StoredRecord(uint32_t index) {
+  static document::Record ReadStoredRecord(uint32_t index) {
     EXPECT_EQ(Document_Flush(Text()), 0) << ZrCtrl_GetErrorA();
     document::FragmentBuilder builder;
-    RequireSuccess(Tav_ReadPageRecordsA(GetViewRecord().documentPage, index, 1,
-                                        document::FragmentBuilder::Proc, &builder));
-    return builder.Finish()->front();
+    RequireSuccess(Tav_ReadPageRecordsA(GetViewData().documentPage, index, 1,
+                                        document::FragmentBuilder::OnToken, &builder));
+    return builder.FinishFragment()->front();
   }
-  static std::string StoredText(uint32_t index) { return document::DescribeText(StoredRecord(index)); }
+  static std::string ReadStoredText(uint32_t index) {
+    return document::DescribeText(ReadStoredRecord(index));
+  }
   // Returns descriptions of all records, including their formats and annotations.
   static Texts GetStoredRecords() {
     Texts all;
     for (uint32_t index = 0; index < Document_GetRecordCount(Text()); ++index)
-      all.push_back(document::DescribeRecord(StoredRecord(index)));
+      all.push_back(document::DescribeRecord(ReadStoredRecord(index)));
     return all;
   }
 
@@ -74,14 +76,14 @@ class CommandTest : public ViewTest {
 
   static uint32_t GetHitCount(const std::string& query) {
     const uint32_t hits =
-        TavView_Query(View(), query, kAdvancedQuery) ? GetCount(GetViewRecord().documentPage).hits : 0;
+        TavView_Query(View(), query, kAdvancedQuery) ? GetCount(GetViewData().documentPage).hits : 0;
     TavView_ClearQuery(View(), false);
     return hits;
   }
 
   static void SavePopup() {
     ExpectMessageBox("Yes");
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
     EXPECT_FALSE(Popup_GetHwnd());
   }
 

@@ -24,7 +24,7 @@ TEST_F(Dialogs, ChangeNothingWithoutInput) {
     ExpectDialog(test.dialog, [&](ZWND dialog) {
       constexpr int kMostPages = 4;
       for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page)
-        Press(VK_TAB, kCtrlModifier);
+        PressAndReleaseKey(VK_TAB, kCtrlModifier);
       ClickControl(dialog, Dlg_GetControl(dialog, kIdOk) ? kIdOk : kIdCancel);
     });
     RunCommand(test.command);
@@ -37,13 +37,13 @@ TEST_F(Dialogs, WorkInNotes) {
   StartOnSample();
   SetCaret(kMarked, 0);
   RunCommand("Note");
-  Press(VK_END, kShiftModifier);
+  PressAndReleaseKey(VK_END, kShiftModifier);
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
     TypeInto(sheet, kSize, "30");
     ClickControl(sheet, kIdOk);
   });
   RunCommand("Font");
-  Press(VK_HOME);
+  PressAndReleaseKey(VK_HOME);
   ExpectDialog(kReplaceDialog, [](ZWND dialog) {
     TypeInto(dialog, kFind, "old");
     TypeInto(dialog, kReplacement, "new");
@@ -57,8 +57,8 @@ TEST_F(Dialogs, WorkInNotes) {
 
   RunCommand("Note");
   tagTAVCHARA format{.size = sizeof format};
-  Document_GetCharFormat(PopupText(), &format);
-  EXPECT_EQ(std::pair(GetShownText(PopupText()), format.fontSize), std::pair(std::string("new"), 600));
+  Document_GetCharFormat(GetPopupDocument(), &format);
+  EXPECT_EQ(std::pair(GetShownText(GetPopupDocument()), format.fontSize), std::pair(std::string("new"), 600));
 }
 
 }  // namespace

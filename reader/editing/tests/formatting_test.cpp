@@ -21,20 +21,20 @@ class Formatting : public CommandTest {
 
   Formatting() {
     StartOnSample();
-    for (shell::CToolBar* bar : shell::TheFrame().bars->ToolBars()) {
-      if (bar->GetDisplayName() == "Formatting") shell::TheFrame().bars->ShowControlBar(bar, true);
+    for (shell::CToolBar* bar : shell::GetFrameState().bars->GetToolBars()) {
+      if (bar->GetDisplayName() == "Formatting") shell::GetFrameState().bars->ShowControlBar(bar, true);
     }
-    Idle();
+    RunIdleProcessing();
   }
 
   static ZWND Control(uint32_t command) {
-    Idle();
+    RunIdleProcessing();
     return Wnd_FindById(Frame_GetWindow(), static_cast<int32_t>(command));
   }
   static void Enter(uint32_t box, const char* text) {
-    Idle();
+    RunIdleProcessing();
     TypeInto(Frame_GetWindow(), static_cast<int32_t>(box), text);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());
   }
   static std::optional<int32_t> GetCheckState(const char* name) {
@@ -68,10 +68,10 @@ TEST_F(Formatting, TogglesAttributesAndUndoesThem) {
 
 TEST_F(Formatting, CtrlTabInsertsTabInCell) {
   for (const uint32_t record : {kPlain, kTable}) {
-    const std::string before = StoredText(record);
+    const std::string before = ReadStoredText(record);
     SetCaret(record, 0);
-    Press(VK_TAB, kCtrlModifier);
-    EXPECT_EQ(StoredText(record) != before, record == kTable);
+    PressAndReleaseKey(VK_TAB, kCtrlModifier);
+    EXPECT_EQ(ReadStoredText(record) != before, record == kTable);
   }
 }
 
@@ -97,21 +97,21 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   for (const auto& step : steps) {
     Select(step.record, step.from, step.to);
     RunCommand(step.command);
-    EXPECT_EQ(StoredText(step.record), step.text) << step.command;
+    EXPECT_EQ(ReadStoredText(step.record), step.text) << step.command;
   }
   Select(kHeading, 1, 3);
   RunCommand("Set Heading");
-  StoredText(kHeading);
-  EXPECT_THAT(GetShownText(GetViewRecord().contents), testing::StartsWith("ruRoots"));
+  ReadStoredText(kHeading);
+  EXPECT_THAT(GetShownText(GetViewData().contents), testing::StartsWith("ruRoots"));
 }
 
 TEST_F(Formatting, EditMenuWorksInSearchBox) {
   const auto choose = [](char item) {
-    Press('E', kAltModifier);
-    Type({&item, 1});
+    PressAndReleaseKey('E', kAltModifier);
+    TypeCharacters({&item, 1});
   };
   SetCaret(kPlain, 0);
-  Type("x");
+  TypeCharacters("x");
   ClipOffer offer;
   offer.Add(CF_TEXT, "kiwi");
   offer.Commit();
@@ -121,7 +121,7 @@ TEST_F(Formatting, EditMenuWorksInSearchBox) {
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "kiwikiwi");
   choose('u');
   EXPECT_NE(Dlg_Text(QueryBox(), kSelf), "kiwikiwi");
-  EXPECT_EQ(StoredText(kPlain), "xred apples and green pears|");
+  EXPECT_EQ(ReadStoredText(kPlain), "xred apples and green pears|");
 
   ExpectDialog(127, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   choose('r');  // this command needs the text, which receives the focus
@@ -129,16 +129,16 @@ TEST_F(Formatting, EditMenuWorksInSearchBox) {
   choose('p');
   choose('u');
   choose('u');
-  EXPECT_EQ(StoredText(kPlain), "red apples and green pears|");
+  EXPECT_EQ(ReadStoredText(kPlain), "red apples and green pears|");
 }
 
 TEST_F(Formatting, RulerShowsMergedColumns) {
   Select(kTable, 0, 3);
   RunCommand("Merge Cells");
   RunCommand("Ruler");
-  Idle();
+  RunIdleProcessing();
   int32_t merged[TAVTABLE_MAX_COLUMNS];
-  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(GetViewRecord().ruler, merged)),
+  EXPECT_THAT(std::span(merged, Ruler_GetTableMergedCols(GetViewData().ruler, merged)),
               testing::ElementsAre(0, 1));
 }
 
@@ -155,7 +155,7 @@ TEST_F(Formatting, PastesAvailableFormatsAndEmbedsFiles) {
   std::ofstream("letter.txt") << "Dear all";
   ExpectFileDialog(currentFolder_ + "/letter.txt");
   RunCommand("Object");
-  EXPECT_EQ(StoredText(kLast), "rand@ed beets|");
+  EXPECT_EQ(ReadStoredText(kLast), "rand@ed beets|");
 }
 
 TEST_F(Formatting, FontControlsApplyOnlyEnteredValues) {
@@ -163,7 +163,7 @@ TEST_F(Formatting, FontControlsApplyOnlyEnteredValues) {
   EXPECT_EQ(Dlg_Text(Control(msg::kCmdFontSizeControl), kSelf), "10");
   for (const uint32_t box : {msg::kCmdFontControl, msg::kCmdFontSizeControl}) {
     Wnd_SetFocus(Control(box));
-    Press(VK_TAB);
+    PressAndReleaseKey(VK_TAB);
   }
   EXPECT_FALSE(Tav_IsModified(Infobase()) || IsEnabled("Undo"));
   for (const auto& [typed, twips] :
@@ -194,27 +194,27 @@ TEST_F(Formatting, StyleControlShowsAndAppliesStyles) {
   EXPECT_EQ(shown(), "Normal Level");
   for (const char* name : {"Part", "Quote", "Stress"}) {  // each one is below the previous one in the list
     Click(Control(msg::kCmdStyleControl), {10, 10});
-    Press(VK_DOWN);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_DOWN);
+    PressAndReleaseKey(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());
     EXPECT_EQ(shown(), name);
   }
-  EXPECT_EQ(GetCount(GetViewRecord().contentsPage).view, 3);
+  EXPECT_EQ(GetCount(GetViewData().contentsPage).view, 3);
 }
 
 TEST_F(Formatting, HighlighterListAppliesOnlyChosenEntry) {
   Select(kMarked, 0, 6);
   ClickPen(kArrowPart);
-  Press(VK_DOWN);
-  Press(VK_UP);
+  PressAndReleaseKey(VK_DOWN);
+  PressAndReleaseKey(VK_UP);
   EXPECT_TRUE(IsListOpen());
-  Press(VK_ESCAPE);
-  EXPECT_FALSE(IsListOpen() || Tav_IsModified(Infobase()) || IsEnabled("Undo") || GetViewRecord().penFlags);
+  PressAndReleaseKey(VK_ESCAPE);
+  EXPECT_FALSE(IsListOpen() || Tav_IsModified(Infobase()) || IsEnabled("Undo") || GetViewData().penFlags);
 
   ClickPen(kArrowPart);
-  Press(VK_END);
-  Press(VK_RETURN);
-  EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || GetViewRecord().penFlags);
+  PressAndReleaseKey(VK_END);
+  PressAndReleaseKey(VK_RETURN);
+  EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || GetViewData().penFlags);
   EXPECT_EQ(GetHighlighter(kMarked, 0, 6), names_["Yellow"]);
   RunCommand("Remove Highlighter");
   EXPECT_TRUE(IsNone(GetHighlighter(kMarked, 0, 6)));
@@ -230,8 +230,8 @@ TEST_F(Formatting, CanceledHighlightingKeepsSelection) {
   };
   Document_SetEventHandler(Text(), cancel, nullptr);
   ClickPen(kArrowPart);
-  Press(VK_DOWN);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_DOWN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_TRUE(Document_IsSelection(Text()));
   EXPECT_EQ(GetStoredRecords(), before);
 }
@@ -239,8 +239,8 @@ TEST_F(Formatting, CanceledHighlightingKeepsSelection) {
 TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   SetCaret(kPlain, 0);
   ClickPen(kArrowPart);
-  Press(VK_DOWN);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_DOWN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_FALSE(IsEnabled("Web Link"));
   ZRECT place;
   Document_GetRect(Text(), kPlain, 0, kPlain, 3, &place);
@@ -250,7 +250,7 @@ TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   Document_Flush(Text());
   RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Green"));
   ProcessPendingEvents();
-  EXPECT_TRUE(IsNone(GetViewRecord().highlighter));
+  EXPECT_TRUE(IsNone(GetViewData().highlighter));
   SetCaret(kPlain, 0);
   ClickPen(kPenPart);
   EXPECT_TRUE(IsEnabled("Web Link"));
@@ -282,7 +282,7 @@ TEST_F(Formatting, OneUndoRevertsWholeCommand) {
   constexpr int kSize = 177, kLeftIndent = 100;
   const Texts before = GetStoredRecords();
   Select(kPlain, 0, 3);
-  Type("green");
+  TypeCharacters("green");
   RunCommand("Undo");
   EXPECT_EQ(GetStoredRecords(), before);
   ExpectDialog(kSheetDialog, [](ZWND sheet) {

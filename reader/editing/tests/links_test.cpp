@@ -50,17 +50,17 @@ class LinkCommands : public CommandTest {
 
   static void TypeText(ZWND dialog, const char* text) { TypeInto(dialog, 100, text); }
   static void TypeName(ZWND dialog, const char* name) {
-    Dlg_Focus(dialog, 175);
-    Press('A', kCtrlModifier);
-    Type(name);
+    Dlg_FocusControl(dialog, 175);
+    PressAndReleaseKey('A', kCtrlModifier);
+    TypeCharacters(name);
   }
   static void PickName(ZWND dialog, const char* name) {
-    Dlg_Focus(dialog, 186);
-    Type(name);
+    Dlg_FocusControl(dialog, 186);
+    TypeCharacters(name);
   }
   static void PickCommand(ZWND dialog, const char* name) {
-    Dlg_Focus(dialog, 175);
-    Type("Text");
+    Dlg_FocusControl(dialog, 175);
+    TypeCharacters("Text");
     List_Select(dialog, 186, List_Find(dialog, 186, name));
   }
 
@@ -120,10 +120,10 @@ class LinkCommands : public CommandTest {
     std::string description = DescribePosition();
     tagTAVID object{};
     char name[TAV_NAME_SIZE];
-    Object_GetObjectID(GetViewRecord().object, &object);
-    if (Wnd_IsVisible(GetViewRecord().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
+    Object_GetObjectID(GetViewData().object, &object);
+    if (Wnd_IsVisible(GetViewData().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
       description += std::string(", ") + name;
-    if (Popup_GetHwnd()) description += ", " + GetShownText(PopupText());
+    if (Popup_GetHwnd()) description += ", " + GetShownText(GetPopupDocument());
     for (const std::string& call : programs_.TakeCalls())
       description += ", " + call.substr(call.rfind('/') + 1);
     if (TavView_AreCodesVisible(View())) description += ", codes";
@@ -141,7 +141,7 @@ class LinkCommands : public CommandTest {
   }
 
   static void Put(const Link& link) {
-    const tagTAVLINKA record = link.MakeRecord();
+    const tagTAVLINKA record = link.ToTavLink();
     Select(kPlain, 4, 10);
     ASSERT_EQ(Document_SetLink(Text(), &record, nullptr), 0) << ZrCtrl_GetErrorA();
     RunCommand("Save");
@@ -226,42 +226,42 @@ TEST_F(LinkCommands, CanBeRepairedIfInfobaseIsMissing) {
 TEST_F(LinkCommands, PopupsCanContainPopups) {
   Select(kPlain, 4, 10);
   RunCommand("Popup Link");
-  Type("outer text");
-  Document_SetSelection(PopupText(), 0, 5, 0, 0);
+  TypeCharacters("outer text");
+  Document_SetSelection(GetPopupDocument(), 0, 5, 0, 0);
   RunCommand("Bold");
   Run("Named Popup Link", 10018, [](ZWND dialog) { TypeName(dialog, "Fresh"); });
-  Type("inner");
+  TypeCharacters("inner");
   ExpectMessageBox("Yes");
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
   SavePopup();
 
   SetCaret(kPlain, 6);
   RunCommand("Popup Link");
-  Press(VK_END);
-  Type(" more");
+  PressAndReleaseKey(VK_END);
+  TypeCharacters(" more");
   SavePopup();
   RunCommand("Follow Link");
-  EXPECT_EQ(GetShownText(PopupText()), "outer text more");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "outer text more");
   RunCommand("Follow Link");
-  EXPECT_EQ(GetShownText(PopupText()), "inner");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "inner");
   Popup_CloseAll();
 
   Link damaged({.type = LinkType::kPopup}, "kept");
   damaged.bytes = {1};
   Put(damaged);
   RunCommand("Popup Link");
-  EXPECT_EQ(GetShownText(PopupText()), "kept");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "kept");
   Popup_CloseAll();
 }
 
 TEST_F(LinkCommands, LinksTypedTextIfNothingIsSelected) {
   SetCaret(kLast, 3);
   RunCommand("Popup Link");
-  Type("why");
+  TypeCharacters("why");
   SavePopup();
-  Type("!");
+  TypeCharacters("!");
   RunCommand("Follow Link");
-  EXPECT_EQ(GetShownText(PopupText()), "why");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "why");
 }
 
 TEST_F(LinkCommands, AreSetOnSelectedTextEvenIfItMoves) {

@@ -30,7 +30,7 @@ class Printing : public CommandTest {
     std::filesystem::remove("out.pdf");
     ExpectDialog(kDialog, [&](ZWND dialog) {
       List_Select(dialog, 1139, List_Count(dialog, 1139) - 1);
-      Wnd_Send(dialog, WM_COMMAND, MakeCommand(1139, kSelectionChanged));
+      Wnd_Send(dialog, WM_COMMAND, MakeCommandParam(1139, kSelectionChanged));
       choose(dialog);
       ExpectFileDialog(currentFolder_ + "/out.pdf");
       ClickControl(dialog, kIdOk);
@@ -89,13 +89,13 @@ TEST_F(Printing, PrintsEveryRangeOfTheText) {
   }
   EXPECT_EQ(Print(useDefaults), "first second third red beets");
   EXPECT_EQ(Print([](ZWND dialog) {
-              Dlg_Focus(dialog, kTree);
+              Dlg_FocusControl(dialog, kTree);
               EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
               ExpectMessageBox();
               ClickControl(dialog, kIdOk);  // no branch is checked yet
-              Dlg_Focus(dialog, kTree);
-              Press(VK_END, kCtrlModifier);
-              Press(VK_SPACE);
+              Dlg_FocusControl(dialog, kTree);
+              PressAndReleaseKey(VK_END, kCtrlModifier);
+              PressAndReleaseKey(VK_SPACE);
               TypeInto(dialog, kColumns, "2");
             }),
             "Roots red beets");
@@ -106,9 +106,9 @@ TEST_F(Printing, PrintsEveryRangeOfTheText) {
 TEST_F(Printing, PrintsOnlyDisplayedRecords) {
   const std::string found = "red apples and green pears red beets";
   ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
-  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
-  TavView_ActivateCtl(View(), GetViewRecord().contents);
-  Press(VK_SPACE);
+  Contents_SetCurrentRecord(GetViewData().contents, 1);
+  TavView_ActivateCtl(View(), GetViewData().contents);
+  PressAndReleaseKey(VK_SPACE);
   for (const bool showsChecks : {true, false}) {
     tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
     options.reserved = showsChecks;
@@ -124,8 +124,8 @@ TEST_F(Printing, PrintsOnlyDisplayedRecords) {
 }
 
 TEST_F(Printing, RestoresCheckedBranchesAfterDialog) {
-  const auto checked = [] { return GetCount(GetViewRecord().documentPage).selected; };
-  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 0, true));
+  const auto checked = [] { return GetCount(GetViewData().documentPage).selected; };
+  RequireSuccess(Tav_TagChildren(GetViewData().contentsPage, 0, true));
   const uint32_t before = checked();
   for (const bool showsChecks : {true, false}) {
     tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
@@ -133,11 +133,11 @@ TEST_F(Printing, RestoresCheckedBranchesAfterDialog) {
     TavView_SetPrintOptions(View(), options);
     ExpectDialog(kDialog, [&](ZWND dialog) {
       EXPECT_EQ(checked(), showsChecks ? before : 0);
-      Dlg_Focus(dialog, kTree);
-      Press(VK_END, kCtrlModifier);
-      Press(VK_SPACE);
+      Dlg_FocusControl(dialog, kTree);
+      PressAndReleaseKey(VK_END, kCtrlModifier);
+      PressAndReleaseKey(VK_SPACE);
       EXPECT_NE(checked(), before);
-      Press(VK_ESCAPE);
+      PressAndReleaseKey(VK_ESCAPE);
     });
     RunCommand("Print");
     EXPECT_EQ(checked(), before);
@@ -147,7 +147,7 @@ TEST_F(Printing, RestoresCheckedBranchesAfterDialog) {
 TEST_F(Printing, PrintsContentsHitListAndObject) {
   EXPECT_EQ(PrintRange(1, kAll), "Fruit Roots");
   EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");
-  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+  Contents_SetCurrentRecord(GetViewData().contents, 1);
   EXPECT_EQ(PrintRange(1, kSelection), "Roots");
   ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
   EXPECT_THAT(PrintRange(2, kAll), testing::MatchesRegex(".*Fruit.*Roots.*"));
@@ -170,22 +170,22 @@ TEST_F(Printing, PrintsOnlyExpandedPartOfBranch) {
     book.SetRecords(records);
   }
   ASSERT_TRUE(TavView_Open("deep.tav"));
-  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
-  Contents_AddChildren(GetViewRecord().contents, false);
+  Contents_SetCurrentRecord(GetViewData().contents, 1);
+  Contents_AddChildren(GetViewData().contents, false);
   EXPECT_EQ(PrintRange(1, kSelection), "Two B C");
   EXPECT_EQ(PrintRange(1, kAll), "One Two B C Three");
 }
 
 TEST_F(Printing, ShowsErrorOnceAndRestoresPanes) {
-  Contents_SetCurrentRecord(GetViewRecord().contents, 1);
-  TavView_ActivateCtl(View(), GetViewRecord().contents);
-  Press(VK_SPACE);
+  Contents_SetCurrentRecord(GetViewData().contents, 1);
+  TavView_ActivateCtl(View(), GetViewData().contents);
+  PressAndReleaseKey(VK_SPACE);
   RunCommand("Checked Branches");
   TavView_ActivateCtl(View(), Text());
   SetCaret(1, 2);
   RunCommand("Tag");
   const auto state = [] {
-    return std::tuple(GetPaintedLines(GetViewRecord().contents), Document_GetViewRecords(Text()),
+    return std::tuple(GetPaintedLines(GetViewData().contents), Document_GetViewRecords(Text()),
                       Document_GetRecordCount(Text()), GetCurrentRecord(View()),
                       Document_GetCaretPos(Text()));
   };
@@ -208,7 +208,7 @@ TEST_F(Printing, ShowsErrorsInLanguageOfUser) {
               shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
   PrintOnFullDisk();
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
-  EXPECT_FALSE(RunPrintJob(GetViewRecord(), {.setup = {.printer = "Cellar"}}));
+  EXPECT_FALSE(RunPrintJob(GetViewData(), {.setup = {.printer = "Cellar"}}));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("Cellar\x93 ist nicht verf\xFCgbar"));
 }
 

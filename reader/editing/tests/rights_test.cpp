@@ -107,7 +107,7 @@ class Rights : public CommandTest {
     SelectText(row);
     if (row.dialog) {
       ExpectDialog(row.dialog, [&](ZWND dialog) {
-        Type(row.typed);
+        TypeCharacters(row.typed);
         ClickControl(dialog, kIdOk);
       });
     }
@@ -129,19 +129,19 @@ TEST_F(Rights, CommandsAreDisabledWithoutTheirRights) {
         << row.command;
   }
   ExpectDisabledWithout("");
-  const uint32_t all = GetViewRecord().security;
+  const uint32_t all = GetViewData().security;
   for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},
                                       {"H", TAV_RIGHT_HIGHLIGHTERS},
                                       {"N", TAV_RIGHT_NOTES},
                                       {"C", TAV_RIGHT_COPY}}) {
-    GetViewRecord().security = all & ~right;
+    GetViewData().security = all & ~right;
     ExpectDisabledWithout(letter);
   }
-  GetViewRecord().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
+  GetViewData().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
   SetCaret(kPlain, 0);
   EXPECT_FALSE(IsEnabled("Print") || IsEnabled("Note"));
-  GetViewRecord().security = all;
-  TavView_ActivateCtl(View(), GetViewRecord().contents);
+  GetViewData().security = all;
+  TavView_ActivateCtl(View(), GetViewData().contents);
   ExpectDisabledWithout("F");
 }
 
@@ -149,7 +149,8 @@ TEST_F(Rights, CommandIdsAreOutsideReservedRanges) {
   Start("book.tav");
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category))
-      EXPECT_EQ(shell::Frame_GetFirstOfRange(command->uCommandID), command->uCommandID) << command->lpszName;
+      EXPECT_EQ(shell::Frame_GetFirstCommandOfRange(command->uCommandID), command->uCommandID)
+          << command->lpszName;
   }
 }
 
@@ -160,10 +161,10 @@ TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   ExpectDisabledWithout("w");
   SetCaret(kPlain, 0);
   ExpectDialog(125, [](ZWND dialog) {
-    Type("new");
+    TypeCharacters("new");
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   });
   RunCommand("Bookmark");
 
@@ -173,7 +174,7 @@ TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   for (const Row& row : rows_) {
     SelectText(row);
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, uikit::CmdMgr_GetCommandID(row.command));
-    Type("x");
+    TypeCharacters("x");
     EXPECT_TRUE(Popup_CloseAll());
     EXPECT_EQ(GetStoredRecords(), before) << row.command;
   }
@@ -185,7 +186,7 @@ TEST_F(Rights, CommandsInPopupChangeOnlyItsText) {
       {.type = LinkType::kPopup, .width = 6000, .height = 6000},
       "{table cols=1440,1440}a{c}b{r}c{c}d{/table}{picture 1 600 600}"
       "{field 1}{highlighter 1}{link Web nowhere}marked{/link}{/highlighter 1}{/field 1} plain text");
-  const tagTAVLINKA link = popup.MakeRecord();
+  const tagTAVLINKA link = popup.ToTavLink();
   Select(kPlain, 4, 10);
   RequireSuccess(Document_SetLink(Text(), &link, nullptr));
   RunCommand("Save");
@@ -201,11 +202,11 @@ TEST_F(Rights, CommandsInPopupChangeOnlyItsText) {
                            : row.record == kPicture ? 8
                            : row.record == kMarked  ? 9
                                                     : 16;
-    Document_SetSelection(PopupText(), 0, start + row.to, 0, start + row.from);
+    Document_SetSelection(GetPopupDocument(), 0, start + row.to, 0, start + row.from);
   };
   ASSERT_TRUE(open());
   ExpectDisabledWithout("P", selectInPopup);
-  Popup_DestroyAll(View());
+  Popup_CloseAllWithoutSaving(View());
   ProcessPendingEvents();
 
   for (Row row : rows_) {
@@ -213,8 +214,8 @@ TEST_F(Rights, CommandsInPopupChangeOnlyItsText) {
     ASSERT_TRUE(open());
     selectInPopup(row);
     Accept(row);
-    EXPECT_EQ(Document_IsRecordDirty(PopupText()), 1) << row.command;
-    Popup_DestroyAll(View());
+    EXPECT_EQ(Document_IsRecordDirty(GetPopupDocument()), 1) << row.command;
+    Popup_CloseAllWithoutSaving(View());
     ProcessPendingEvents();
   }
   EXPECT_EQ(GetStoredRecords(), before);
@@ -240,7 +241,7 @@ TEST_F(Rights, LockedRecordsCannotBeChanged) {
   }
 
   Select(kMarked, 0, 3);
-  Idle();
+  RunIdleProcessing();
   ExpectMessageBox();
   ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the left part of the pen
   EXPECT_TRUE(Document_IsSelection(Text()));

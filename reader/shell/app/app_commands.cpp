@@ -67,7 +67,7 @@ bool App_DoInfobaseExplorer() {
       Frame_ShowError();
     });
   };
-  const platform::ProgramResult result = Desk_Open(Frame_GetInfobaseDirectory(), onFailure);
+  const platform::ProgramResult result = Desk_OpenFileOrAddress(Frame_GetInfobaseDirectory(), onFailure);
   return result.kind == platform::ProgramResult::kRunning ||
          uikit::Brevio_Fail(kCannotShowFolder, {result.error});
 }
@@ -92,11 +92,11 @@ bool App_DoCustomize() {
                                                         {kDocumentTableContextMenu, kContextMenuOfTables},
                                                         {kExtensionMenu, kMenuOfExtension}};
   std::vector<tagMENUINFO> menus{
-      {kFrameMenu, &TheFrame().settings.menu, uikit::FormatString(kMenuWithoutInfobase)}};
+      {kFrameMenu, &GetFrameState().settings.menu, uikit::FormatResourceString(kMenuWithoutInfobase)}};
   for (const auto& [id, name] : kViewMenus)
-    menus.push_back({id, TavView_GetMenu(id), uikit::FormatString(name)});
+    menus.push_back({id, TavView_GetMenu(id), uikit::FormatResourceString(name)});
   std::erase_if(menus, [](const tagMENUINFO& info) { return !info.menu; });
-  CustomUIDialog(Frame_GetWindow(), menus, TheFrame().customizePages);
+  CustomUIDialog(Frame_GetWindow(), menus, GetFrameState().customizePages);
   return true;
 }
 
@@ -215,9 +215,9 @@ bool App_RegisterCommands() {
   return false;
 }
 
-void Frame_ShowWelcomeDialog(bool force) {
-  if (g_bBrixaHelp || (!force && !Frame_GetWelcomeDialog())) return;
-  WelcomeDialog dialog(Frame_GetWindow(), TheFrame().settings.recentFiles.Files(), HasFinder());
+void Frame_ShowWelcomeDialog(bool evenIfTurnedOff) {
+  if (g_bBrixaHelp || (!evenIfTurnedOff && !Frame_GetWelcomeDialog())) return;
+  WelcomeDialog dialog(Frame_GetWindow(), GetFrameState().settings.recentFiles.GetFiles(), HasFinder());
   welcome = &dialog;
   dialog.DoModal();
   welcome = nullptr;
@@ -229,7 +229,7 @@ void Frame_ShowWelcomeDialog(bool force) {
   if (dialog.choice != WelcomeDialog::kNothing) Frame_OnCommand(kCommandOfChoice[dialog.choice], nullptr, 0);
 }
 
-void Frame_CancelWelcomeDialog() {
+void Frame_CloseWelcomeDialog() {
   if (welcome) Dlg_End(welcome->Window(), kIdCancel);
 }
 

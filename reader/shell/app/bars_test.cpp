@@ -16,7 +16,7 @@ class Bars : public ReaderTest {
  protected:
   Bars() { Start(); }
 
-  static ZRECT Client() { return Wnd_GetScreenRect(Mdi_Client(Frame_GetWindow())); }
+  static ZRECT Client() { return Wnd_GetScreenRect(Mdi_ClientWindow(Frame_GetWindow())); }
   static void DragBar(CToolBar* bar, ZPOINT to, uint32_t modifiers = 0) {
     DragOnScreen(bar->Window(), Wnd_ToScreen(bar->Window(), ZPOINT{3, 3}), to, modifiers);
   }
@@ -29,7 +29,7 @@ class Bars : public ReaderTest {
   // Opens the Customize dialog, selects a page and a category of commands, and calls `use` with this page.
   void Customize(int page, const char* category, const std::function<void(ZWND page)>& use) {
     bool used = false;
-    Loop_Post([&] {
+    Loop_PostCallback([&] {
       const ZWND sheet = FindDialog();
       Sheet_SelectPage(sheet, page);
       Choose(Sheet_CurrentPage(sheet), 100, category);
@@ -39,12 +39,12 @@ class Bars : public ReaderTest {
     });
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdCustomize);
     EXPECT_TRUE(used);
-    Idle();
+    RunIdleProcessing();
   }
 
   static void Choose(ZWND page, int list, const char* text) {
     List_Select(page, list, List_Find(page, list, text));
-    Wnd_Send(page, WM_COMMAND, MakeCommand(list, kSelectionChanged));
+    Wnd_Send(page, WM_COMMAND, MakeCommandParam(list, kSelectionChanged));
   }
 };
 
@@ -66,10 +66,10 @@ TEST_F(Bars, DockAndFloatAndAreRestored) {
   ClickControl(floating, msg::kCmdGoBack);
   EXPECT_THAT(TakeLog(), ElementsAre("Go Back"));
 
-  const std::vector<ToolBarSettings> settings = TheFrame().bars->Settings();
+  const std::vector<ToolBarSettings> settings = GetFrameState().bars->Settings();
   const ZRECT client = Client(), narrow = Wnd_GetScreenRect(floating);
   Restart();
-  EXPECT_EQ(TheFrame().bars->Settings(), settings);
+  EXPECT_EQ(GetFrameState().bars->Settings(), settings);
   EXPECT_EQ(Client(), client);
   EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(FindToolBar("Navigation")->Window())), narrow);
 }
@@ -79,12 +79,12 @@ TEST_F(Bars, KeepPositionsWhenAnotherIsShown) {
   Restart();
   const auto places = [] {
     std::map<std::string, ZRECT> places;
-    for (CToolBar* bar : TheFrame().bars->ToolBars())
+    for (CToolBar* bar : GetFrameState().bars->GetToolBars())
       if (bar->visible) places[bar->GetDisplayName()] = Wnd_GetScreenRect(bar->Window());
     return places;
   };
   for (const char* name : {"Formatting", "Links", "Tables"}) {
-    TheFrame().bars->ShowControlBar(FindToolBar(name), true);
+    GetFrameState().bars->ShowControlBar(FindToolBar(name), true);
     const std::map<std::string, ZRECT> before = places();
     Restart();
     EXPECT_EQ(places(), before) << name;
@@ -93,20 +93,20 @@ TEST_F(Bars, KeepPositionsWhenAnotherIsShown) {
 
 TEST_F(Bars, ShowMixedStateOfFormats) {
   CToolBar* const bar = FindToolBar("Formatting");
-  TheFrame().bars->ShowControlBar(bar, true);
+  GetFrameState().bars->ShowControlBar(bar, true);
   const std::vector<uint32_t> commands = Commands("Formatting");
   const ZWND button = bar->GetCommandHwnd(std::ranges::find(commands, msg::kCmdBold) - commands.begin());
   std::set<std::string> looks;
   for (const int32_t bold : {0, 1, 2}) {
     view_.bold = bold;
-    Idle();
+    RunIdleProcessing();
     looks.insert(CaptureWindow(button).ToPng());
   }
   EXPECT_EQ(looks.size(), 3u);
 }
 
 TEST_F(Bars, MoveToFrameIfTheirScreenIsMissing) {
-  const CToolBar* bar = TheFrame().bars->CreateToolBar(
+  const CToolBar* bar = GetFrameState().bars->CreateToolBar(
       {.commands = {0, msg::kCmdNew, 0, 0, msg::kCmdQueryTool, msg::kCmdOpen, 0},
        .position = {9000, 40},
        .visible = true});
@@ -117,8 +117,8 @@ TEST_F(Bars, MoveToFrameIfTheirScreenIsMissing) {
 TEST_F(Bars, CanBeShownRenamedAndDeletedInDialog) {
   ExpectDialog(160, [](ZWND dialog) {
     Choose(dialog, 100, "Formatting");
-    Dlg_Focus(dialog, 100);
-    Press(VK_SPACE);
+    Dlg_FocusControl(dialog, 100);
+    PressAndReleaseKey(VK_SPACE);
     ExpectDialog(10003, [](ZWND rename) {
       TypeInto(rename, 100, "Mine");
       ClickControl(rename, kIdOk);
@@ -140,7 +140,7 @@ TEST_F(Bars, CanBeShownRenamedAndDeletedInDialog) {
   Restart();
   ASSERT_TRUE(FindToolBar("Mine"));
   EXPECT_TRUE(FindToolBar("Mine")->IsDocked() && FindToolBar("mine 2"));
-  EXPECT_FALSE(FindToolBar("Query") || TheFrame().settings.preferences.showToolTips);
+  EXPECT_FALSE(FindToolBar("Query") || GetFrameState().settings.preferences.showToolTips);
 }
 
 TEST_F(Bars, ButtonsCanBeAddedMovedAndRemoved) {
@@ -173,7 +173,7 @@ TEST_F(Bars, CustomizedMenusAreSavedAndReset) {
     const auto select = [&](size_t menu, std::optional<size_t> item) {
       const TreeItem top = Tree_Children(page, kTree, 0).at(menu);
       Tree_Select(page, kTree, item ? Tree_Children(page, kTree, top).at(*item) : top);
-      Wnd_Send(page, WM_COMMAND, MakeCommand(kTree, kSelectionChanged));
+      Wnd_Send(page, WM_COMMAND, MakeCommandParam(kTree, kSelectionChanged));
     };
     EXPECT_EQ(List_Text(page, kMenus, List_SelectedIndex(page, kMenus)), "Text") << "the one that shows";
     Choose(page, 101, "Cascade");
@@ -183,8 +183,8 @@ TEST_F(Bars, CustomizedMenusAreSavedAndReset) {
     select(0, 0);
     ClickControl(page, kInsert);
     ClickControl(page, kRename);
-    Type("One, on|another");
-    Press(VK_RETURN);
+    TypeCharacters("One, on|another");
+    PressAndReleaseKey(VK_RETURN);
   });
   Restart();
   EXPECT_EQ(GetMenuTexts("&File").at(0), "One, on another");
@@ -199,18 +199,18 @@ TEST_F(Bars, KeyIsReassignedToAnotherCommand) {
   enum { kNewKey = 111, kTaken, kAssign };
   Customize(2, "Stand-in", [](ZWND page) {
     Choose(page, 101, "Print");
-    Dlg_Focus(page, kNewKey);
-    Press(VK_F6, kCtrlModifier);
+    Dlg_FocusControl(page, kNewKey);
+    PressAndReleaseKey(VK_F6, kCtrlModifier);
     EXPECT_FALSE(Dlg_IsEnabled(page, kAssign));
-    Press('S');
-    EXPECT_EQ(Dlg_Text(page, kTaken), uikit::FormatString(msg::kKeyUsedFor, {"Save"}));
+    PressAndReleaseKey('S');
+    EXPECT_EQ(Dlg_Text(page, kTaken), uikit::FormatResourceString(msg::kKeyUsedFor, {"Save"}));
     ClickControl(page, kAssign);
-    Dlg_Focus(page, kNewKey);
-    Type("ö");
+    Dlg_FocusControl(page, kNewKey);
+    TypeCharacters("ö");
     EXPECT_EQ(Dlg_Text(page, kNewKey), "Ctrl+\xD6");
   });
   Restart();
-  Press('S', kCtrlModifier);
+  PressAndReleaseKey('S', kCtrlModifier);
   EXPECT_THAT(TakeLog(), ElementsAre("Print"));
 }
 

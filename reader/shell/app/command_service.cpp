@@ -47,7 +47,8 @@ Service& TheService() {
 std::string FindHelpFile(const std::string& name) {
   if (name.find_first_of("/\\<") != std::string::npos) return name;
   const uint32_t locale = Brevio_GetLocale();
-  const std::string language = common::GetLocaleCode(common::DowngradeLocale(locale, false).value_or(locale));
+  const std::string language =
+      common::GetLocaleCode(common::FindFallbackLocale(locale, false).value_or(locale));
   const size_t end = std::min(name.rfind('.'), name.size());
   for (const std::string& one : {name.substr(0, end) + language + name.substr(end), name}) {
     std::string beside = platform::FindFileAnyCase(platform::GetDir(platform::GetModulePathAt()), one);
@@ -76,11 +77,13 @@ void Execute(const HelpCommand& help) {
   if (!view) return Frame_ShowError();
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
-  if (!TavView_DoQuery(view, help.query, kAdvancedQuery, true, true, &count) && uikit::Brevio_IsFault()) {
-    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kCannotSearchHelp, {help.query}),
+  if (!TavView_DoQuery(view, help.query, kAdvancedQuery, true, true, &count) &&
+      uikit::Brevio_IsCurrentErrorFault()) {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatResourceString(msg::kCannotSearchHelp, {help.query}),
                    uikit::Brevio_GetTitle(), kIconStop);
   } else if (count.hits == 0) {
-    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kNoHelpOnTopic), uikit::Brevio_GetTitle());
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatResourceString(msg::kNoHelpOnTopic),
+                   uikit::Brevio_GetTitle());
   } else {
     TavView_ViewRecords(view, help.hitsOnly ? kViewRecordsWithHits : kViewAllRecords);
   }
@@ -94,7 +97,7 @@ void Execute(const CloseCommand&) {
 }
 void Execute(std::monostate) {}
 void Execute(const ForwardedArguments& forwarded) {
-  if (!OpenInfobases(CmdLine_ParseSingle(forwarded.arguments, forwarded.folder))) Frame_ShowError();
+  if (!OpenRequestedInfobases(CmdLine_ParseSingle(forwarded.arguments, forwarded.folder))) Frame_ShowError();
 }
 
 void OnDDEExecute(const ExternalCommand& command, bool* isActivated) {
@@ -104,7 +107,7 @@ void OnDDEExecute(const ExternalCommand& command, bool* isActivated) {
     uikit::Brevio_SetError({});
     std::visit([](const auto& one) { Execute(one); }, command);
   });
-  Frame_CancelWelcomeDialog();
+  Frame_CloseWelcomeDialog();
 }
 
 void OnEvents() {
@@ -115,7 +118,7 @@ void OnEvents() {
   for (const Event& event : service.server.TakeEvents()) {
     if (event.kind == Event::kBegan) {
       ++service.conversations;
-      Frame_CancelWaitForWelcome();
+      Frame_CancelScheduledWelcomeDialog();
     } else if (event.kind == Event::kCommand) {
       OnDDEExecute(ParseExternalCommand(event.command), &isActivated);
     } else if (--service.conversations == 0 && g_bBrixaHelp) {
@@ -126,7 +129,7 @@ void OnEvents() {
 
 }  // namespace
 
-bool ForwardToRunningReader(const Arguments& arguments) {
+bool ForwardArgumentsToRunningReader(const Arguments& arguments) {
   constexpr uint64_t kTimeLimit = 10'000;
   std::error_code ignored;
   const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
@@ -147,14 +150,14 @@ bool ForwardToRunningReader(const Arguments& arguments) {
 }
 
 void AcquireServiceName() {
-  if (TheService().server.GetDescriptor() < 0)
+  if (TheService().server.GetPollDescriptor() < 0)
     TheService().server.Listen(g_bBrixaHelp ? uikit::kHelpService : kService, kTopic);
 }
 
 void StartServingCommands() {
   Service& service = TheService();
-  if (service.server.GetDescriptor() >= 0)
-    service.watch = Loop_WatchDescriptor(service.server.GetDescriptor(), OnEvents);
+  if (service.server.GetPollDescriptor() >= 0)
+    service.watch = Loop_WatchDescriptor(service.server.GetPollDescriptor(), OnEvents);
 }
 
 void ReleaseServiceName() {
@@ -164,7 +167,7 @@ void ReleaseServiceName() {
   service.conversations = 0;
 }
 
-bool OpenInfobases(const OpenRequests& requests) {
+bool OpenRequestedInfobases(const OpenRequests& requests) {
   std::string queryError;
   bool isFault = false, hasResults = false;
   for (const OpenRequest& opening : requests.list) {
@@ -176,7 +179,7 @@ bool OpenInfobases(const OpenRequests& requests) {
       hasResults = true;
     } else {
       queryError = uikit::Brevio_GetError();
-      isFault = uikit::Brevio_IsFault();
+      isFault = uikit::Brevio_IsCurrentErrorFault();
     }
     if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
   }

@@ -9,7 +9,7 @@ namespace reader::shell {
 // Passes the arguments to a reader that is already running. Returns false if there is none, and acquires the
 // service name in this case. Also returns false if the other reader doesn't respond within ten seconds. Can
 // be called before Qt is initialized.
-bool ForwardToRunningReader(const Arguments& arguments);
+bool ForwardArgumentsToRunningReader(const Arguments& arguments);
 
 // Acquires the service name. If another reader already has it, this one runs without receiving commands.
 void AcquireServiceName();
@@ -20,6 +20,6 @@ void ReleaseServiceName();
 
 // Opens the infobases and runs their queries. Stops at the first infobase that can't be opened, sets the
 // current error and returns false.
-bool OpenInfobases(const OpenRequests& requests);
+bool OpenRequestedInfobases(const OpenRequests& requests);
 
 }  // namespace reader::shell

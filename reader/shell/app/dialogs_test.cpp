@@ -67,8 +67,8 @@ TEST_F(Dialogs, CreatesInfobaseOrShadow) {
     tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
     ExpectDialog(kFileDialog, [=](ZWND dialog) {
       if (!isTyped) {
-        Dlg_Focus(dialog, kIdFileType);
-        Press(VK_DOWN);
+        Dlg_FocusControl(dialog, kIdFileType);
+        PressAndReleaseKey(VK_DOWN);
         EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
       } else {
         ExpectDialog(156, [](ZWND options) {
@@ -121,7 +121,7 @@ TEST_F(Dialogs, AppliesOptionsToFrameAndView) {
 
 TEST_F(Dialogs, LimitsOptionsPagesAndKeepsFontOfInfobase) {
   Start();
-  TheFrame().optionsPages = 0x81;
+  GetFrameState().optionsPages = 0x81;
   view_.infobaseFont = {"Own", 20};
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
     EXPECT_EQ(List_Count(sheet, kIdSheetTabs), 2);
@@ -136,8 +136,8 @@ TEST_F(Dialogs, ListsLibrariesInSystemInformation) {
   Start();
   ExpectDialog(178, [](ZWND about) {
     ExpectDialog(170, [](ZWND files) {
-      Dlg_Focus(files, 100);
-      Press(VK_DOWN);
+      Dlg_FocusControl(files, 100);
+      PressAndReleaseKey(VK_DOWN);
       EXPECT_THAT(List_Text(files, 101, 0), testing::EndsWith("/tavmgr4.so"));
       EXPECT_EQ(List_Text(files, 101, 0, 1), "Infobase manager");
       EXPECT_GT(List_Count(files, 101), 3);

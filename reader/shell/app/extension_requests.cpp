@@ -119,12 +119,12 @@ intptr_t EnumViews(Words& words) {
 intptr_t AddOptionsPage(Words& words) {
   const auto page = words.Take<const tagKXOPTIONSPAGE*>();
   if (!page || !Frame_GetWindow()) return kRefused;
-  TheFrame().extensionPages.push_back({*page, page->title ? page->title : ""});
+  GetFrameState().extensionPages.push_back({*page, page->title ? page->title : ""});
   return 0;
 }
 
 intptr_t QueryComponent(int32_t request, Words& words) {
-  tagFRAMEPREF& preferences = TheFrame().settings.preferences;
+  tagFRAMEPREF& preferences = GetFrameState().settings.preferences;
   const auto which = words.Take<int32_t>();
   if (which != KX_COMPONENT_ADVANCED && which != KX_COMPONENT_NATURAL) return kRefused;
   std::string& name =
@@ -137,7 +137,7 @@ intptr_t QueryComponent(int32_t request, Words& words) {
 
 // Handles requests that don't refer to a view. Returns no value for all others.
 std::optional<intptr_t> HandleReaderRequest(int32_t request, Words& words) {
-  tagFRAME& frame = TheFrame();
+  tagFRAME& frame = GetFrameState();
   switch (request) {
     case KXM_GET_SESSION:
       return ToWord(g_pSession);

@@ -124,9 +124,9 @@ void UpdatePath(std::span<const char> field, std::string* path) {
 }  // namespace
 
 void GetFrameSettings(tagKXFRAMESETTINGS& record) {
-  const tagFRAMEPREF& preferences = TheFrame().settings.preferences;
+  const tagFRAMEPREF& preferences = GetFrameState().settings.preferences;
   record = {record.size,
-            TheFrame().settings.recentFiles.GetSize(),
+            GetFrameState().settings.recentFiles.GetSize(),
             preferences.queryDialog.height,
             preferences.queryDialog.width,
             preferences.recycleView,
@@ -139,8 +139,8 @@ void GetFrameSettings(tagKXFRAMESETTINGS& record) {
 }
 
 void SetFrameSettings(const tagKXFRAMESETTINGS& record) {
-  tagFRAMEPREF& preferences = TheFrame().settings.preferences;
-  TheFrame().settings.recentFiles.SetSize(record.recentFiles);
+  tagFRAMEPREF& preferences = GetFrameState().settings.preferences;
+  GetFrameState().settings.recentFiles.SetSize(record.recentFiles);
   preferences.queryDialog = {record.queryDialogWidth, record.queryDialogHeight};
   preferences.recycleView = record.recycleView;
   preferences.showShortCuts = record.shortCuts;

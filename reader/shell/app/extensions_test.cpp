@@ -71,7 +71,7 @@ TEST_F(Extensions, ProvidePicturesAndAreNotifiedAfterStart) {
   ExpectDialog(142, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   ASSERT_TRUE(TryStart({}));
   ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(commandLine, "-l1033");
   EXPECT_THAT(GetCommandPicture(command_.uCommandID).Pixels(),
               testing::AllOf(testing::SizeIs(16 * 15), testing::Each(0xFF0000FF)));
@@ -98,7 +98,7 @@ TEST_F(Extensions, CloseViewsAfterTheNotification) {
   };
   Kx_Open(kx_, "b.tav", nullptr, nullptr);
   EXPECT_THAT(TakeLog(), ElementsAre("open b.tav"));
-  Idle();
+  RunIdleProcessing();
   EXPECT_THAT(TakeLog(), ElementsAre("reopen c.tav", "destroy b.tav"));
   EXPECT_EQ(Kx_GetActiveView(kx_), first);
 }
@@ -143,7 +143,7 @@ TEST_F(Extensions, ReadAndChangeSettings) {
   Kx_SetFrameSettings(kx_, &frame);
   EXPECT_EQ(Frame_GetWebBrowserPath().size(), 300);
   EXPECT_EQ(Frame_GetQueryDialogSize(), (ZSIZE{0, 30}));
-  EXPECT_EQ(TheFrame().settings.recentFiles.GetSize(), 9);
+  EXPECT_EQ(GetFrameState().settings.recentFiles.GetSize(), 9);
 
   const tagKXCONTENTSSETTINGS contents{.horizontalBar = 1, .queryResults = 1, .imageID = 152};
   const tagKXVIEWSETTINGS general{.tabStyle = 1, .tabs = 1, .autoOpenPopups = 1, .fontFace = "Serif"};
@@ -163,7 +163,7 @@ TEST_F(Extensions, AddPagesToOptions) {
   Start();
   static uintptr_t user;
   const tagKXOPTIONSPAGE page{sizeof page,
-                              uikit::g_hinstResource->Handle(),
+                              uikit::g_hinstResource->GetHandle(),
                               184,
                               "Mine",
                               [](ZWND, uint32_t message, uintptr_t, intptr_t lparam) {

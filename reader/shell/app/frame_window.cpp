@@ -28,7 +28,7 @@ void SendToViews(uint32_t message, uintptr_t wparam) {
 void OnClose() {
   Frame_PostRequest([] {
     if (!Frame_CanClose()) return;
-    TheFrame().requests.clear();
+    GetFrameState().requests.clear();
     Loop_Quit();
   });
 }
@@ -46,10 +46,10 @@ void OnDropFiles(const std::vector<std::string>& paths) {
 
 void OnTimer(uintptr_t timer) {
   if (timer != kWelcomeTimer) return Wnd_KillTimer(Frame_GetWindow(), timer);
-  Frame_CancelWaitForWelcome();
+  Frame_CancelScheduledWelcomeDialog();
   Frame_PostRequest([] {
     ExtMgr_FireFrameLoadCompleted(Frame_GetWindow(), Brevio_GetCmdLine());
-    if (TheFrame().requests.empty()) Frame_ShowWelcomeDialog(false);
+    if (GetFrameState().requests.empty()) Frame_ShowWelcomeDialog(false);
   });
 }
 
@@ -57,10 +57,10 @@ void OnTimer(uintptr_t timer) {
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   // As long as there are no toolbars, the frame is still being created or is already being destroyed.
-  if (!TheFrame().bars) return Wnd_CallDefault(window, message, wparam, lparam);
+  if (!GetFrameState().bars) return Wnd_CallDefault(window, message, wparam, lparam);
   switch (message) {
     case WM_SIZE:
-      TheFrame().bars->RecalcLayout();
+      GetFrameState().bars->RecalcLayout();
       break;
     case WM_SETFOCUS:
       if (GetActiveInfobaseView() && !Popup_GetHwnd()) Wnd_SetFocus(GetActiveInfobaseView());
@@ -92,18 +92,18 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
       Frame_UpdateMenu();
       break;
     case FM_GETMENU:
-      return reinterpret_cast<intptr_t>(&TheFrame().settings.menu);
+      return reinterpret_cast<intptr_t>(&GetFrameState().settings.menu);
     default:
       return Wnd_CallDefault(window, message, wparam, lparam);
   }
   return 0;
 }
 
-void Frame_BeginWaitForWelcome() {
+void Frame_ScheduleWelcomeDialog() {
   Wnd_SetTimer(Frame_GetWindow(), kWelcomeTimer, kWelcomeDelay);
 }
 
-void Frame_CancelWaitForWelcome() {
+void Frame_CancelScheduledWelcomeDialog() {
   Wnd_KillTimer(Frame_GetWindow(), kWelcomeTimer);
   Frame_IgnoreInput(false);
 }

@@ -12,7 +12,7 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
 // Call this if no infobase is open after the reader has started. Another program may have started the reader
 // and be about to send a command. So the frame ignores input for half a second. Then it notifies the
 // extensions that it has loaded, and displays the Welcome dialog.
-void Frame_BeginWaitForWelcome();
-void Frame_CancelWaitForWelcome();
+void Frame_ScheduleWelcomeDialog();
+void Frame_CancelScheduledWelcomeDialog();
 
 }  // namespace reader::shell

@@ -109,7 +109,7 @@ ZWND SplashDialog() {
   constexpr char kSplashClass[] = "BrixaSplash";
   Wnd_RegisterClass({.name = kSplashClass, .procedure = Wnd_CallDefault, .background = SystemColor::kFace});
   const ZWND splash = Wnd_Create({.className = kSplashClass, .style = 0, .kind = WindowKind::kSplash});
-  const ZWND inside = Dlg_CreateChild(uikit::g_hinstResource->Handle(), kSplashDialog, splash,
+  const ZWND inside = Dlg_CreateChild(uikit::g_hinstResource->GetHandle(), kSplashDialog, splash,
                                       [](ZWND, uint32_t, uintptr_t, intptr_t) { return intptr_t{0}; });
   Wnd_Show(inside);
   Wnd_Move(splash, Wnd_GetClientRect(inside));
@@ -146,7 +146,7 @@ void ChooseMode(const Arguments& arguments) {
   uikit::Brevio_SetTitle(g_bBrixaHelp ? "Brixa Help" : "Brixa Brevio");
   const std::string named = CmdLine_ParseConfiguration(arguments);
   Brevio_SetConfigurationPath(!named.empty() ? named : g_bBrixaHelp ? kHelpReaderKey : kReaderKey);
-  Brevio_SetCmdLine(CmdLine_Join(arguments));
+  Brevio_SetCmdLine(CmdLine_JoinArguments(arguments));
 }
 
 void Print(std::string_view error) {
@@ -162,12 +162,12 @@ int ReportError() {
 bool HandleTerminalOptions(const Arguments& arguments) {
   if (std::ranges::count(arguments, "--version")) return std::puts("Brixa Brevio " PRODUCT_VERSION), true;
   if (!std::ranges::count(arguments, "--help") || !Brevio_LoadResources(arguments)) return false;
-  return std::puts(platform::ToUtf8(uikit::FormatString(msg::kUsage)).c_str()), true;
+  return std::puts(platform::ToUtf8(uikit::FormatResourceString(msg::kUsage)).c_str()), true;
 }
 
 int Run(const Arguments& arguments) {
   ChooseMode(arguments);
-  Desk_StartProgram("brevio", uikit::Brevio_GetTitle());
+  Desk_InitializeProgram("brevio", uikit::Brevio_GetTitle());
   Res_SetToolkitLanguage(Brevio_GetLocale());
   if (!Brevio_InitializeApplication() || !Brevio_InitializeInstance(arguments)) return ReportError();
   Loop_Run();
@@ -179,7 +179,8 @@ int Run(const Arguments& arguments) {
 
 int WinMain(const Arguments& arguments) {
   if (HandleTerminalOptions(arguments)) return 0;
-  if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && ForwardToRunningReader(arguments))
+  if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) &&
+      ForwardArgumentsToRunningReader(arguments))
     return 0;
   if (!Brevio_LoadResources(arguments)) return ReportError();
   if (CmdLine_IsRegServer(arguments)) return Brevio_DoRegServer() ? 0 : 1;
@@ -201,7 +202,7 @@ bool Brevio_LoadResources(const Arguments& arguments) {
 
 bool Brevio_InitializeApplication() {
   Brevio_DoRegServer();
-  Desk_SetIcon(Res_Picture(uikit::g_hinstResource->Handle(), kProgramIcon));
+  Desk_SetIcon(Res_Picture(uikit::g_hinstResource->GetHandle(), kProgramIcon));
   return TavView_Register();
 }
 
@@ -224,11 +225,11 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
 
   Frame_UpdateToolBars();
   Frame_IgnoreInput(true);
-  const bool opened = OpenInfobases(CmdLine_Parse(arguments));
+  const bool opened = OpenRequestedInfobases(CmdLine_Parse(arguments));
   if (opened && GetActiveInfobaseView()) {
     Frame_IgnoreInput(false);
   } else {
-    Frame_BeginWaitForWelcome();
+    Frame_ScheduleWelcomeDialog();
   }
   if (!opened) Frame_ShowError();
   return true;

@@ -44,9 +44,9 @@ class ReaderTest : public DeskTest {
   // Starts the reader without the Welcome dialog, and clears the log.
   void Start(const Arguments& arguments = {"a.tav"}) {
     ASSERT_TRUE(TryStart(arguments)) << uikit::Brevio_GetError();
-    Frame_CancelWaitForWelcome();
+    Frame_CancelScheduledWelcomeDialog();
     Wnd_Activate(Frame_GetWindow());
-    Idle();
+    RunIdleProcessing();
     TakeLog();
   }
 
@@ -56,7 +56,7 @@ class ReaderTest : public DeskTest {
   }
 
   // Does what the main loop does when it is idle.
-  static void Idle() {
+  static void RunIdleProcessing() {
     do ProcessPendingEvents();
     while (Frame_IdleProc());
     Frame_UpdateToolBars();
@@ -64,7 +64,7 @@ class ReaderTest : public DeskTest {
 
   static void RunCommand(uint32_t id) {
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, id);
-    Idle();
+    RunIdleProcessing();
   }
 
   std::vector<std::string> TakeLog() { return std::exchange(view_.log, {}); }
@@ -79,7 +79,7 @@ class ReaderTest : public DeskTest {
   }
 
   static CToolBar* FindToolBar(std::string_view name) {
-    for (CToolBar* bar : TheFrame().bars->ToolBars()) {
+    for (CToolBar* bar : GetFrameState().bars->GetToolBars()) {
       if (bar->GetDisplayName() == name) return bar;
     }
     return nullptr;
@@ -109,7 +109,7 @@ class ReaderTest : public DeskTest {
     Drag(window, Wnd_FromScreen(window, from), Wnd_FromScreen(window, to), modifiers);
   }
 
-  StandIn& view_ = TheStandIn();
+  StandInView& view_ = GetStandInView();
   const uikit::Key key_{uikit::KeyRoot::kUser, kReaderKey};
 };
 

@@ -31,9 +31,9 @@ class Reader : public ReaderTest {
   }
 
   static bool Quits() {
-    Idle();
+    RunIdleProcessing();
     bool waited = false;
-    Loop_Post([&] { waited = true; });
+    Loop_PostCallback([&] { waited = true; });
     const bool quits = !Loop_RunUntil([&] { return waited; });
     ProcessPendingEvents();
     return quits;
@@ -58,7 +58,7 @@ TEST_F(Reader, RestoredViewFillsMaximizedFrame) {
   Mdi_SetState(Frame_GetWindow(), WindowState::kMaximized);
   Mdi_SetState(GetActiveInfobaseView(), WindowState::kNormal);
   Restart();
-  const ZRECT room = Wnd_GetClientRect(Mdi_Client(Frame_GetWindow()));
+  const ZRECT room = Wnd_GetClientRect(Mdi_ClientWindow(Frame_GetWindow()));
   EXPECT_EQ(Mdi_NormalRect(GetActiveInfobaseView()), (ZRECT{4, 4, room.right - 4, room.bottom - 4}));
 }
 
@@ -94,7 +94,7 @@ TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   });
   TakeLog();
   ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
-  Idle();
+  RunIdleProcessing();
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
 }
 
@@ -103,13 +103,13 @@ TEST_F(Reader, ContinuesIfPasswordDialogIsCanceled) {
   EXPECT_EQ(ViewSite_GetViews().size(), 1u);
   Frame_AddToRecentFileList("/b/declined.tav");
   RunCommand(msg::kCmdFirstRecentFile);
-  EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/declined.tav"));
+  EXPECT_THAT(GetFrameState().settings.recentFiles.GetFiles(), ElementsAre("/b/declined.tav"));
 }
 
 TEST_F(Reader, KeepsInfobaseOpenIfQueryFindsNothing) {
   ASSERT_TRUE(TryStart({"-Q", "nothing", "-I", "a.tav", "b.tav"}));
   ExpectMessageBox();
-  Idle();
+  RunIdleProcessing();
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No hits"));
   EXPECT_EQ(ViewSite_GetViews().size(), 2u);
 }
@@ -124,7 +124,7 @@ TEST_F(Reader, UpdatesMenusWhenTheyOpen) {
   EXPECT_THAT(GetMenuTexts("&File"), Contains("&1 /b/R&&D.tav"));
   ExpectMessageBox();
   RunCommand(msg::kCmdFirstRecentFile + 1);
-  EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/R&D.tav"));
+  EXPECT_THAT(GetFrameState().settings.recentFiles.GetFiles(), ElementsAre("/b/R&D.tav"));
   RunCommand(msg::kCmdFirstRecentFile);
 
   view_.templates.assign(40, "Ask");
@@ -143,18 +143,18 @@ TEST_F(Reader, UpdatesMenusWhenTheyOpen) {
 
 TEST_F(Reader, KeysAndButtonsStartOnlyEnabledCommands) {
   Start();
-  Press('S', kCtrlModifier);
+  PressAndReleaseKey('S', kCtrlModifier);
   ClickControl(Frame_GetWindow(), msg::kCmdPrint);
   EXPECT_THAT(TakeLog(), ElementsAre("Save", "Print"));
   EXPECT_EQ(GetTipAt(FindToolBar("Standard")->GetCommandHwnd(1), {5, 5}), "Open (Ctrl+O)");
 
   Wnd_SetFocus(FindToolBar("Query")->GetCommandHwnd(0));
-  Type("love");
-  Press('Z', kCtrlModifier);
+  TypeCharacters("love");
+  PressAndReleaseKey('Z', kCtrlModifier);
   EXPECT_EQ(Wnd_GetText(FindToolBar("Query")->GetCommandHwnd(0)), "");
-  Press('W', kCtrlModifier);
-  Idle();
-  Press('S', kCtrlModifier);
+  PressAndReleaseKey('W', kCtrlModifier);
+  RunIdleProcessing();
+  PressAndReleaseKey('S', kCtrlModifier);
   EXPECT_THAT(TakeLog(), ElementsAre("ask a.tav", "destroy a.tav"));
   EXPECT_EQ(CountBeeps(), 1);
   EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdPrint)));
@@ -270,13 +270,13 @@ TEST_F(Reader, RequestsWaitUntilLongOperationEnds) {
       DropFiles(Frame_GetWindow(), {"b.tav"});
       Frame_PostRequest([] { Frame_OpenOrShowError("c.tav"); });
       Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdPrint);
-      while (Dlg_Int(dialog, 134) == 0 && uikit::ProgressStatus(progress.get(), 50, "")) continue;
-      EXPECT_EQ(Dlg_Int(dialog, 134), 50);
+      while (Dlg_GetInt(dialog, 134) == 0 && uikit::ProgressStatus(progress.get(), 50, "")) continue;
+      EXPECT_EQ(Dlg_GetInt(dialog, 134), 50);
       EXPECT_EQ(Dlg_Text(dialog, 133), "Saving");
       EXPECT_THAT(TakeLog(), ElementsAre("Save"));
       ClickControl(dialog, kIdCancel);
       EXPECT_FALSE(uikit::Tav_ProgressStatus(progress.get(), 0xFFFFFFFF, ""));
-      Idle();
+      RunIdleProcessing();
       EXPECT_THAT(TakeLog(), testing::Not(Contains("open c.tav")));
       return uikit::EndProgressDialog(std::move(progress));
     };
@@ -292,7 +292,7 @@ TEST_F(Reader, CarriesOutRequestsInOrderAfterSaving) {
   AllowDialog(uikit::kProgressDialog);
   for (int round = 0; round < 20; ++round) {
     if (!GetActiveInfobaseView()) Frame_OpenOrShowError("a.tav");
-    Idle();
+    RunIdleProcessing();
     std::vector<std::string> asked;
     view_.save = [&] {
       const ZWND view = GetActiveInfobaseView();
@@ -305,8 +305,8 @@ TEST_F(Reader, CarriesOutRequestsInOrderAfterSaving) {
         if (what == 0)
           Frame_PostRequest([name] { Frame_OpenOrShowError(name); }), asked.push_back("open " + name);
         if (what == 1) Frame_PostRequest([] { Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdCloseAll); });
-        if (what == 2) Press('W', kCtrlModifier);
-        if (what == 3) Idle();
+        if (what == 2) PressAndReleaseKey('W', kCtrlModifier);
+        if (what == 3) RunIdleProcessing();
         uikit::ProgressStatus(progress.get(), percent, "");
       }
       EXPECT_THAT(TakeLog(), IsEmpty());
@@ -332,8 +332,8 @@ TEST_F(Reader, RegistersAndRemovesFileTypes) {
   installed.Write("Mode", "1");
   Brevio_DoUnRegServer();
   // The lists in which other modules have registered themselves are kept.
-  EXPECT_THAT(installed.Subkeys(), ElementsAre("Extensions", "QueryComponents"));
-  EXPECT_THAT(installed.Values(), IsEmpty());
+  EXPECT_THAT(installed.GetSubkeyNames(), ElementsAre("Extensions", "QueryComponents"));
+  EXPECT_THAT(installed.GetValues(), IsEmpty());
   EXPECT_EQ(installed.GetSubkey("Extensions\\Mine").Read(), "mine.so");
   EXPECT_FALSE(types.GetSubkey("Infobase").Exists() || types.GetSubkey(".tav").Exists() || key_.Exists());
 }

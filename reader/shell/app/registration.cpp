@@ -29,12 +29,12 @@ std::vector<FileType> FileTypes() {
 // Deletes the reader's own settings, but keeps the lists in which other modules, such as extensions, have
 // registered themselves. Other programs also use these lists, and the modules wouldn't register again.
 void DeleteSettings(const Key& reader) {
-  for (const std::string& name : reader.Subkeys()) {
+  for (const std::string& name : reader.GetSubkeyNames()) {
     const bool isTheirs =
         platform::EqualNoCase(name, "Extensions") || platform::EqualNoCase(name, "QueryComponents");
     if (!isTheirs) reader.Delete(name);
   }
-  for (const uikit::KeyValue& value : reader.Values()) reader.DeleteValue(value.name);
+  for (const uikit::KeyValue& value : reader.GetValues()) reader.DeleteValue(value.name);
 }
 
 }  // namespace
@@ -51,11 +51,12 @@ bool Brevio_DoRegServer() {
   const std::string open = "[Open(\"%1\")]";
   // The descriptions are always in English. Otherwise, readers with different languages would overwrite each
   // other's texts at every start.
-  const uikit::ResourceModule* texts =
-      uikit::g_hinstResource->English() ? uikit::g_hinstResource->English() : uikit::g_hinstResource;
+  const uikit::ResourceModule* texts = uikit::g_hinstResource->GetEnglishModule()
+                                           ? uikit::g_hinstResource->GetEnglishModule()
+                                           : uikit::g_hinstResource;
   for (const FileType& type : FileTypes()) {
     write(type.extension, type.name);
-    write(type.name, texts->String(type.description));
+    write(type.name, texts->GetString(type.description));
     write(type.name + "\\DefaultIcon", program + type.icon);
     write(type.name + "\\shell\\open\\command", '"' + program + '"');
     write(type.name + "\\shell\\open\\ddeexec", open);

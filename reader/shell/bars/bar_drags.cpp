@@ -18,15 +18,16 @@ constexpr int32_t kNudge = 8;
 }  // namespace
 
 // Returns the outline of a toolbar at the beginning of a drag, as it would look on this side of the frame.
-ZRECT FrameBars::DragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
+ZRECT FrameBars::GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
   constexpr ZPOINT kGraspInRow{30, 15}, kGraspInColumn{18, 26};
-  const ZRECT now = OuterRect(bar);
+  const ZRECT now = GetOuterRect(bar);
   if (side == kFloating)
-    return ZRECT::FromPositionAndSize(now.TopLeft(), GetFloatFrameSize(bar.WindowSize(bar.FloatingLayout())));
+    return ZRECT::FromPositionAndSize(now.TopLeft(),
+                                      GetFloatFrameSize(bar.GetWindowSize(bar.GetFloatingLayout())));
   if (bar.IsDocked() && IsVertical(bar.side) == IsVertical(side)) return now;
   return ZRECT::FromPositionAndSize(
       startPoint - host_.units.ToPixels(IsVertical(side) ? kGraspInColumn : kGraspInRow),
-      bar.WindowSize(LayOutForWidth(bar.Items(), IsVertical(side) ? kSingleColumn : kSingleRow)));
+      bar.GetWindowSize(LayOutItemsForWidth(bar.GetItems(), IsVertical(side) ? kSingleColumn : kSingleRow)));
 }
 
 void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
@@ -36,9 +37,9 @@ void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
   Overlay overlay(host_.frame);
   const TrackEnd end = Wnd_TrackDrag(bar->Window(), [&](const TrackStep& step) {
     at = step.screenPoint;
-    side = step.modifiers & kAltModifier ? kFloating : SideAt(at);
+    side = step.modifiers & kAltModifier ? kFloating : GetDockSideAt(at);
     if (!bar->EnableDocking(side)) side = kFloating;
-    outline = DragOutline(*bar, side, startPoint).Moved(at.x - startPoint.x, at.y - startPoint.y);
+    outline = GetDragOutline(*bar, side, startPoint).Moved(at.x - startPoint.x, at.y - startPoint.y);
     overlay.ShowFrame(outline, side == kFloating ? kFloatingOutline : kDockedOutline);
     return true;
   });
@@ -47,27 +48,28 @@ void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
   if (side == kFloating) return FloatControlBar(bar, outline.TopLeft());
 
   // The position of the pointer determines the row, and the outline determines the position in the row.
-  const ZPOINT pointer = ToStrip(side, at), corner = ToStrip(side, outline.TopLeft()) + kBarMargin;
+  const ZPOINT pointer = ToStripCoordinates(side, at),
+               corner = ToStripCoordinates(side, outline.TopLeft()) + kBarMargin;
   dock_.ConvertLinesToRows(side);
   DockControlBar(
       bar, side,
       IsVertical(side) ? ZPOINT{pointer.x, std::max(corner.y, 1)} : ZPOINT{std::max(corner.x, 1), pointer.y});
 }
 
-void FrameBars::TrackEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint) {
-  const ZRECT before = OuterRect(*bar);
+void FrameBars::DragFloatingEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint) {
+  const ZRECT before = GetOuterRect(*bar);
   const bool nearEdge = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kTopEdge;
   const bool sideways = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kRightEdge;
-  BarLayout layout = bar->FloatingLayout();
+  BarLayout layout = bar->GetFloatingLayout();
   const ZSIZE former = layout.size;
   ZRECT outline = before;
   Overlay overlay(host_.frame);
   const TrackEnd end = Wnd_TrackDrag(bar->Window(), [&](const TrackStep& step) {
     const ZPOINT grown =
         host_.units.ToUnits(nearEdge ? startPoint - step.screenPoint : step.screenPoint - startPoint);
-    layout = sideways ? LayOutForWidth(bar->Items(), std::max(0, former.width + grown.x))
-                      : LayOutForHeight(bar->Items(), std::max(0, former.height + grown.y));
-    const ZSIZE size = GetFloatFrameSize(bar->WindowSize(layout));
+    layout = sideways ? LayOutItemsForWidth(bar->GetItems(), std::max(0, former.width + grown.x))
+                      : LayOutItemsForHeight(bar->GetItems(), std::max(0, former.height + grown.y));
+    const ZSIZE size = GetFloatFrameSize(bar->GetWindowSize(layout));
     outline = ZRECT::FromPositionAndSize(
         nearEdge ? ZPOINT{before.right - size.width, before.bottom - size.height} : before.TopLeft(), size);
     overlay.ShowFrame(outline, kFloatingOutline);
@@ -75,27 +77,27 @@ void FrameBars::TrackEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint)
   });
   if (end == TrackEnd::kCancelled) return;
   bar->position = outline.TopLeft();
-  LayOutFloating(bar, std::move(layout));
+  LayOutFloatingToolBar(bar, std::move(layout));
 }
 
-void FrameBars::DropCommand(uint32_t command, ZPOINT point) {
-  if (CToolBar* bar = BarAt(point)) {
+void FrameBars::AddCommandAt(uint32_t command, ZPOINT point) {
+  if (CToolBar* bar = FindToolBarAt(point)) {
     if (bar->Insert(bar->PointToIndex(point), command)) Refresh(bar);
     return;
   }
   CToolBar* bar = CreateToolBar({.commands = {command}});
-  const DockSide side = SideAt(point);
+  const DockSide side = GetDockSideAt(point);
   if (bar->GetCount() == 0) {
     DestroyToolBar(bar);
   } else if (side != kFloating && bar->EnableDocking(side)) {
     dock_.ConvertLinesToRows(side);
-    DockControlBar(bar, side, ToStrip(side, point));
+    DockControlBar(bar, side, ToStripCoordinates(side, point));
   } else {
     FloatControlBar(bar, point);
   }
 }
 
-void FrameBars::TrackButton(CToolBar* bar, ZPOINT startPoint) {
+void FrameBars::DragToolBarButton(CToolBar* bar, ZPOINT startPoint) {
   const std::optional<size_t> index = bar->HitTest(startPoint);
   ZPOINT dropped = startPoint;
   if (!index || !uikit::DragRect(bar->Window(), &dropped, bar->GetItemRect(*index), kFloatingOutline)) return;
@@ -105,10 +107,10 @@ void FrameBars::TrackButton(CToolBar* bar, ZPOINT startPoint) {
 }
 
 void FrameBars::DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint) {
-  if (CToolBar* target = BarAt(endPoint); target != bar) {
+  if (CToolBar* target = FindToolBarAt(endPoint); target != bar) {
     const uint32_t command = bar->IndexToCommand(index);
     bar->Delete(index);
-    if (target) DropCommand(command, endPoint);
+    if (target) AddCommandAt(command, endPoint);
     return;
   }
   const ZPOINT moved = host_.units.ToUnits(endPoint - startPoint);

@@ -87,7 +87,7 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 
 }  // namespace
 
-BarLayout LayOutForWidth(Items items, int32_t width) {
+BarLayout LayOutItemsForWidth(Items items, int32_t width) {
   // The layout can be narrower than `width`. Only its own width is stored in the settings. When the reader
   // starts again, this width must result in the same rows. So repeat the calculation until the width no
   // longer changes.
@@ -99,10 +99,10 @@ BarLayout LayOutForWidth(Items items, int32_t width) {
   return layout;
 }
 
-BarLayout LayOutForHeight(Items items, int32_t height) {
-  return LayOutForWidth(items, FindMinWidth(kSingleRow, [&](int32_t tried) {
-                          return LayOut(items, tried).size.height <= height;
-                        }));
+BarLayout LayOutItemsForHeight(Items items, int32_t height) {
+  return LayOutItemsForWidth(items, FindMinWidth(kSingleRow, [&](int32_t tried) {
+                               return LayOut(items, tried).size.height <= height;
+                             }));
 }
 
 size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical) {

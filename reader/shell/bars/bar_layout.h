@@ -33,9 +33,9 @@ struct BarLayout {
 };
 
 // Arranges the items in as many rows as necessary for this width, and makes the rows as even as possible.
-BarLayout LayOutForWidth(std::span<const BarItem> items, int32_t width);
+BarLayout LayOutItemsForWidth(std::span<const BarItem> items, int32_t width);
 // Returns the narrowest layout that isn't higher than `height`.
-BarLayout LayOutForHeight(std::span<const BarItem> items, int32_t height);
+BarLayout LayOutItemsForHeight(std::span<const BarItem> items, int32_t height);
 
 // Returns the index of the item before which a button is inserted if the user drops it at this point.
 size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical);

@@ -55,14 +55,14 @@ void CDockBar::Remove(CControlBar* bar) {
 
 void CDockBar::RepositionBars(DockSide side) {
   UpdateDockOfs(side);
-  Wrap(side);
+  MoveOverflowingBarsToNewRows(side);
   UpdateDockOfs(side);
   int32_t across = SwapForVertical(side, kBarMargin).y, row = 0;
   for (const DockedBar& docked : bars_[side]) {
     if (docked.row != row) across += CalcDockSpacing(side, row++);
     docked.bar->position = SwapForVertical(side, {docked.offset, across});
   }
-  FoldAll();
+  LayOutAllStrips();
 }
 
 void CDockBar::ConvertLinesToRows(DockSide side) {
@@ -72,20 +72,20 @@ void CDockBar::ConvertLinesToRows(DockSide side) {
   }
 }
 
-void CDockBar::SetArea(ZSIZE area) {
+void CDockBar::SetFrameArea(ZSIZE area) {
   area_ = area;
-  FoldAll();
+  LayOutAllStrips();
 }
 
-void CDockBar::FoldAll() {
+void CDockBar::LayOutAllStrips() {
   // Begin with the top and bottom strips, because the strips on the left and right only get the height
   // between them.
-  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) Fold(side);
+  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) LayOutStrip(side);
 }
 
-void CDockBar::Fold(DockSide side) {
+void CDockBar::LayOutStrip(DockSide side) {
   const ZPOINT margin = SwapForVertical(side, kBarMargin);
-  const int32_t length = StripLength(side);
+  const int32_t length = GetStripLength(side);
   int32_t row = -1, line = -1, across = 0, spacing = 0, back = 0;
   for (DockedBar& docked : bars_[side]) {
     const ZPOINT extent = AddMargins(side, docked.size);
@@ -121,8 +121,8 @@ void CDockBar::UpdateDockOfs(DockSide side) {
   }
 }
 
-void CDockBar::Wrap(DockSide side) {
-  const int32_t length = StripLength(side);
+void CDockBar::MoveOverflowingBarsToNewRows(DockSide side) {
+  const int32_t length = GetStripLength(side);
   if (length <= 0) return;
   std::vector<DockedBar>& bars = bars_[side];
   for (size_t i = bars.size(); i-- > 0;) {
@@ -140,18 +140,18 @@ int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
   return spacing;
 }
 
-int32_t CDockBar::StripLength(DockSide side) const {
-  const ZRECT strip = StripRect(side);
+int32_t CDockBar::GetStripLength(DockSide side) const {
+  const ZRECT strip = GetStripRect(side);
   return IsVertical(side) ? strip.Height() : strip.Width();
 }
 
-ZRECT CDockBar::ClientRect() const {
+ZRECT CDockBar::GetClientRect() const {
   return {thickness_[kLeft], thickness_[kTop], area_.width - thickness_[kRight],
           area_.height - thickness_[kBottom]};
 }
 
-ZRECT CDockBar::StripRect(DockSide side) const {
-  const ZRECT client = ClientRect();
+ZRECT CDockBar::GetStripRect(DockSide side) const {
+  const ZRECT client = GetClientRect();
   if (side == kTop) return {0, 0, area_.width, client.top};
   if (side == kBottom) return {0, client.bottom, area_.width, area_.height};
   return {side == kLeft ? 0 : client.right, client.top, side == kLeft ? client.left : area_.width,
@@ -160,7 +160,7 @@ ZRECT CDockBar::StripRect(DockSide side) const {
 
 DockSide CDockBar::HitTest(ZPOINT point) const {
   for (const DockSide side : {kTop, kBottom, kLeft, kRight}) {
-    const ZRECT strip = StripRect(side);
+    const ZRECT strip = GetStripRect(side);
     if ((IsVertical(side) ? strip.Inflated(kButtonSize.width, 0) : strip.Inflated(0, kButtonSize.height))
             .Contains(point))
       return side;

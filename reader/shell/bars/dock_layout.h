@@ -63,9 +63,9 @@ class CDockBar {
 
   // Sets the size of the area that the frame provides for docked toolbars and the client window. As long as
   // this area is empty, no toolbar moves to a new row, and long rows aren't divided into several lines.
-  void SetArea(ZSIZE area);
-  ZRECT StripRect(DockSide side) const;
-  ZRECT ClientRect() const;
+  void SetFrameArea(ZSIZE area);
+  ZRECT GetStripRect(DockSide side) const;
+  ZRECT GetClientRect() const;
   // Returns the side where a toolbar is docked if the user drops it at this point. Returns kFloating if the
   // toolbar isn't docked there.
   DockSide HitTest(ZPOINT point) const;
@@ -74,11 +74,11 @@ class CDockBar {
 
  private:
   int32_t CalcDockSpacing(DockSide side, int32_t row) const;
-  int32_t StripLength(DockSide side) const;
-  void Fold(DockSide side);
-  void FoldAll();
+  int32_t GetStripLength(DockSide side) const;
+  void LayOutStrip(DockSide side);
+  void LayOutAllStrips();
   void UpdateDockOfs(DockSide side);
-  void Wrap(DockSide side);
+  void MoveOverflowingBarsToNewRows(DockSide side);
 
   ZSIZE area_;
   std::array<int32_t, std::size(kDockSides)> thickness_{};

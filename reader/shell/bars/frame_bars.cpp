@@ -46,7 +46,8 @@ FrameBars::~FrameBars() {
 }
 
 CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
-  settings.name = settings.name.empty() ? MakeFreeName() : MakeFreeName(settings.name, nullptr);
+  settings.name =
+      settings.name.empty() ? MakeUnusedToolBarName() : MakeUnusedToolBarName(settings.name, nullptr);
   CToolBar* bar = bars_.emplace_back(std::make_unique<CToolBar>(host_, settings)).get();
   if (settings.visible) ShowControlBar(bar, true);
   return bar;
@@ -63,14 +64,15 @@ void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
   for (ToolBarSettings& bar : settings) CreateToolBar(std::move(bar));
 }
 
-std::string FrameBars::MakeFreeName() const {
+std::string FrameBars::MakeUnusedToolBarName() const {
   for (int number = 1;; ++number) {
-    const std::string name = uikit::FormatString(msg::kNewToolBarName) + std::to_string(number);
+    const std::string name = uikit::FormatResourceString(msg::kNewToolBarName) + std::to_string(number);
     if (!IsNameTaken(name, nullptr)) return name;
   }
 }
 
-std::string FrameBars::MakeFreeName(std::string_view preferredName, const CToolBar* ignoredBar) const {
+std::string FrameBars::MakeUnusedToolBarName(std::string_view preferredName,
+                                             const CToolBar* ignoredBar) const {
   std::string name(preferredName);
   for (int number = 2; IsNameTaken(name, ignoredBar); ++number) {
     const std::string ending = ' ' + std::to_string(number);
@@ -94,11 +96,11 @@ void FrameBars::DestroyToolBar(CToolBar* bar) {
 }
 
 void FrameBars::RenameToolBar(CToolBar* bar, std::string_view name) {
-  bar->SetName(MakeFreeName(name, bar));
-  if (bar->IsFloating()) LayOutFloating(bar, bar->FloatingLayout());
+  bar->SetName(MakeUnusedToolBarName(name, bar));
+  if (bar->IsFloating()) LayOutFloatingToolBar(bar, bar->GetFloatingLayout());
 }
 
-std::vector<CToolBar*> FrameBars::ToolBars() const {
+std::vector<CToolBar*> FrameBars::GetToolBars() const {
   std::vector<CToolBar*> bars;
   for (const auto& bar : bars_) bars.push_back(bar.get());
   return bars;
@@ -125,14 +127,15 @@ void FrameBars::ShowControlBar(CToolBar* bar, bool show) {
     return bar->side == kFloating ? FloatControlBar(bar, bar->position)
                                   : DockControlBar(bar, bar->side, bar->position);
   Wnd_Show(bar->Window(), false);
-  EndFloating(bar);
+  DestroyFloatFrame(bar);
   dock_.Remove(bar);
   RecalcLayout();
 }
 
 void FrameBars::DockControlBar(CToolBar* bar, DockSide side, ZPOINT point) {
-  if (!bar->EnableDocking(side)) return FloatControlBar(bar, Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
-  EndFloating(bar);
+  if (!bar->EnableDocking(side))
+    return FloatControlBar(bar, Wnd_ToScreen(Mdi_ClientWindow(host_.frame), ZPOINT{}));
+  DestroyFloatFrame(bar);
   Wnd_SetParent(bar->Window(), strips_[side]);
   dock_.Dock(bar, side, point);
   RecalcLayout();
@@ -147,31 +150,31 @@ void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
   if (!floatFrames_.contains(bar)) {
     floatFrames_[bar] = CreateFloatFrame(host_.frame, [this, bar](FloatFramePart part, ZPOINT at) {
       if (part == FloatFramePart::kCloseBox) return ShowControlBar(bar, false);
-      part == FloatFramePart::kTitle ? Track(bar, at) : TrackEdge(bar, part, at);
+      part == FloatFramePart::kTitle ? Track(bar, at) : DragFloatingEdge(bar, part, at);
     });
     Wnd_SetParent(bar->Window(), floatFrames_[bar]);
     Wnd_Show(bar->Window());
   }
-  LayOutFloating(bar, bar->FloatingLayout());
+  LayOutFloatingToolBar(bar, bar->GetFloatingLayout());
   RecalcLayout();
 }
 
-void FrameBars::LayOutFloating(CToolBar* bar, BarLayout layout) {
+void FrameBars::LayOutFloatingToolBar(CToolBar* bar, BarLayout layout) {
   const ZWND frame = floatFrames_.at(bar);
-  const ZSIZE size = bar->WindowSize(layout);
+  const ZSIZE size = bar->GetWindowSize(layout);
   bar->Commit(std::move(layout));
   Wnd_Move(bar->Window(), ZRECT::FromPositionAndSize(GetFloatFrameOffset(), size));
   Wnd_SetText(frame, bar->GetDisplayName());
   if (!frameIsShown_) return;
   const ZRECT rect = MoveOntoScreen(ZRECT::FromPositionAndSize(bar->position, GetFloatFrameSize(size)),
-                                    Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
+                                    Wnd_ToScreen(Mdi_ClientWindow(host_.frame), ZPOINT{}));
   bar->position = rect.TopLeft();
   Wnd_Move(frame, rect);
   Wnd_Show(frame);
   Wnd_Invalidate(frame);
 }
 
-void FrameBars::EndFloating(CToolBar* bar) {
+void FrameBars::DestroyFloatFrame(CToolBar* bar) {
   const auto floating = floatFrames_.extract(bar);
   if (!floating) return;
   Wnd_Show(bar->Window(), false);
@@ -181,10 +184,10 @@ void FrameBars::EndFloating(CToolBar* bar) {
 
 void FrameBars::Refresh(CToolBar* bar) {
   bar->FixupToolBar();
-  if (bar->IsFloating()) return LayOutFloating(bar, bar->FloatingLayout());
+  if (bar->IsFloating()) return LayOutFloatingToolBar(bar, bar->GetFloatingLayout());
   if (!bar->IsDocked()) return;
   if (!bar->EnableDocking(bar->side)) {
-    const ZPOINT corner = OuterRect(*bar).TopLeft();
+    const ZPOINT corner = GetOuterRect(*bar).TopLeft();
     bar->LayOutForSide(kTop);
     return FloatControlBar(bar, corner);
   }
@@ -196,7 +199,7 @@ void FrameBars::OnFrameShown() {
   frameIsShown_ = true;
   RecalcLayout();
   for (const auto& bar : bars_) {
-    if (bar->IsFloating()) LayOutFloating(bar.get(), bar->FloatingLayout());
+    if (bar->IsFloating()) LayOutFloatingToolBar(bar.get(), bar->GetFloatingLayout());
   }
 }
 
@@ -207,9 +210,9 @@ void FrameBars::IgnoreInput(bool ignore) {
 void FrameBars::RecalcLayout() {
   if (!frameIsShown_) return;
   const ZRECT area = Mdi_AvailableArea(host_.frame);
-  dock_.SetArea({host_.units.ToUnits(area.Width()), host_.units.ToUnits(area.Height())});
+  dock_.SetFrameArea({host_.units.ToUnits(area.Width()), host_.units.ToUnits(area.Height())});
   for (const DockSide side : kDockSides) {
-    Wnd_Move(strips_[side], InPixels(dock_.StripRect(side)));
+    Wnd_Move(strips_[side], InPixels(dock_.GetStripRect(side)));
     Wnd_Show(strips_[side], !dock_.GetBars(side).empty());
     for (const CDockBar::DockedBar& docked : dock_.GetBars(side)) {
       const ZWND window = static_cast<CToolBar*>(docked.bar)->Window();
@@ -217,14 +220,14 @@ void FrameBars::RecalcLayout() {
                                                   Wnd_GetRect(window).Size()));
     }
   }
-  Wnd_Move(Mdi_Client(host_.frame), InPixels(dock_.ClientRect()));
+  Wnd_Move(Mdi_ClientWindow(host_.frame), InPixels(dock_.GetClientRect()));
 }
 
 // Converts a part of the area for strips and client window from bar units to pixels, relative to the frame.
 // The size of this area is usually not a whole number of units. So positions on the right and at the bottom
 // are measured from the right and bottom edge.
 ZRECT FrameBars::InPixels(const ZRECT& part) const {
-  const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.ClientRect();
+  const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.GetClientRect();
   const BarUnits& units = host_.units;
   const auto x = [&](int32_t at) {
     return at < client.right ? area.left + units.ToPixels(at)
@@ -238,23 +241,25 @@ ZRECT FrameBars::InPixels(const ZRECT& part) const {
           std::max(y(part.top), y(part.bottom))};
 }
 
-DockSide FrameBars::SideAt(ZPOINT point) const {
+DockSide FrameBars::GetDockSideAt(ZPOINT point) const {
   return dock_.HitTest(
       host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - Mdi_AvailableArea(host_.frame).TopLeft()));
 }
 
-ZPOINT FrameBars::ToStrip(DockSide side, ZPOINT point) const {
-  return host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - InPixels(dock_.StripRect(side)).TopLeft());
+ZPOINT FrameBars::ToStripCoordinates(DockSide side, ZPOINT point) const {
+  return host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) -
+                             InPixels(dock_.GetStripRect(side)).TopLeft());
 }
 
-ZRECT FrameBars::OuterRect(const CToolBar& bar) const {
+ZRECT FrameBars::GetOuterRect(const CToolBar& bar) const {
   return Wnd_GetScreenRect(bar.IsFloating() ? floatFrames_.at(&bar) : bar.Window());
 }
 
-CToolBar* FrameBars::BarAt(ZPOINT point) const {
+CToolBar* FrameBars::FindToolBarAt(ZPOINT point) const {
   CToolBar* found = nullptr;
   for (const auto& bar : bars_) {
-    if (bar->visible && OuterRect(*bar).Contains(point) && (!found || bar->IsFloating())) found = bar.get();
+    if (bar->visible && GetOuterRect(*bar).Contains(point) && (!found || bar->IsFloating()))
+      found = bar.get();
   }
   return found;
 }

@@ -25,7 +25,7 @@ class FrameBars {
   void CreateToolBars(std::vector<ToolBarSettings> settings);
   void DestroyToolBar(CToolBar* bar);
   void RenameToolBar(CToolBar* bar, std::string_view name);
-  std::vector<CToolBar*> ToolBars() const;
+  std::vector<CToolBar*> GetToolBars() const;
   std::vector<ToolBarSettings> Settings() const;
 
   // Shows or hides a toolbar. It appears where it was before it was hidden.
@@ -46,30 +46,30 @@ class FrameBars {
 
   // --- Customizing ---
 
-  CToolBar* BarAt(ZPOINT point) const;
+  CToolBar* FindToolBarAt(ZPOINT point) const;
   // Adds a command to the toolbar at this point. If there is none, creates a new toolbar for the command.
-  void DropCommand(uint32_t command, ZPOINT point);
+  void AddCommandAt(uint32_t command, ZPOINT point);
   // Call this when the user presses the mouse button on a toolbar button. The user can then drag the button
   // to another position, or drag it off the toolbar to remove it. A very short movement adds or removes the
   // separator before the button.
-  void TrackButton(CToolBar* bar, ZPOINT startPoint);
+  void DragToolBarButton(CToolBar* bar, ZPOINT startPoint);
 
  private:
   void Track(CToolBar* bar, ZPOINT startPoint);
-  void TrackEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint);
-  ZRECT DragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const;
+  void DragFloatingEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint);
+  ZRECT GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const;
   void DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint);
 
-  DockSide SideAt(ZPOINT point) const;
-  ZPOINT ToStrip(DockSide side, ZPOINT point) const;
+  DockSide GetDockSideAt(ZPOINT point) const;
+  ZPOINT ToStripCoordinates(DockSide side, ZPOINT point) const;
   ZRECT InPixels(const ZRECT& partOfArea) const;
-  ZRECT OuterRect(const CToolBar& bar) const;
-  void LayOutFloating(CToolBar* bar, BarLayout layout);
-  void EndFloating(CToolBar* bar);
-  std::string MakeFreeName() const;
+  ZRECT GetOuterRect(const CToolBar& bar) const;
+  void LayOutFloatingToolBar(CToolBar* bar, BarLayout layout);
+  void DestroyFloatFrame(CToolBar* bar);
+  std::string MakeUnusedToolBarName() const;
   // Adds a number to the preferred name if another toolbar than `ignoredBar` already has this name, for
   // example "Mine 2". Settings identify toolbars by name.
-  std::string MakeFreeName(std::string_view preferredName, const CToolBar* ignoredBar) const;
+  std::string MakeUnusedToolBarName(std::string_view preferredName, const CToolBar* ignoredBar) const;
   bool IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const;
 
   CToolBar::Host host_;

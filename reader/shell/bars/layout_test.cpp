@@ -41,13 +41,13 @@ TEST(BarLayout, WrapsAtSeparatorsAndBalancesRows) {
       {"b-C-b", 40, "b-/C-/b", {102, 76}},
   };
   for (const auto& one : cases) {
-    const BarLayout layout = LayOutForWidth(Items(one.items), one.width);
+    const BarLayout layout = LayOutItemsForWidth(Items(one.items), one.width);
     EXPECT_EQ(Rows(one.items, layout), one.rows);
     EXPECT_EQ(layout.size, one.size) << one.rows;
   }
-  EXPECT_EQ(Rows("bbbbbb", LayOutForHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
+  EXPECT_EQ(Rows("bbbbbb", LayOutItemsForHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
 
-  const BarLayout wrapped = LayOutForWidth(Items("bb-bbb"), 100);
+  const BarLayout wrapped = LayOutItemsForWidth(Items("bb-bbb"), 100);
   EXPECT_EQ(PointToIndex(wrapped, {30, 5}, false), 1);
   EXPECT_EQ(PointToIndex(wrapped, {30, 35}, false), 4);
   EXPECT_EQ(PointToIndex(wrapped, {90, 35}, false), 6);
@@ -64,8 +64,8 @@ TEST(BarLayout, KeepsRowsWhenLaidOutAgain) {
                                 : BarItem{});
     }
     const BarLayout layout =
-        round % 2 ? LayOutForWidth(items, random() % 500) : LayOutForHeight(items, random() % 300);
-    ASSERT_EQ(LayOutForWidth(items, layout.size.width), layout) << round;
+        round % 2 ? LayOutItemsForWidth(items, random() % 500) : LayOutItemsForHeight(items, random() % 300);
+    ASSERT_EQ(LayOutItemsForWidth(items, layout.size.width), layout) << round;
     for (const ZRECT& place : layout.itemRects)
       ASSERT_EQ(place.Intersected(ZRECT::FromPositionAndSize({}, layout.size)), place) << round;
   }
@@ -94,7 +94,7 @@ TEST(Docking, DocksToolbarWhereItIsDropped) {
   for (const auto& one : cases) {
     CDockBar dock;
     Bar bars[3];
-    dock.SetArea({400, 300});
+    dock.SetFrameArea({400, 300});
     dock.Dock(&bars[0], kTop, {});
     dock.Dock(&bars[1], kTop, {});
     dock.Dock(&bars[2], one.side, one.dropped);
@@ -108,7 +108,7 @@ TEST(Docking, ContinuesLongRowsOnFurtherLines) {
   Bar bars[4];
   for (Bar& bar : bars) dock.Dock(&bar, kTop, {});
   const auto places = [&](int32_t width) {
-    dock.SetArea({width, 300});
+    dock.SetFrameArea({width, 300});
     std::vector<ZPOINT> places;
     for (const CDockBar::DockedBar& docked : dock.GetBars(kTop)) places.push_back(docked.position);
     return places;
@@ -116,30 +116,30 @@ TEST(Docking, ContinuesLongRowsOnFurtherLines) {
   const auto inOneRow = places(500);
   EXPECT_THAT(places(300),
               testing::ElementsAre(ZPOINT{7, 5}, ZPOINT{121, 5}, ZPOINT{7, 39}, ZPOINT{121, 39}));
-  EXPECT_EQ(dock.ClientRect().top, 68);
+  EXPECT_EQ(dock.GetClientRect().top, 68);
   EXPECT_EQ(places(50).back(), (ZPOINT{7, 107}));
   EXPECT_EQ(places(500), inOneRow);
-  EXPECT_EQ(dock.ClientRect().top, 34);
+  EXPECT_EQ(dock.GetClientRect().top, 34);
 }
 
 TEST(Docking, AcceptsDropsOnEmptyStrips) {
   CDockBar dock;
   Bar bar;
-  dock.SetArea({400, 300});
+  dock.SetFrameArea({400, 300});
   dock.Dock(&bar, kRight, {});
-  EXPECT_EQ(dock.ClientRect(), (ZRECT{0, 0, 361, 300}));
+  EXPECT_EQ(dock.GetClientRect(), (ZRECT{0, 0, 361, 300}));
   EXPECT_EQ(dock.HitTest({200, 20}), kTop);
   EXPECT_EQ(dock.HitTest({200, 21}), kFloating);
   EXPECT_EQ(dock.HitTest({22, 100}), kLeft);
   dock.Remove(&bar);
-  EXPECT_EQ(dock.ClientRect(), (ZRECT{0, 0, 400, 300}));
+  EXPECT_EQ(dock.GetClientRect(), (ZRECT{0, 0, 400, 300}));
 }
 
 TEST(Docking, RestoresStoredPositions) {
   std::mt19937 random(3);
   for (int round = 0; round < 300; ++round) {
     CDockBar dock, restarted;
-    dock.SetArea({500, 400});
+    dock.SetFrameArea({500, 400});
     std::deque<Bar> bars, copies;
     for (int i = 0; i < 7; ++i) bars.emplace_back(25 + random() % 250);
     for (int move = 0; move < 20; ++move) {

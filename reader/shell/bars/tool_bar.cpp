@@ -38,7 +38,7 @@ class CToolBar::Button : public QToolButton {
     setIconSize({kPictureSize, kPictureSize});
     setIcon(ToIcon(GetButtonPicture(command)));
     setAccessibleName(ToQt(uikit::CmdMgr_GetToolTip(command).value_or("")));
-    connect(this, &QToolButton::clicked, [=] { Wnd_Post(frame, WM_COMMAND, MakeWords(command, 0)); });
+    connect(this, &QToolButton::clicked, [=] { Wnd_Post(frame, WM_COMMAND, CombineWords(command, 0)); });
   }
 
   // `check` is 0 for off, 1 for on and 2 for mixed. In the mixed state, the button looks half pressed.
@@ -111,7 +111,8 @@ class CToolBar::Widget : public QWidget {
 
 CToolBar::CToolBar(const Host& host, const ToolBarSettings& settings)
     : host_(host),
-      window_(Wnd_Attach(new Widget(Wnd_Widget(host.frame), this), ToolBar_WindowProc, "BrixaToolBar")),
+      window_(
+          Wnd_AttachProcedure(new Widget(Wnd_Widget(host.frame), this), ToolBar_WindowProc, "BrixaToolBar")),
       width_(settings.width) {
   Wnd_SetData(window_, host.frame);
   SetName(settings.name);
@@ -216,7 +217,7 @@ size_t CToolBar::PointToIndex(ZPOINT point) const {
                              IsVertical(side));
 }
 
-std::vector<BarItem> CToolBar::Items() const {
+std::vector<BarItem> CToolBar::GetItems() const {
   std::vector<BarItem> items;
   for (const Entry& one : entries_) items.push_back(one.item);
   return items;
@@ -226,16 +227,16 @@ void CToolBar::Commit(BarLayout layout) {
   layout_ = std::move(layout);
   width_ = layout_.size.width;
   for (size_t i = 0; i < GetCount(); ++i) Wnd_Move(entries_[i].window, GetRectInWindow(i));
-  Wnd_Widget(window_)->resize(ToQt(WindowSize(layout_)));
+  Wnd_Widget(window_)->resize(ToQt(GetWindowSize(layout_)));
   Wnd_Invalidate(window_);
 }
 
 ZSIZE CToolBar::LayOutForSide(DockSide newSide) {
-  Commit(LayOutForWidth(Items(), IsVertical(newSide) ? kSingleColumn : kSingleRow));
+  Commit(LayOutItemsForWidth(GetItems(), IsVertical(newSide) ? kSingleColumn : kSingleRow));
   return layout_.size;
 }
 
-ZSIZE CToolBar::WindowSize(const BarLayout& layout) const {
+ZSIZE CToolBar::GetWindowSize(const BarLayout& layout) const {
   return host_.units.ToPixels(
       ZRECT::FromPositionAndSize({}, layout.size).Inflated(kBarMargin.x, kBarMargin.y).Size());
 }
@@ -251,7 +252,7 @@ void CToolBar::UpdateCommandUI() {
   }
 }
 
-void CToolBar::EnableAll() {
+void CToolBar::EnableAllItems() {
   for (const Entry& one : entries_) Wnd_Enable(one.window, true);
 }
 

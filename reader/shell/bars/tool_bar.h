@@ -55,15 +55,17 @@ class CToolBar : public CControlBar {
   std::optional<size_t> HitTest(ZPOINT point) const;
   size_t PointToIndex(ZPOINT point) const;
 
-  std::vector<BarItem> Items() const;
+  std::vector<BarItem> GetItems() const;
   // Applies a layout. If the toolbar floats later, it has the same width.
   void Commit(BarLayout layout);
-  BarLayout FloatingLayout() const { return LayOutForWidth(Items(), width_ > 0 ? width_ : kSingleRow); }
+  BarLayout GetFloatingLayout() const {
+    return LayOutItemsForWidth(GetItems(), width_ > 0 ? width_ : kSingleRow);
+  }
   ZSIZE LayOutForSide(DockSide side) override;
-  ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels, including the margin
+  ZSIZE GetWindowSize(const BarLayout& layout) const;  // in pixels, including the margin
 
   void UpdateCommandUI();
-  void EnableAll();  // lets the user drag disabled buttons, too, while customizing toolbars
+  void EnableAllItems();  // lets the user drag disabled buttons, too, while customizing toolbars
   void SetInfobase(tagTAV* infobase);
 
  private:

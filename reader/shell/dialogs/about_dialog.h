@@ -17,7 +17,7 @@ class CBrevioAboutDlg : public uikit::CAboutDlg {
 
   void OnInitDialog() override {
     CAboutDlg::OnInitDialog();
-    desk::Dlg_SetText(Window(), kSlogan, String(msg::kSlogan));
+    desk::Dlg_SetText(Window(), kSlogan, GetString(msg::kSlogan));
   }
 
   void OnCommand(int id, int code) override {

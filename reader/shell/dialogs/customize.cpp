@@ -34,10 +34,10 @@ class CCommandTextDlg : public uikit::CZRDialog {
     const std::string text = editor_.get(command_).value_or("");
     Dlg_SetText(Window(), kName, uikit::CmdMgr_GetCommandName(command_));
     Dlg_SetMaxLength(Window(), kText,
-                     static_cast<int>(std::min(editor_.maxLength,
-                                               text.size() + uikit::CmdMgr_GetRemainingLength(command_))));
+                     static_cast<int>(std::min(
+                         editor_.maxLength, text.size() + uikit::CmdMgr_GetRemainingTextLength(command_))));
     Dlg_SetText(Window(), kText, text);
-    Dlg_Focus(Window(), kText);
+    Dlg_FocusControl(Window(), kText);
     return true;
   }
 
@@ -49,16 +49,16 @@ class CCommandTextDlg : public uikit::CZRDialog {
 // doesn't block.
 bool IsOutsideSheet(ZWND window) {
   const ZWND top = Wnd_GetTopLevel(window);
-  return top == Frame_GetWindow() || std::ranges::any_of(TheFrame().bars->ToolBars(), [&](CToolBar* bar) {
-           return Wnd_GetTopLevel(bar->Window()) == top;
-         });
+  return top == Frame_GetWindow() ||
+         std::ranges::any_of(GetFrameState().bars->GetToolBars(),
+                             [&](CToolBar* bar) { return Wnd_GetTopLevel(bar->Window()) == top; });
 }
 
 // While the Customize dialog is open, the user can move toolbars but not use their buttons or anything else
 // in the frame. Returns true if a mouse event must be ignored.
 bool MustIgnoreMouse(ZWND target, uint32_t message, ZPOINT point) {
   if (message == WM_MOUSEMOVE || message == WM_LBUTTONUP || !IsOutsideSheet(target)) return false;
-  const CToolBar* bar = TheFrame().bars->BarAt(point);
+  const CToolBar* bar = GetFrameState().bars->FindToolBarAt(point);
   return !bar || bar->HitTest(point);
 }
 
@@ -67,7 +67,7 @@ bool MustIgnoreMouse(ZWND target, uint32_t message, ZPOINT point) {
 void CustomizePage::OnInitDialog() {
   CZRPage::OnInitDialog();
   Dlg_Show(Sheet_GetFromPage(Window()), kIdCancel, false);
-  Dlg_SetText(Sheet_GetFromPage(Window()), kIdOk, String(msg::kCloseCustomize));
+  Dlg_SetText(Sheet_GetFromPage(Window()), kIdOk, GetString(msg::kCloseCustomize));
   for (const std::string& category : uikit::CmdMgr_EnumCategories())
     List_Add(Window(), kCategories, category);
   List_Select(Window(), kCategories, 0);

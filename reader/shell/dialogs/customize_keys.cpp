@@ -26,7 +26,7 @@ class KeyboardPage : public CustomizePage {
   enum { kKeys = 110, kNewKey, kTaken, kAssign, kRemove, kReset };
 
   void OnInitDialog() override {
-    KeyField_SetNameProvider(Item(kNewKey), [](Keystroke stroke) { return AccelMgr_GetCue(stroke); });
+    KeyField_SetNameProvider(GetControl(kNewKey), [](Keystroke stroke) { return AccelMgr_GetCue(stroke); });
     CustomizePage::OnInitDialog();
   }
 
@@ -41,7 +41,7 @@ class KeyboardPage : public CustomizePage {
     if (id == kCommands && code == kSelectionChanged) ShowKeys();
     if (id == kNewKey && code == kChanged) OnKeyTyped();
     if (id == kAssign && code == kClicked) {
-      AccelMgr_Assign(&keys_, typed_, Command());
+      AccelMgr_AssignKey(&keys_, typed_, Command());
       ClearTypedKey(kNewKey);
     }
     if (const auto index = List_SelectedData(Window(), kKeys); id == kRemove && code == kClicked && index) {
@@ -60,9 +60,9 @@ class KeyboardPage : public CustomizePage {
   }
 
   void OnKeyTyped() {
-    typed_ = KeyField_GetKey(Item(kNewKey));
+    typed_ = KeyField_GetKey(GetControl(kNewKey));
     if (typed_.key && !typed_.modifiers) typed_.modifiers = kCtrlModifier;
-    KeyField_SetKey(Item(kNewKey), typed_);
+    KeyField_SetKey(GetControl(kNewKey), typed_);
     ShowTypedKey();
   }
 
@@ -70,7 +70,7 @@ class KeyboardPage : public CustomizePage {
     const uint32_t currentCommand = typed_.key ? AccelMgr_Translate(keys_, typed_) : 0;
     Dlg_SetText(Window(), kTaken,
                 currentCommand
-                    ? common::FormatPrintf(String(msg::kKeyUsedFor), {GetCommandLabel(currentCommand)})
+                    ? common::FormatPrintf(GetString(msg::kKeyUsedFor), {GetCommandLabel(currentCommand)})
                     : "");
     Dlg_Enable(Window(), kAssign, typed_.key && Command() && !std::ranges::count(kReservedKeys, typed_));
   }
@@ -88,12 +88,12 @@ class KeyboardPage : public CustomizePage {
 
   void ClearTypedKey(int focus) {
     typed_ = {};
-    KeyField_SetKey(Item(kNewKey), typed_);
-    Dlg_Focus(Window(), focus);
+    KeyField_SetKey(GetControl(kNewKey), typed_);
+    Dlg_FocusControl(Window(), focus);
     ShowKeys();
   }
 
-  ZRACCEL& keys_ = TheFrame().settings.keys;
+  ZRACCEL& keys_ = GetFrameState().settings.keys;
   Keystroke typed_;
 };
 

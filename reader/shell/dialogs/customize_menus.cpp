@@ -30,8 +30,8 @@ class MenusPage : public CustomizePage {
 
   void ShowCommands(const std::vector<uint32_t>& commands) override {
     List_Clear(Window(), kCommands);
-    List_Add(Window(), kCommands, String(msg::kNewSubmenuEntry), kNewSubmenu);
-    List_Add(Window(), kCommands, String(msg::kSeparatorEntry), kNewSeparator);
+    List_Add(Window(), kCommands, GetString(msg::kNewSubmenuEntry), kNewSubmenu);
+    List_Add(Window(), kCommands, GetString(msg::kSeparatorEntry), kNewSeparator);
     AddCommands(commands);
     UpdateButtons();
   }
@@ -39,7 +39,7 @@ class MenusPage : public CustomizePage {
   void OnCommand(int id, int code) override {
     CustomizePage::OnCommand(id, code);
     if (id == kMenus && code == kSelectionChanged) FillTree(0);
-    if (id == kTree && code == kItemRenamed) OnRenamed(Dlg_NotifiedItem(Window(), kTree));
+    if (id == kTree && code == kItemRenamed) OnRenamed(Dlg_GetNotifiedItem(Window(), kTree));
     if (code == kClicked) ClickButton(id);
     if (id == kTree && code == kDeletePressed) ClickButton(kDelete);
     if (id == kCommands && code == kDoubleClicked) ClickButton(kInsert);
@@ -66,12 +66,12 @@ class MenusPage : public CustomizePage {
 
   std::string GetText(size_t index) const {
     const Entry& entry = Entries()[index];
-    if (entry.type == Entry::kPopup) return MenuMgr_TranslateText(entry.text);
-    if (entry.type == Entry::kSeparator) return String(msg::kSeparatorEntry);
+    if (entry.type == Entry::kPopup) return MenuMgr_TranslateSubmenuText(entry.text);
+    if (entry.type == Entry::kSeparator) return GetString(msg::kSeparatorEntry);
     if (entry.type == Entry::kEnd)
-      return String(index + 1 == Entries().size() ? msg::kEndOfMenu : msg::kEndOfSubmenu);
+      return GetString(index + 1 == Entries().size() ? msg::kEndOfMenu : msg::kEndOfSubmenu);
     const std::string text = uikit::CmdMgr_GetMenuText(entry.command).value_or("");
-    return text.empty() ? String(msg::kNamelessMenuItem) : text;
+    return text.empty() ? GetString(msg::kNamelessMenuItem) : text;
   }
 
   void FillTree(size_t selected) {
@@ -105,21 +105,21 @@ class MenusPage : public CustomizePage {
     const intptr_t offered = List_SelectedData(Window(), kCommands).value_or(kNewSeparator);
     std::vector<Entry> added{
         {offered == kNewSeparator ? Entry::kSeparator : Entry::kCommand, static_cast<uint32_t>(offered)}};
-    if (offered == kNewSubmenu) added = {{Entry::kPopup, 0, String(msg::kNewSubmenuEntry)}, {Entry::kEnd}};
+    if (offered == kNewSubmenu) added = {{Entry::kPopup, 0, GetString(msg::kNewSubmenuEntry)}, {Entry::kEnd}};
     Entries().insert(Entries().begin() + index, added.begin(), added.end());
     FillTree(index);
   }
 
   void OnDelete() {
     const size_t index = Selected();
-    Entries().erase(Entries().begin() + index, Entries().begin() + MenuMgr_FindItemEnd(Entries(), index));
+    Entries().erase(Entries().begin() + index, Entries().begin() + MenuMgr_FindNextSibling(Entries(), index));
     FillTree(index);
   }
 
   void OnRename() {
     const Entry& entry = Entries()[Selected()];
     const size_t maxLength = uikit::CmdMgr_GetMenuText(entry.command).value_or("").size() +
-                             uikit::CmdMgr_GetRemainingLength(entry.command);
+                             uikit::CmdMgr_GetRemainingTextLength(entry.command);
     Tree_BeginRename(Window(), kTree, rows_[Selected()],
                      static_cast<int>(std::min(kMaxMenuTextLength, maxLength)));
   }

@@ -42,30 +42,31 @@ class ToolBarsPage : public CustomizePage {
       editing_ = false;
       describe(command);
     };
-    CommandCells_SetCells(Item(kCommands), {commands, describe, edit,
-                                            [this](uint32_t command, ZPOINT at) { OnDrop(command, at); }});
+    CommandCells_SetCells(
+        GetControl(kCommands),
+        {commands, describe, edit, [this](uint32_t command, ZPOINT at) { OnDrop(command, at); }});
   }
 
   void OnDrop(uint32_t command, ZPOINT at) {
     if (Wnd_GetScreenRect(Sheet_GetFromPage(Window())).Contains(at)) return;
-    bars_.DropCommand(command, at);
+    bars_.AddCommandAt(command, at);
     EnableAllButtons();
   }
 
   bool OnMouse(ZWND target, uint32_t message, ZPOINT at) {
-    CToolBar* bar = message == WM_LBUTTONDOWN && !editing_ ? bars_.BarAt(at) : nullptr;
+    CToolBar* bar = message == WM_LBUTTONDOWN && !editing_ ? bars_.FindToolBarAt(at) : nullptr;
     if (!bar || !Wnd_IsWithin(target, bar->Window()) || !bar->HitTest(at)) return false;
-    bars_.TrackButton(bar, at);
+    bars_.DragToolBarButton(bar, at);
     EnableAllButtons();
     return true;
   }
 
   // The user can also move the buttons of commands that are disabled at the moment.
   void EnableAllButtons() {
-    for (CToolBar* bar : bars_.ToolBars()) bar->EnableAll();
+    for (CToolBar* bar : bars_.GetToolBars()) bar->EnableAllItems();
   }
 
-  FrameBars& bars_ = *TheFrame().bars;
+  FrameBars& bars_ = *GetFrameState().bars;
   Subscription mouse_;
   bool editing_ = false;
 };

@@ -34,7 +34,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
     };
     if (Tav_EnumLanguageModulesA(g_pSession, "<.//>", add, Window()) != 0)
       ErrorMessageBox(msg::kCannotListLanguages, kIconStop, {Tav_GetErrorA()});
-    List_Insert(Window(), kLanguage, 0, String(msg::kDefaultLanguage));
+    List_Insert(Window(), kLanguage, 0, GetString(msg::kDefaultLanguage));
     List_Select(Window(), kLanguage, std::max(0, List_Find(Window(), kLanguage, chosen_.options.language)));
     for (const int id : {kPassPhrase, kConfirmation}) Dlg_SetText(Window(), id, chosen_.options.passPhrase);
     CZRDialog::OnInitDialog();
@@ -45,15 +45,15 @@ class CNewOptionsDlg : public uikit::CZRDialog {
     const std::string phrase = Dlg_Text(Window(), kPassPhrase);
     if (phrase != Dlg_Text(Window(), kConfirmation)) {
       ErrorMessageBox(msg::kNewPasswordsDiffer, kIconStop);
-      Dlg_Focus(Window(), kPassPhrase);
+      Dlg_FocusControl(Window(), kPassPhrase);
       return false;
     }
     SetFixedText(options.passPhrase, phrase);
     options.encryption = !phrase.empty();
     SetFixedText(options.language,
                  List_SelectedIndex(Window(), kLanguage) > 0 ? Dlg_Text(Window(), kLanguage) : "");
-    Exchange(save, kNotes, &chosen_.indexNotes);
-    Exchange(save, kPopups, &chosen_.indexPopups);
+    ExchangeFieldValue(save, kNotes, &chosen_.indexNotes);
+    ExchangeFieldValue(save, kPopups, &chosen_.indexPopups);
     ExchangeFlag(save, kPhrases, TAVCREATE_PHRASES);
     ExchangeFlag(save, kHeadings, TAVCREATE_HEADINGS);
     return true;
@@ -61,7 +61,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
 
   void ExchangeFlag(bool save, int id, uint32_t flag) {
     bool checked = chosen_.options.flags & flag;
-    Exchange(save, id, &checked);
+    ExchangeFieldValue(save, id, &checked);
     chosen_.options.flags = (chosen_.options.flags & ~flag) | (checked ? flag : 0);
   }
 
@@ -75,14 +75,14 @@ void SetUpFileDialog(FileDialog* request, uint32_t buttonText, bool forAllTypes,
   request->folder = Frame_GetCurrentDirectory();
   request->defaultExtension = "tav";
   request->typeLabel = FastString(msg::kFileTypeLabel);
-  request->help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
-  request->module = uikit::g_hinstResource->Handle();
+  request->onHelp = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
+  request->module = uikit::g_hinstResource->GetHandle();
   request->extraDialog = kFileDialogExtra;
   request->procedure = [=](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) Dlg_SetText(dialog, kExtraButton, FastString(buttonText));
-    if (message == WM_COMMAND && wparam == MakeCommand(kIdFileType, kSelectionChanged))
+    if (message == WM_COMMAND && wparam == MakeCommandParam(kIdFileType, kSelectionChanged))
       Dlg_Enable(dialog, kExtraButton, forAllTypes || request->filter == 0);
-    if (message == WM_COMMAND && wparam == MakeCommand(kExtraButton, kClicked))
+    if (message == WM_COMMAND && wparam == MakeCommandParam(kExtraButton, kClicked))
       onPressed(Wnd_GetTopLevel(dialog));
     return intptr_t{0};
   };
@@ -93,7 +93,7 @@ void SetUpFileDialog(FileDialog* request, uint32_t buttonText, bool forAllTypes,
 std::optional<tagOPENDLG> OpenDialog() {
   tagOPENDLG chosen;
   FileDialog request{.title = FastString(msg::kOpenInfobase),
-                     .filters = uikit::ParseFilters(FastString(msg::kFilesToOpen)),
+                     .filters = uikit::ParseFileFilters(FastString(msg::kFilesToOpen)),
                      .okText = FastString(msg::kOpenButton)};
   SetUpFileDialog(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
     auto& phrase = chosen.options.passPhrase;
@@ -109,7 +109,7 @@ std::optional<tagOPENDLG> OpenDialog() {
 std::optional<tagNEWDLG> NewDialog() {
   tagNEWDLG chosen;
   FileDialog request{.title = FastString(msg::kNewInfobase),
-                     .filters = uikit::ParseFilters(FastString(msg::kFilesToCreate)),
+                     .filters = uikit::ParseFileFilters(FastString(msg::kFilesToCreate)),
                      .okText = FastString(msg::kCreateButton)};
   tagTAV* master = GetActiveInfobaseView() ? TavView_GetTav(GetActiveInfobaseView()) : nullptr;
   if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);

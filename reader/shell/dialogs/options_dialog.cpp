@@ -136,7 +136,7 @@ int32_t Read(ZWND page, const Option& option, int32_t before) {
     case kInvertedCheck:
       return !Dlg_IsChecked(page, id);
     case kNumber:
-      return Dlg_Int(page, id).value_or(before);
+      return Dlg_GetInt(page, id).value_or(before);
     case kChoice:
       return static_cast<int32_t>(List_SelectedData(page, id).value_or(before));
     case kRadios:
@@ -146,7 +146,7 @@ int32_t Read(ZWND page, const Option& option, int32_t before) {
     case kCheckedRadios:
       return std::max(0, Dlg_CheckedRadio(page, id + 1, id + 2) - id);
     case kCheckedNumber:
-      return Dlg_Int(page, id + 1).value_or(before);
+      return Dlg_GetInt(page, id + 1).value_or(before);
   }
   return before;
 }
@@ -160,21 +160,21 @@ class OptionsPage : public uikit::CZRPage {
     int unit = 0;
     for (const uint32_t text : {msg::kInches, msg::kCentimeters, msg::kPoints, msg::kTwips, msg::kPicas,
                                 msg::kCiceros, msg::kDidots}) {
-      List_Add(Window(), kUnitList, String(text), unit++);
+      List_Add(Window(), kUnitList, GetString(text), unit++);
     }
     for (const auto& [text, images] : {std::pair{msg::kArrowImages, 149},
                                        {msg::kPlusAndMinusImages, 150},
                                        {msg::kBookImages, 152},
                                        {msg::kFolderImages, 151}}) {
-      List_Add(Window(), kImageList, String(text), images);
+      List_Add(Window(), kImageList, GetString(text), images);
     }
-    if (Item(kFontFace)) {
+    if (GetControl(kFontFace)) {
       for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFontFace, face.name);
       for (const int size : {6, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72}) {
         List_Add(Window(), kFontSize, std::to_string(size));
       }
       for (const int id : {kFontFace, kFontSize})
-        Dlg_Enable(Window(), id, DialogId() != kGeneral || !options_.infobaseHasFont);
+        Dlg_Enable(Window(), id, GetDialogId() != kGeneral || !options_.infobaseHasFont);
     }
     CZRPage::OnInitDialog();
   }
@@ -182,20 +182,20 @@ class OptionsPage : public uikit::CZRPage {
   bool UpdateData(bool save) override {
     for (const Option& option : kOptions) {
       int32_t& value = options_.values[option.control];
-      if (option.page == DialogId() && save) value = Read(Window(), option, value);
-      if (option.page == DialogId() && !save) Show(Window(), option, value);
+      if (option.page == GetDialogId() && save) value = Read(Window(), option, value);
+      if (option.page == GetDialogId() && !save) Show(Window(), option, value);
     }
-    if (DialogId() == kGeneral) ExchangeFont(save, &options_.font);
-    if (DialogId() == kPrint) ExchangeFont(save, &options_.printFont);
-    if (DialogId() == kInternet) Exchange(save, kPath, &options_.webBrowser);
-    if (DialogId() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
-    return DialogId() != kGeneral || !save || ReadDirectory();
+    if (GetDialogId() == kGeneral) ExchangeFont(save, &options_.font);
+    if (GetDialogId() == kPrint) ExchangeFont(save, &options_.printFont);
+    if (GetDialogId() == kInternet) ExchangeFieldValue(save, kPath, &options_.webBrowser);
+    if (GetDialogId() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
+    return GetDialogId() != kGeneral || !save || ReadDirectory();
   }
 
   void ExchangeFont(bool save, ViewFont* font) {
     ViewFont typed = *font;
-    Exchange(save, kFontFace, &typed.face);
-    Exchange(save, kFontSize, &typed.points);
+    ExchangeFieldValue(save, kFontFace, &typed.face);
+    ExchangeFieldValue(save, kFontSize, &typed.points);
     if (!typed.face.empty()) font->face = typed.face;
     if (typed.points > 0) font->points = typed.points;
   }
@@ -205,7 +205,7 @@ class OptionsPage : public uikit::CZRPage {
     const std::string typed = withSlash(Dlg_Text(Window(), kPath));
     std::error_code ignored;
     if (typed != withSlash(options_.infobaseDirectory) && !std::filesystem::is_directory(typed, ignored) &&
-        uikit::SMessageBox(Window(), String(msg::kUseMissingFolder), String(msg::kInfobaseFolder),
+        uikit::SMessageBox(Window(), GetString(msg::kUseMissingFolder), GetString(msg::kInfobaseFolder),
                            kBoxYesNo | kIconWarning, {typed}) == kIdNo) {
       return false;
     }
@@ -233,11 +233,11 @@ class OptionsPage : public uikit::CZRPage {
   }
 
   void OnBrowse() {
-    FileDialog browser{.title = String(msg::kChooseWebBrowser),
-                       .filters = uikit::ParseFilters(String(msg::kProgramFiles)),
+    FileDialog browser{.title = GetString(msg::kChooseWebBrowser),
+                       .filters = uikit::ParseFileFilters(GetString(msg::kProgramFiles)),
                        .folder = "/usr/bin",
                        .path = Dlg_Text(Window(), kPath)};
-    const bool chosen = DialogId() == kInternet
+    const bool chosen = GetDialogId() == kInternet
                             ? Dlg_ChooseFileToOpen(Window(), &browser)
                             : uikit::BrowseDialog(Window(), uikit::kBrowseDialog, &browser.path);
     if (chosen) Dlg_SetText(Window(), kPath, browser.path);
@@ -260,7 +260,7 @@ SheetPage CreatePage(const ExtensionPage& page) {
 tagOPTIONS Options_Get(ZWND view) {
   const std::optional<ViewFont> ownFont = TavView_GetInfobaseFont(view);
   const Print print = TavView_GetPrintOptions(view);
-  tagOPTIONS options{.pages = TheFrame().optionsPages,
+  tagOPTIONS options{.pages = GetFrameState().optionsPages,
                      .font = ownFont.value_or(TavView_GetFont(view)),
                      .printFont = {GetFixedText(print.pathFontName), print.pathFontSize},
                      .infobaseHasFont = ownFont.has_value(),
@@ -277,7 +277,7 @@ bool Options_Dialog(ZWND parent, tagOPTIONS* options) {
   for (size_t bit = 0; bit < std::size(kPages); ++bit) {
     if (options->pages >> bit & 1) sheet.pages.push_back(pages.emplace_back(kPages[bit], options).Page());
   }
-  for (const ExtensionPage& page : TheFrame().extensionPages) sheet.pages.push_back(CreatePage(page));
+  for (const ExtensionPage& page : GetFrameState().extensionPages) sheet.pages.push_back(CreatePage(page));
   if (sheet.pages.empty()) return false;
   sheet.page = startPage < std::ssize(sheet.pages) ? startPage : 0;
   const int result = Sheet_Run(&sheet, parent);

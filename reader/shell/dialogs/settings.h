@@ -17,8 +17,9 @@ constexpr Setting kViewSetting{[](ZWND view) -> int32_t { return Get(view); },
                                [](ZWND view, int32_t value) { Set(view, value); }};
 
 template <bool tagFRAMEPREF::*Member>
-constexpr Setting kFrameSetting{[](ZWND) -> int32_t { return TheFrame().settings.preferences.*Member; },
-                                [](ZWND, int32_t value) { TheFrame().settings.preferences.*Member = value; }};
+constexpr Setting kFrameSetting{
+    [](ZWND) -> int32_t { return GetFrameState().settings.preferences.*Member; },
+    [](ZWND, int32_t value) { GetFrameState().settings.preferences.*Member = value; }};
 
 template <int32_t Control, bool Vertical>
 constexpr Setting kScrollBarSetting{
@@ -45,8 +46,8 @@ inline int32_t GetTabStyle(ZWND view) {
 
 // clang-format off
 constexpr Setting kStatusBar{kFrameSetting<&tagFRAMEPREF::showStatusBar>.get, [](ZWND, int32_t show) { Frame_ShowStatusBar(show); }};
-constexpr Setting kRecentFiles{[](ZWND) { return TheFrame().settings.recentFiles.GetSize(); },
-                               [](ZWND, int32_t size) { TheFrame().settings.recentFiles.SetSize(size); }};
+constexpr Setting kRecentFiles{[](ZWND) { return GetFrameState().settings.recentFiles.GetSize(); },
+                               [](ZWND, int32_t size) { GetFrameState().settings.recentFiles.SetSize(size); }};
 constexpr Setting kTabs{[](ZWND view) -> int32_t { return TavView_IsTabCtlVisible(view, nullptr); },
                         [](ZWND view, int32_t show) { TavView_ShowTabCtl(view, show, GetTabStyle(view)); }};
 constexpr Setting kTabStyle{GetTabStyle,

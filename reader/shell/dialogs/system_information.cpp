@@ -31,13 +31,13 @@ class CSysInfoDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
     List_SetColumns(Window(), kFiles,
-                    {{String(msg::kFileColumn), 340},
-                     {String(msg::kDescriptionColumn), 170},
-                     {String(msg::kVersionColumn), 70}});
+                    {{GetString(msg::kFileColumn), 340},
+                     {GetString(msg::kDescriptionColumn), 170},
+                     {GetString(msg::kVersionColumn), 70}});
     List_Add(Window(), kComponents, "Brevio");
     for (const uint32_t component : {msg::kServers, msg::kObjectHandlers, msg::kImportFilters,
                                      msg::kExportFilters, msg::kGraphicsFilters, msg::kExtensions}) {
-      List_Add(Window(), kComponents, String(component));
+      List_Add(Window(), kComponents, GetString(component));
     }
     List_Select(Window(), kComponents, kReader);
     Fill();
@@ -74,7 +74,8 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
   void AddRegistered(const std::string& path, std::string_view value) {
     const uikit::Key list(uikit::KeyRoot::kMachine, "Software\\Brixa\\" + path);
-    for (const std::string& name : list.Subkeys()) AddLibrary(list.GetSubkey(name).Read(value).value_or(""));
+    for (const std::string& name : list.GetSubkeyNames())
+      AddLibrary(list.GetSubkey(name).Read(value).value_or(""));
   }
 
   void AddLibrary(const std::string& name) {
@@ -123,7 +124,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
     if (path.empty() || List_Find(Window(), kFiles, path) != kNoItem) return;
     const auto text = [&](const char* name) {
       const void* found = platform::FindModuleProcedure(module, name);
-      return found ? static_cast<const char*>(found) : String(msg::kNotGiven);
+      return found ? static_cast<const char*>(found) : GetString(msg::kNotGiven);
     };
     std::error_code ignored;
     if (module) {
@@ -131,14 +132,14 @@ class CSysInfoDlg : public uikit::CZRDialog {
                   {path, Translate(text(platform::kModuleDescription)), text(platform::kModuleVersion)});
     } else {
       List_AddRow(Window(), kFiles,
-                  {path, std::filesystem::exists(path, ignored) ? "" : String(msg::kFileNotFound)});
+                  {path, std::filesystem::exists(path, ignored) ? "" : GetString(msg::kFileNotFound)});
     }
   }
 
   // Translates the description that a module contains, which is always in English. The text resource lists
   // the translations in this form: "|Graphics filters=Grafikfilter|".
   std::string Translate(const std::string& description) const {
-    const std::string pairs = String(msg::kModuleDescriptions);
+    const std::string pairs = GetString(msg::kModuleDescriptions);
     const size_t found = pairs.find('|' + description + '=');
     if (found == pairs.npos) return description;
     const size_t start = found + description.size() + 2;
@@ -146,8 +147,8 @@ class CSysInfoDlg : public uikit::CZRDialog {
   }
 
   void ShowFailure(const std::string& reason) {
-    uikit::SMessageBox(Window(), String(msg::kCannotListFilters), String(msg::kSystemInformation), kIconStop,
-                       {reason});
+    uikit::SMessageBox(Window(), GetString(msg::kCannotListFilters), GetString(msg::kSystemInformation),
+                       kIconStop, {reason});
   }
 };
 

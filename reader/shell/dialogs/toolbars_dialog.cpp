@@ -22,7 +22,7 @@ class CNameDlg : public uikit::CZRDialog {
  private:
   bool UpdateData(bool save) override {
     constexpr int kName = 100;
-    Exchange(save, kName, &name);
+    ExchangeFieldValue(save, kName, &name);
     return true;
   }
 };
@@ -43,14 +43,14 @@ class CToolBarsDlg : public uikit::CZRDialog {
   void OnDestroy() override { UpdateData(true); }
 
   bool UpdateData(bool save) override {
-    Exchange(save, kToolTips, &TheFrame().settings.preferences.showToolTips);
-    Exchange(save, kShortCuts, &TheFrame().settings.preferences.showShortCuts);
+    ExchangeFieldValue(save, kToolTips, &GetFrameState().settings.preferences.showToolTips);
+    ExchangeFieldValue(save, kShortCuts, &GetFrameState().settings.preferences.showShortCuts);
     return true;
   }
 
   void OnCommand(int id, int code) override {
     if (id == kBars && code == kItemChecked) {
-      const int index = Dlg_NotifiedItem(Window(), kBars);
+      const int index = Dlg_GetNotifiedItem(Window(), kBars);
       bars_.ShowControlBar(BarAt(index), List_IsChecked(Window(), kBars, index));
     }
     CToolBar* selected = BarAt(List_SelectedIndex(Window(), kBars));
@@ -63,21 +63,21 @@ class CToolBarsDlg : public uikit::CZRDialog {
   void OnNew() {
     CNameDlg dialog(Window());
     if (dialog.DoModal() != kIdOk) return;
-    const ZPOINT corner = Wnd_ToScreen(Mdi_Client(Frame_GetWindow()), ZPOINT{});
+    const ZPOINT corner = Wnd_ToScreen(Mdi_ClientWindow(Frame_GetWindow()), ZPOINT{});
     bars_.CreateToolBar(
         {.name = dialog.name, .position = {std::max(corner.x, 0), std::max(corner.y, 0)}, .visible = true});
     EndDialog(kCustomize);
   }
 
   void OnRename(CToolBar* bar) {
-    const auto name = dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameToolBar),
+    const auto name = dialogs::RenameDialog(Window(), nullptr, GetString(msg::kRenameToolBar),
                                             bar->GetDisplayName(), kMaxToolBarNameLength);
     if (name && *name != bar->GetDisplayName()) bars_.RenameToolBar(bar, *name);
     Fill(bar);
   }
 
   void OnDelete(CToolBar* bar) {
-    if (uikit::SMessageBox(Window(), String(msg::kDeleteThisToolBar), String(msg::kDeleteToolBar),
+    if (uikit::SMessageBox(Window(), GetString(msg::kDeleteThisToolBar), GetString(msg::kDeleteToolBar),
                            kBoxYesNo | kIconWarning, {bar->GetDisplayName()}) != kIdYes)
       return;
     bars_.DestroyToolBar(bar);
@@ -86,7 +86,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
 
   void Fill(CToolBar* selected) {
     List_Clear(Window(), kBars);
-    for (CToolBar* bar : bars_.ToolBars()) {
+    for (CToolBar* bar : bars_.GetToolBars()) {
       List_SetChecked(Window(), kBars,
                       List_Add(Window(), kBars, bar->GetDisplayName(), reinterpret_cast<intptr_t>(bar)),
                       bar->visible);
@@ -98,7 +98,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
 
   CToolBar* BarAt(int index) const { return reinterpret_cast<CToolBar*>(List_Data(Window(), kBars, index)); }
 
-  FrameBars& bars_ = *TheFrame().bars;
+  FrameBars& bars_ = *GetFrameState().bars;
 };
 
 }  // namespace

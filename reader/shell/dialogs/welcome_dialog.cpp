@@ -19,12 +19,12 @@ constexpr int kFirstChoice = kBeforeChoices + WelcomeDialog::kExplore,
 bool WelcomeDialog::UpdateData(bool save) {
   if (!save) {
     for (const std::string& path : recentFiles_) List_Add(Window(), kFiles, uikit::Tav_SplitUIL(path).name);
-    List_Add(Window(), kFiles, String(msg::kAnotherInfobase));
+    List_Add(Window(), kFiles, GetString(msg::kAnotherInfobase));
     List_Select(Window(), kFiles, 0);
     Dlg_Show(Window(), kFiles, !recentFiles_.empty());
     for (const int id : {kFindPicture, kBeforeChoices + kFind}) Dlg_Show(Window(), id, canFind_);
     Dlg_SetCheckedRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
-    Dlg_Focus(Window(), kBeforeChoices + kOpen);
+    Dlg_FocusControl(Window(), kBeforeChoices + kOpen);
     return true;
   }
   showAgain = !Dlg_IsChecked(Window(), kNeverAgain);

@@ -77,7 +77,7 @@ void Load(const std::string& path, KxMsgProc requests) {
 }
 
 void LoadList(const uikit::Key& list, KxMsgProc requests) {
-  for (const std::string& name : list.Subkeys()) {
+  for (const std::string& name : list.GetSubkeyNames()) {
     if (const std::string path = list.GetSubkey(name).Read().value_or(""); !path.empty())
       Load(path, requests);
   }
@@ -194,7 +194,7 @@ void* ExtMgr_FindModule(std::string_view name) {
 ZWND ExtMgr_FireGetPaneControl(ZWND parent, void* module, int32_t viewId, int32_t pane) {
   const auto slot = std::ranges::find(Slots(), module, &KXES::module);
   if (slot == Slots().end()) return nullptr;
-  return reinterpret_cast<ZWND>(Notify(*slot, KX_PANE_CONTROL, parent, desk::MakeWords(viewId, pane)));
+  return reinterpret_cast<ZWND>(Notify(*slot, KX_PANE_CONTROL, parent, desk::CombineWords(viewId, pane)));
 }
 
 namespace shell {
@@ -202,7 +202,8 @@ namespace shell {
 void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requestProc) {
   const uikit::Key installed(uikit::KeyRoot::kMachine, kReaderKey);
   LoadList(installed.GetSubkey("Extensions"), requestProc);
-  if (key && !(key->Root() == installed.Root() && platform::EqualNoCase(key->Path(), installed.Path()))) {
+  if (key && !(key->GetRoot() == installed.GetRoot() &&
+               platform::EqualNoCase(key->GetPath(), installed.GetPath()))) {
     LoadList(key->GetSubkey("Extensions"), requestProc);
   }
 }

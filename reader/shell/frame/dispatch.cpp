@@ -34,9 +34,9 @@ bool Frame_PassClipboardToEdit(uint32_t id) {
 }
 
 bool Frame_DoRecentFileList(size_t index) {
-  CRecentFileList& recent = TheFrame().settings.recentFiles;
-  if (index >= recent.Files().size()) return true;
-  const std::string locator = recent.Files()[index];
+  CRecentFileList& recent = GetFrameState().settings.recentFiles;
+  if (index >= recent.GetFiles().size()) return true;
+  const std::string locator = recent.GetFiles()[index];
   if (TavView_Open(locator)) return true;
   // If there is no error message, the user has only canceled the password dialog, so the file stays in the
   // list.
@@ -46,7 +46,7 @@ bool Frame_DoRecentFileList(size_t index) {
 
 bool Execute(uint32_t id, ZWND control, uint32_t code) {
   const ZWND view = GetActiveInfobaseView();
-  switch (Frame_GetFirstOfRange(id)) {
+  switch (Frame_GetFirstCommandOfRange(id)) {
     case msg::kCmdFirstRecentFile:
       return Frame_DoRecentFileList(id - msg::kCmdFirstRecentFile);
     case msg::kCmdFirstQueryTemplate:
@@ -80,8 +80,8 @@ void UpdateToolBarsSoon() {
   constexpr milliseconds kMinInterval(50);
   static steady_clock::time_point next;
   if (steady_clock::now() < next)
-    return Wnd_SetTimer(TheFrame().window, kToolBarTimer, kMinInterval.count() + 5);
-  Wnd_KillTimer(TheFrame().window, kToolBarTimer);
+    return Wnd_SetTimer(GetFrameState().window, kToolBarTimer, kMinInterval.count() + 5);
+  Wnd_KillTimer(GetFrameState().window, kToolBarTimer);
   Frame_UpdateToolBars();
   next = steady_clock::now() + kMinInterval;
 }
@@ -89,7 +89,7 @@ void UpdateToolBarsSoon() {
 // Returns the command whose toolbar control contains this window, or 0 if there is none.
 uint32_t FindToolBarCommand(ZWND window) {
   for (; window; window = Wnd_GetParent(window)) {
-    if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
+    if (std::ranges::count(GetFrameState().bars->GetToolBars(), Wnd_GetParent(window), &CToolBar::Window))
       return Wnd_GetId(window);
   }
   return 0;
@@ -102,23 +102,24 @@ ZWND Frame_GetFocusedField() {
   return Wnd_IsClass(focus, "Edit") ? focus : nullptr;
 }
 
-uint32_t Frame_GetEditMessage(uint32_t id) {
-  return id == msg::kCmdCut     ? WM_CUT
-         : id == msg::kCmdCopy  ? WM_COPY
-         : id == msg::kCmdPaste ? WM_PASTE
-         : id == msg::kCmdUndo  ? WM_UNDO
-                                : 0;
+uint32_t Frame_GetEditMessage(uint32_t commandId) {
+  return commandId == msg::kCmdCut     ? WM_CUT
+         : commandId == msg::kCmdCopy  ? WM_COPY
+         : commandId == msg::kCmdPaste ? WM_PASTE
+         : commandId == msg::kCmdUndo  ? WM_UNDO
+                                       : 0;
 }
 
-void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
-  if (id >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(id)) return;
+void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode) {
+  if (commandId >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(commandId)) return;
   // Toolbar controls also send a command when they receive or lose the focus. This can happen while another
   // command is running, whose error message must not be lost.
   if (!control) uikit::Brevio_SetError({});
-  if (!control && code != kFromAccelerator) FocusViewIfNecessary(id);
-  if (!Execute(id, control, code)) Frame_ShowError();
+  if (!control && notificationCode != kFromAccelerator) FocusViewIfNecessary(commandId);
+  if (!Execute(commandId, control, notificationCode)) Frame_ShowError();
   const ZWND popup = Popup_GetHwnd();
-  const bool isHelp = id == msg::kCmdHelpContents || id == msg::kCmdOverview || id == msg::kCmdHowDoI;
+  const bool isHelp =
+      commandId == msg::kCmdHelpContents || commandId == msg::kCmdOverview || commandId == msg::kCmdHowDoI;
   const bool controlIsInUse = control && Wnd_IsWithin(Wnd_GetFocus(), control);
   if (popup && !isHelp && !controlIsInUse && !Loop_IsBusy() && !Wnd_IsWithin(Wnd_GetFocus(), popup)) {
     Wnd_Activate(popup);
@@ -127,14 +128,14 @@ void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
 }
 
 bool PreTranslate(ZWND target, Keystroke stroke) {
-  const tagFRAME& frame = TheFrame();
+  const tagFRAME& frame = GetFrameState();
   const bool inDialog = Wnd_IsClass(Wnd_GetTopLevel(target), kDialogClass);
   if (inDialog || Loop_IsBusy() || uikit::IsProgressRunning() || Wnd_IgnoresInput(frame.window)) return false;
   const uint32_t id = stroke == Keystroke{VK_F12, kCtrlModifier | kShiftModifier | kAltModifier}
                           ? msg::kCmdCustomize
                           : AccelMgr_Translate(frame.settings.keys, stroke);
   if (id != 0) {
-    Wnd_Send(frame.window, WM_COMMAND, MakeWords(id, kFromAccelerator));
+    Wnd_Send(frame.window, WM_COMMAND, CombineWords(id, kFromAccelerator));
   } else if (stroke == Keystroke{VK_F1}) {
     const uint32_t command = FindToolBarCommand(target);
     if (command == 0 || !uikit::Help(uikit::kHelpForCommand, command))
@@ -146,13 +147,13 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
 }
 
 void Frame_UpdateToolBars() {
-  for (CToolBar* bar : TheFrame().bars->ToolBars()) {
+  for (CToolBar* bar : GetFrameState().bars->GetToolBars()) {
     if (bar->visible) bar->UpdateCommandUI();
   }
 }
 
 bool Frame_IdleProc() {
-  tagFRAME& frame = TheFrame();
+  tagFRAME& frame = GetFrameState();
   if (!frame.window || uikit::IsProgressRunning()) return false;
   if (!frame.requests.empty()) {
     const std::function<void()> request = std::move(frame.requests.front());
@@ -182,7 +183,8 @@ void Frame_OpenOrShowError(const std::string& locator) {
 }
 
 void Frame_ShowError() {
-  if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(Wnd_GetActive() ? nullptr : TheFrame().window);
+  if (*uikit::Brevio_GetError())
+    uikit::Brevio_ErrorMessageBox(Wnd_GetActive() ? nullptr : GetFrameState().window);
 }
 
 }  // namespace reader::shell

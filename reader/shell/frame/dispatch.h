@@ -12,10 +12,10 @@ namespace reader::shell {
 ZWND Frame_GetFocusedField();
 // Returns the message that the Undo, Cut, Copy or Paste command sends to a text field, or 0 for any other
 // command.
-uint32_t Frame_GetEditMessage(uint32_t id);
+uint32_t Frame_GetEditMessage(uint32_t commandId);
 
 // Executes the command. If it fails, displays the error message.
-void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code);
+void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode);
 // Returns true if the key has started a command or opened the help.
 bool PreTranslate(ZWND target, desk::Keystroke stroke);
 // Uses the idle time of the main loop. Carries out one posted request or, if there is none, updates the

@@ -20,7 +20,7 @@
 namespace reader {
 
 using namespace desk;
-using shell::TheFrame;
+using shell::GetFrameState;
 
 namespace {
 
@@ -38,11 +38,11 @@ Menu CreateQueryTemplateItems(ZWND view) {
 }
 
 Menu CreateRecentFileItems() {
-  const shell::CRecentFileList& recent = TheFrame().settings.recentFiles;
+  const shell::CRecentFileList& recent = GetFrameState().settings.recentFiles;
   std::error_code ignored;
   const std::string folder = std::filesystem::current_path(ignored);
   Menu items;
-  for (uint32_t i = 0; i < recent.Files().size(); ++i) {
+  for (uint32_t i = 0; i < recent.GetFiles().size(); ++i) {
     items.push_back(
         {.id = msg::kCmdFirstRecentFile + i,
          .text = '&' + std::to_string(i + 1) + ' ' + Menu_EscapeText(recent.GetDisplayName(i, folder))});
@@ -54,11 +54,11 @@ Menu CreateVerbItems(ZWND view) {
   const ObjectVerbs object = TavView_GetObjectVerbs(view);
   if (object.verbs.empty()) return {};
   const std::string name =
-      object.objectName.empty() ? uikit::FormatString(msg::kUnknownObject) : object.objectName;
+      object.objectName.empty() ? uikit::FormatResourceString(msg::kUnknownObject) : object.objectName;
   const bool isEmbedded = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
   return {{.kind = MenuItem::kPopup,
-           .text = uikit::FormatString(isEmbedded ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
-                                       {Menu_EscapeText(name)}),
+           .text = uikit::FormatResourceString(isEmbedded ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
+                                               {Menu_EscapeText(name)}),
            .items = CreateNumberedItems(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
@@ -75,7 +75,7 @@ std::optional<Menu> CreateReplacementItems(uint32_t id, ZWND view) {
 MenuItem CreateTextFieldItem(uint32_t id, ZWND field) {
   return {.id = id,
           .text = uikit::CmdMgr_GetMenuText(id).value_or(""),
-          .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
+          .key = shell::AccelMgr_GetCue(GetFrameState().settings.keys, id),
           .enabled = id != msg::kCmdUndo || Wnd_Send(field, EM_CANUNDO) != 0};
 }
 
@@ -85,12 +85,12 @@ MenuItem CreateCommandItem(uint32_t id, ZWND view) {
   const uikit::CommandState state = uikit::CmdMgr_GetState(id);
   MenuItem item{.id = id,
                 .text = state.text ? *state.text : uikit::CmdMgr_GetMenuText(id).value_or(""),
-                .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
+                .key = shell::AccelMgr_GetCue(GetFrameState().settings.keys, id),
                 .enabled = state.enabled};
   if (state.check == 1) item.mark = state.radio ? MenuItem::kRadio : MenuItem::kChecked;
   if (id == msg::kCmdUndo && view) {
     if (const std::string name = TavView_GetUndoName(view); !name.empty())
-      item.text = uikit::FormatString(msg::kUndoOfStep, {item.text, name});
+      item.text = uikit::FormatResourceString(msg::kUndoOfStep, {item.text, name});
   }
   return item;
 }
@@ -99,7 +99,7 @@ MenuItem CreateCommandItem(uint32_t id, ZWND view) {
 // function looks for two typical commands.
 bool IsEditMenu(const Menu& items) {
   return std::ranges::any_of(items, [](const MenuItem& item) {
-    return item.id == msg::kCmdPaste || shell::Frame_GetFirstOfRange(item.id) == msg::kCmdObjectVerbs;
+    return item.id == msg::kCmdPaste || shell::Frame_GetFirstCommandOfRange(item.id) == msg::kCmdObjectVerbs;
   });
 }
 
@@ -107,10 +107,10 @@ void OnInitMenuPopup(Menu* items) {
   const ZWND view = shell::GetActiveInfobaseView();
   const bool leavesFocus = shell::Frame_GetFocusedField() && IsEditMenu(*items);
   if (view && !Popup_GetHwnd() && !leavesFocus && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
-  TheFrame().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
+  GetFrameState().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
   Menu prepared;
   for (MenuItem& item : *items) {
-    if (item.kind != MenuItem::kCommand || shell::Frame_GetFirstOfRange(item.id) != item.id) {
+    if (item.kind != MenuItem::kCommand || shell::Frame_GetFirstCommandOfRange(item.id) != item.id) {
       prepared.push_back(std::move(item));
     } else if (const std::optional<Menu> list = CreateReplacementItems(item.id, view); !list) {
       if (uikit::CmdMgr_GetCommandInfo(item.id)) prepared.push_back(CreateCommandItem(item.id, view));
@@ -121,23 +121,24 @@ void OnInitMenuPopup(Menu* items) {
       prepared.insert(prepared.end(), list->begin(), list->end());
     }
   }
-  TheFrame().menuLeavesFocus = false;
+  GetFrameState().menuLeavesFocus = false;
   *items = std::move(prepared);
 }
 
 MenuHooks CreateHooks() {
   return {
-      .prepare = OnInitMenuPopup,
+      .prepareItems = OnInitMenuPopup,
       .getPicture = Frame_GetCommandPicture,
       .onHighlighted =
           [](uint32_t id) {
-            Status_ShowMessage(TheFrame().window,
-                               uikit::CmdMgr_GetQuickHelp(shell::Frame_GetFirstOfRange(id)).value_or(""));
+            Status_ShowMessage(
+                GetFrameState().window,
+                uikit::CmdMgr_GetQuickHelp(shell::Frame_GetFirstCommandOfRange(id)).value_or(""));
           },
-      .onClosed = [] { Status_ClearMessage(TheFrame().window); },
+      .onClosed = [] { Status_ClearMessage(GetFrameState().window); },
       .onHelp =
           [](uint32_t id) {
-            if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_GetFirstOfRange(id)))
+            if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_GetFirstCommandOfRange(id)))
               uikit::Help(uikit::kHelpForCommand, msg::kCmdHelpContents);
           },
   };
@@ -145,12 +146,12 @@ MenuHooks CreateHooks() {
 
 }  // namespace
 
-void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
+void Frame_ShowContextMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
   // If a popup is open, the menu must belong to it. Otherwise, the popup would no longer be active.
-  const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : TheFrame().window;
+  const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : GetFrameState().window;
   if (const uint32_t id =
           Menu_ShowContextMenu(owner, shell::MenuMgr_CreateMenu(menu), onScreen, CreateHooks())) {
-    Wnd_Post(TheFrame().window, WM_COMMAND, MakeWords(id, 0));
+    Wnd_Post(GetFrameState().window, WM_COMMAND, CombineWords(id, 0));
   }
 }
 
@@ -158,21 +159,23 @@ namespace shell {
 
 const tagPZRMENU* Frame_GetActiveMenu() {
   const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(GetActiveInfobaseView(), FM_GETMENU));
-  return menu ? menu : &TheFrame().settings.menu;
+  return menu ? menu : &GetFrameState().settings.menu;
 }
 
 void Frame_UpdateMenu() {
-  tagFRAME& frame = TheFrame();
+  tagFRAME& frame = GetFrameState();
   const tagPZRMENU* menu = Frame_GetActiveMenu();
   if (frame.shownMenu && frame.shownMenu->items == menu->items) return;
   frame.shownMenu = *menu;
   Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), CreateHooks());
 }
 
-uint32_t Frame_GetFirstOfRange(uint32_t id) {
-  if (id >= msg::kCmdFirstRecentFile && id <= kCmdLastRecentFile) return msg::kCmdFirstRecentFile;
-  if (id >= msg::kCmdFirstQueryTemplate && id <= kCmdLastQueryTemplate) return msg::kCmdFirstQueryTemplate;
-  return id >= msg::kCmdObjectVerbs && id <= kCmdLastVerb ? msg::kCmdObjectVerbs : id;
+uint32_t Frame_GetFirstCommandOfRange(uint32_t commandId) {
+  if (commandId >= msg::kCmdFirstRecentFile && commandId <= kCmdLastRecentFile)
+    return msg::kCmdFirstRecentFile;
+  if (commandId >= msg::kCmdFirstQueryTemplate && commandId <= kCmdLastQueryTemplate)
+    return msg::kCmdFirstQueryTemplate;
+  return commandId >= msg::kCmdObjectVerbs && commandId <= kCmdLastVerb ? msg::kCmdObjectVerbs : commandId;
 }
 
 }  // namespace shell

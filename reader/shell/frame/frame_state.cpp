@@ -12,7 +12,7 @@
 namespace reader {
 
 using namespace desk;
-using shell::TheFrame;
+using shell::GetFrameState;
 
 namespace {
 
@@ -28,7 +28,7 @@ READERSTATE& State() {
 }
 
 shell::tagFRAMEPREF& Preferences() {
-  return TheFrame().settings.preferences;
+  return GetFrameState().settings.preferences;
 }
 
 std::string GetToolTip(uint32_t command) {
@@ -36,7 +36,7 @@ std::string GetToolTip(uint32_t command) {
   if (!Preferences().showToolTips) return {};
   const std::string tip = uikit::CmdMgr_GetToolTip(command).value_or("");
   const std::string cue =
-      Preferences().showShortCuts ? shell::AccelMgr_GetCue(TheFrame().settings.keys, command) : "";
+      Preferences().showShortCuts ? shell::AccelMgr_GetCue(GetFrameState().settings.keys, command) : "";
   return tip.empty() || cue.empty() || tip.size() + cue.size() > kMaxLengthWithKey ? tip
                                                                                    : tip + " (" + cue + ')';
 }
@@ -58,7 +58,7 @@ void WaitUntilMaximized(ZWND frame) {
   constexpr int32_t kInterval = 10, kMaxWait = 500;
   const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalRect(frame).Size(); };
   for (int32_t waited = 0; waited < kMaxWait && !isFull(); waited += kInterval)
-    Loop_PumpWindow(nullptr, kInterval);
+    Loop_ProcessWindowEvents(nullptr, kInterval);
 }
 
 }  // namespace
@@ -74,19 +74,19 @@ const std::string& Brevio_GetCmdLine() {
 }
 
 ZWND Frame_GetWindow() {
-  return TheFrame().window;
+  return GetFrameState().window;
 }
 ZWND Frame_GetStatusBar() {
-  return Status_Window(TheFrame().window);
+  return Status_Window(GetFrameState().window);
 }
 Font Frame_GetToolbarFont() {
   return {};
 }
-bool Frame_MenuLeavesFocus() {
-  return TheFrame().menuLeavesFocus;
+bool Frame_WillMenuReturnFocusToView() {
+  return GetFrameState().menuLeavesFocus;
 }
-uint32_t Frame_GetKeyCommand(Keystroke stroke) {
-  return shell::AccelMgr_Translate(TheFrame().settings.keys, stroke);
+uint32_t Frame_GetCommandForKey(Keystroke stroke) {
+  return shell::AccelMgr_Translate(GetFrameState().settings.keys, stroke);
 }
 
 Picture Frame_GetCommandPicture(uint32_t id) {
@@ -95,29 +95,30 @@ Picture Frame_GetCommandPicture(uint32_t id) {
 
 void Frame_ShowStatusBar(bool show) {
   Preferences().showStatusBar = show;
-  Status_Show(TheFrame().window, show);
+  Status_Show(GetFrameState().window, show);
   if (show) Wnd_Post(shell::GetActiveInfobaseView(), FM_STATUSBAR, 1);
 }
 
 void Frame_ResetToolBarControls(tagTAV* infobase) {
-  if (!TheFrame().bars) return;
-  for (shell::CToolBar* bar : TheFrame().bars->ToolBars()) bar->SetInfobase(infobase);
+  if (!GetFrameState().bars) return;
+  for (shell::CToolBar* bar : GetFrameState().bars->GetToolBars()) bar->SetInfobase(infobase);
 }
 
 void Frame_PostRequest(std::function<void()> request) {
-  TheFrame().requests.push_back(std::move(request));
-  Loop_RequestIdle();
+  GetFrameState().requests.push_back(std::move(request));
+  Loop_RequestIdleCall();
 }
 
 void Frame_AddToRecentFileList(std::string_view locator) {
-  TheFrame().settings.recentFiles.Add(std::string(locator));
+  GetFrameState().settings.recentFiles.Add(std::string(locator));
 }
 
 std::string Frame_GetCurrentDirectory() {
-  return TheFrame().currentDirectory.empty() ? Frame_GetInfobaseDirectory() : TheFrame().currentDirectory;
+  return GetFrameState().currentDirectory.empty() ? Frame_GetInfobaseDirectory()
+                                                  : GetFrameState().currentDirectory;
 }
 void Frame_SetCurrentDirectory(std::string_view directory) {
-  TheFrame().currentDirectory = directory;
+  GetFrameState().currentDirectory = directory;
 }
 
 std::string Frame_GetInfobaseDirectory() {
@@ -165,7 +166,7 @@ void Frame_SetNaturalLanguageQueryComponent(std::string_view name) {
 
 namespace shell {
 
-tagFRAME& TheFrame() {
+tagFRAME& GetFrameState() {
   static auto* frame = new tagFRAME;
   return *frame;
 }
@@ -190,7 +191,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   const ZWND window = Mdi_CreateFrame("BrixaFrame", uikit::Brevio_GetTitle(), procedure);
   if (!window) return uikit::Brevio_Fail(msg::kCannotCreateFrame);
 
-  tagFRAME& frame = TheFrame();
+  tagFRAME& frame = GetFrameState();
   frame = {.window = window, .settings = std::move(*settings), .activeView = window};
   frame.bars = std::make_unique<FrameBars>(window, GetToolTip);
   frame.bars->CreateToolBars(frame.settings.toolBars);
@@ -208,7 +209,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
 }
 
 void Frame_Terminate(const uikit::KeyBatch* batch) {
-  tagFRAME& frame = TheFrame();
+  tagFRAME& frame = GetFrameState();
   StorePlacement(frame.window, &frame.settings.layout);
   Wnd_Show(frame.window, false);
   while (!Mdi_Children(frame.window).empty()) Mdi_DestroyChild(Mdi_Children(frame.window).back());
@@ -216,9 +217,9 @@ void Frame_Terminate(const uikit::KeyBatch* batch) {
   if (batch) {
     frame.settings.toolBars = frame.bars->Settings();
     const uikit::Key key = uikit::Key(uikit::KeyRoot::kUser, State().configurationPath).InBatch(*batch);
-    Frame_Write(
-        Frame_Merge(frame.settings, frame.initialSettings, Frame_Read(key).value_or(frame.initialSettings)),
-        key, GetDirectoriesKey().InBatch(*batch));
+    Frame_Write(Frame_MergeSettings(frame.settings, frame.initialSettings,
+                                    Frame_Read(key).value_or(frame.initialSettings)),
+                key, GetDirectoriesKey().InBatch(*batch));
   }
   frame.bars.reset();
   Wnd_Destroy(frame.window);
@@ -226,8 +227,8 @@ void Frame_Terminate(const uikit::KeyBatch* batch) {
 }
 
 void Frame_IgnoreInput(bool ignore) {
-  Wnd_IgnoreInput(TheFrame().window, ignore);
-  TheFrame().bars->IgnoreInput(ignore);
+  Wnd_IgnoreInput(GetFrameState().window, ignore);
+  GetFrameState().bars->IgnoreInput(ignore);
 }
 
 }  // namespace shell

@@ -40,7 +40,7 @@ struct tagFRAME {
   std::deque<std::function<void()>> requests;
   std::string currentDirectory;
 };
-tagFRAME& TheFrame();
+tagFRAME& GetFrameState();
 
 void Brevio_SetLocale(uint32_t locale);
 void Brevio_SetCmdLine(std::string line);
@@ -63,7 +63,7 @@ const tagPZRMENU* Frame_GetActiveMenu();
 void Frame_UpdateMenu();
 // Returns the first ID of the range if this command belongs to the recent files, the query templates or the
 // verbs of an object. Returns any other ID unchanged.
-uint32_t Frame_GetFirstOfRange(uint32_t id);
+uint32_t Frame_GetFirstCommandOfRange(uint32_t commandId);
 
 // Returns the active view, or null if there is none.
 ZWND GetActiveInfobaseView();

@@ -7,7 +7,7 @@
 namespace reader {
 
 using namespace desk;
-using shell::TheFrame;
+using shell::GetFrameState;
 
 namespace {
 
@@ -17,7 +17,7 @@ namespace {
 ZRECT GetNextCascadeRect(shell::tagFRAME& frame) {
   constexpr int32_t kBorder = 4;
   if (Mdi_State(frame.window) == WindowState::kMinimized) return {};
-  const ZRECT client = Wnd_GetClientRect(Mdi_Client(frame.window));
+  const ZRECT client = Wnd_GetClientRect(Mdi_ClientWindow(frame.window));
   const int32_t step = Mdi_CascadeStep(frame.window);
   if (kBorder + frame.cascadeIndex * step > std::min(client.Width(), client.Height()) / 3)
     frame.cascadeIndex = 0;
@@ -28,16 +28,16 @@ ZRECT GetNextCascadeRect(shell::tagFRAME& frame) {
 }  // namespace
 
 ZWND ViewSite_GetActiveView() {
-  return Wnd_Exists(TheFrame().activeView) ? TheFrame().activeView : TheFrame().window;
+  return Wnd_Exists(GetFrameState().activeView) ? GetFrameState().activeView : GetFrameState().window;
 }
 
 void ViewSite_SetActiveView(ZWND window) {
-  TheFrame().activeView = window;
-  Wnd_Post(TheFrame().window, FM_UPDATEUI);
+  GetFrameState().activeView = window;
+  Wnd_Post(GetFrameState().window, FM_UPDATEUI);
 }
 
 ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam) {
-  shell::tagFRAME& frame = TheFrame();
+  shell::tagFRAME& frame = GetFrameState();
   const ZWND active = shell::GetActiveInfobaseView();
   if (!active) frame.cascadeIndex = 0;
   const bool maximized =
@@ -49,7 +49,7 @@ ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title,
 }
 
 void ViewSite_DestroyMDIChild(ZWND view) {
-  shell::tagFRAME& frame = TheFrame();
+  shell::tagFRAME& frame = GetFrameState();
   if (!Wnd_Exists(view)) return;
   if (shell::IsOpenView(view))
     frame.settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
@@ -65,27 +65,27 @@ intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam,
 }
 
 std::vector<ZWND> ViewSite_GetViews() {
-  std::vector<ZWND> views = Mdi_Children(TheFrame().window);
-  for (const ZWND closing : TheFrame().closingViews) std::erase(views, closing);
+  std::vector<ZWND> views = Mdi_Children(GetFrameState().window);
+  for (const ZWND closing : GetFrameState().closingViews) std::erase(views, closing);
   return views;
 }
 
 namespace shell {
 
 ZWND GetActiveInfobaseView() {
-  return IsOpenView(TheFrame().activeView) ? TheFrame().activeView : nullptr;
+  return IsOpenView(GetFrameState().activeView) ? GetFrameState().activeView : nullptr;
 }
 
 // Returns true even for a view that is still being created and isn't in the frame's list of views yet.
 bool IsOpenView(ZWND window) {
-  return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().closingViews, window);
+  return Wnd_IsClass(window, kViewClass) && !std::ranges::count(GetFrameState().closingViews, window);
 }
 
 void ViewSite_HideUntilDestroyed(ZWND view) {
-  TheFrame().settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
-  TheFrame().closingViews.push_back(view);
+  GetFrameState().settings.layout.maximizeChild = Mdi_State(view) == WindowState::kMaximized;
+  GetFrameState().closingViews.push_back(view);
   Wnd_Show(view, false);
-  Wnd_Post(TheFrame().window, FM_UPDATEUI);
+  Wnd_Post(GetFrameState().window, FM_UPDATEUI);
 }
 
 }  // namespace shell

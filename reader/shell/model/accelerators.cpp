@@ -41,7 +41,7 @@ std::string GetKeyName(uint32_t key) {
   if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return {static_cast<char>(key)};
   if (key >= VK_F1 && key <= VK_F24) return 'F' + std::to_string(key - VK_F1 + 1);
   if (key >= VK_NUMPAD0 && key <= VK_NUMPAD9)
-    return uikit::FormatString(GetKeyNameId(VK_NUMPAD0), {key - VK_NUMPAD0});
+    return uikit::FormatResourceString(GetKeyNameId(VK_NUMPAD0), {key - VK_NUMPAD0});
   if (const std::string letter = Key_Label(key); !letter.empty()) return letter;
   const char* name = uikit::FindString(GetKeyNameId(key));
   return name ? name : '#' + std::to_string(key);
@@ -68,7 +68,7 @@ std::vector<std::string> FormatKeys(const ZRACCEL& table) {
 }  // namespace
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId) {
-  std::optional<ZRACCEL> table = Res_Keys(uikit::g_hinstResource->Handle(), tableId);
+  std::optional<ZRACCEL> table = Res_Keys(uikit::g_hinstResource->GetHandle(), tableId);
   if (table) {
     for (KeyEntry& entry : *table) entry.flags |= kNoInvert;
   }
@@ -77,7 +77,7 @@ std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId) {
 
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey) {
   ZRACCEL table;
-  const std::vector<std::string> values = ReadSeries(key.GetSubkey(subkey), "Accel");
+  const std::vector<std::string> values = ReadNumberedValues(key.GetSubkey(subkey), "Accel");
   for (const std::string& value : values) {
     std::string_view rest = value;
     const std::optional<int32_t> flags = ConsumeNumber(rest), code = ConsumeNumber(rest);
@@ -87,14 +87,15 @@ std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view sub
         {static_cast<uint8_t>(*flags), static_cast<uint16_t>(*code), static_cast<uint16_t>(command)});
   }
   if (table.empty()) return std::nullopt;
-  return IsProgramDefault(key.GetSubkey(subkey), values) ? AccelMgr_Load(kDefaultKeys) : std::move(table);
+  return MatchesDefaultSettingsDigest(key.GetSubkey(subkey), values) ? AccelMgr_Load(kDefaultKeys)
+                                                                     : std::move(table);
 }
 
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey) {
   const std::optional<ZRACCEL> defaults = AccelMgr_Load(kDefaultKeys);
   const std::optional<uikit::Key> stored = RecreateSubkey(key, subkey);
-  return defaults && stored && WriteSeries(*stored, "Accel", FormatKeys(table)) &&
-         WriteProgramDefault(*stored, FormatKeys(*defaults));
+  return defaults && stored && WriteNumberedValues(*stored, "Accel", FormatKeys(table)) &&
+         WriteDefaultSettingsDigest(*stored, FormatKeys(*defaults));
 }
 
 bool AccelMgr_IsAccelerator(const KeyEntry& entry, Keystroke stroke) {
@@ -110,7 +111,7 @@ uint32_t AccelMgr_Translate(const ZRACCEL& table, Keystroke stroke) {
   return 0;
 }
 
-void AccelMgr_Assign(ZRACCEL* table, Keystroke stroke, uint32_t command) {
+void AccelMgr_AssignKey(ZRACCEL* table, Keystroke stroke, uint32_t command) {
   std::erase_if(*table, [&](const KeyEntry& entry) { return AccelMgr_IsAccelerator(entry, stroke); });
   table->push_back({static_cast<uint8_t>(KeyEntry::kVirtualKey | kNoInvert | stroke.modifiers),
                     static_cast<uint16_t>(stroke.key), static_cast<uint16_t>(command)});

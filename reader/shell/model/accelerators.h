@@ -29,7 +29,7 @@ bool AccelMgr_IsAccelerator(const desk::KeyEntry& entry, desk::Keystroke stroke)
 // Returns the command of the first entry that matches, or 0 if there is none.
 uint32_t AccelMgr_Translate(const ZRACCEL& table, desk::Keystroke stroke);
 // Assigns a key to this command. The key no longer starts any other command.
-void AccelMgr_Assign(ZRACCEL* table, desk::Keystroke stroke, uint32_t command);
+void AccelMgr_AssignKey(ZRACCEL* table, desk::Keystroke stroke, uint32_t command);
 
 // Returns the names of the keys in the user's language, such as "Ctrl+Shift+Del".
 std::string AccelMgr_GetCue(desk::Keystroke stroke);

@@ -169,7 +169,7 @@ class Parser {
   }
 
   bool Fail(uint32_t text, const std::string& name) {
-    openings_.error = uikit::FormatString(text, {name});
+    openings_.error = uikit::FormatResourceString(text, {name});
     return false;
   }
 
@@ -203,7 +203,7 @@ uint32_t CmdLine_ParseLocale(const Arguments& arguments) {
   return locale;
 }
 
-std::string CmdLine_Join(const Arguments& arguments) {
+std::string CmdLine_JoinArguments(const Arguments& arguments) {
   std::string line;
   for (const std::string& argument : arguments) {
     if (!line.empty()) line += ' ';

@@ -41,7 +41,7 @@ std::string CmdLine_ParseConfiguration(const Arguments& arguments);  // empty if
 uint32_t CmdLine_ParseLocale(const Arguments& arguments);            // 0 if there is no -l
 
 // Joins the arguments into one string, with quotes around arguments that contain blanks.
-std::string CmdLine_Join(const Arguments& arguments);
+std::string CmdLine_JoinArguments(const Arguments& arguments);
 
 struct OpenRequest {
   std::string name, query;

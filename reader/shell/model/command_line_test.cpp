@@ -46,11 +46,13 @@ TEST_F(CommandLine, ParsesNamesQueriesAndParameterFiles) {
        "two words.tav?first;b.tav?\"good -shepherd\" \"x well-known;@c?\"good -shepherd\" \"x well-known;"
        "d.tav?\"good -shepherd\" \"x well-known;e.tav?\"good -shepherd\" \"x well-known;"},
       {{"~", "long"}, "last.tav;"},
-      {{"@self", "b.tav"}, "a.tav;" + uikit::FormatString(msg::kParameterFileNamesItself, {"./self"})},
-      {{"@empty"}, uikit::FormatString(msg::kEmptyParameterFile, {"empty"})},
-      {{"a.tav", "@/dev/zero"}, "a.tav;" + uikit::FormatString(msg::kCannotReadParameterFile, {"/dev/zero"})},
+      {{"@self", "b.tav"},
+       "a.tav;" + uikit::FormatResourceString(msg::kParameterFileNamesItself, {"./self"})},
+      {{"@empty"}, uikit::FormatResourceString(msg::kEmptyParameterFile, {"empty"})},
+      {{"a.tav", "@/dev/zero"},
+       "a.tav;" + uikit::FormatResourceString(msg::kCannotReadParameterFile, {"/dev/zero"})},
       {{"", "-", "@"}, ""},
-      {{"@"}, uikit::FormatString(msg::kParameterFileNotNamed, {})},
+      {{"@"}, uikit::FormatResourceString(msg::kParameterFileNotNamed, {})},
   };
   for (const auto& [arguments, expected] : cases) EXPECT_EQ(Describe(CmdLine_Parse(arguments)), expected);
 }
@@ -62,7 +64,7 @@ TEST_F(CommandLine, DoesNotMistakeNamesForSwitches) {
   EXPECT_TRUE(CmdLine_IsSingleInstance(arguments));
   EXPECT_EQ(CmdLine_ParseConfiguration(arguments), "My Key");
   EXPECT_EQ(CmdLine_ParseLocale(arguments), 1031);
-  EXPECT_THAT(CmdLine_Join(arguments), testing::EndsWith("-C \"My Key\" -L1031"));
+  EXPECT_THAT(CmdLine_JoinArguments(arguments), testing::EndsWith("-C \"My Key\" -L1031"));
 }
 
 TEST_F(CommandLine, ResolvesNamesInFolderOfOtherInstance) {

@@ -29,19 +29,21 @@ inline std::optional<int32_t> ConsumeNumber(std::string_view& text) {
   return number;
 }
 
-// Reads the values "Name0", "Name1" and so on, until one is missing. `first` is the number of the first
+// Reads the values "Name0", "Name1" and so on, until one is missing. `firstNumber` is the number of the first
 // value.
-inline std::vector<std::string> ReadSeries(const uikit::Key& key, const std::string& name, size_t first = 0) {
+inline std::vector<std::string> ReadNumberedValues(const uikit::Key& key, const std::string& namePrefix,
+                                                   size_t firstNumber = 0) {
   std::vector<std::string> values;
-  while (auto value = key.Read(name + std::to_string(first + values.size())))
+  while (auto value = key.Read(namePrefix + std::to_string(firstNumber + values.size())))
     values.push_back(std::move(*value));
   return values;
 }
 
-inline bool WriteSeries(const uikit::Key& key, const std::string& name,
-                        const std::vector<std::string>& values, size_t first = 0) {
-  return std::ranges::all_of(
-      values, [&](const std::string& value) { return key.Write(name + std::to_string(first++), value); });
+inline bool WriteNumberedValues(const uikit::Key& key, const std::string& namePrefix,
+                                const std::vector<std::string>& values, size_t firstNumber = 0) {
+  return std::ranges::all_of(values, [&](const std::string& value) {
+    return key.Write(namePrefix + std::to_string(firstNumber++), value);
+  });
 }
 
 // Creates an empty subkey. If it already exists, its contents are deleted.

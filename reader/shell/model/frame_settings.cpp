@@ -67,7 +67,7 @@ int32_t ClampCoordinate(int64_t number) {
 }
 
 std::string GetEnglishText(uint32_t number) {
-  return std::string(desk::Res_Text(GetEnglishModule(), number).value_or(""));
+  return std::string(desk::Res_Text(GetEnglishResourceModule(), number).value_or(""));
 }
 
 // Returns the user's folder for documents. The desktop stores its path in a line such as
@@ -156,9 +156,9 @@ std::optional<std::vector<uint32_t>> GetDefaultCommands(const std::string& toolB
 
 ToolBarSettings ReadToolBar(const Key& key) {
   ToolBarSettings bar{.name = key.Read("Name").value_or("").substr(0, kMaxToolBarNameLength)};
-  const std::vector<std::string> names = ReadSeries(key, "Button");
+  const std::vector<std::string> names = ReadNumberedValues(key, "Button");
   const auto defaults = GetDefaultCommands(bar.name);
-  bar.commands = defaults && IsProgramDefault(key, names) ? *defaults : ParseCommands(names);
+  bar.commands = defaults && MatchesDefaultSettingsDigest(key, names) ? *defaults : ParseCommands(names);
   const int64_t side = key.ReadNumber("DockID").value_or(kFloating);
   bar.side = side >= kLeft && side <= kBottom ? static_cast<DockSide>(side) : kFloating;
   bar.width = std::max(0, ClampCoordinate(key.ReadNumber("Width").value_or(0)));
@@ -172,8 +172,8 @@ ToolBarSettings ReadToolBar(const Key& key) {
 
 bool WriteToolBar(const ToolBarSettings& bar, const Key& key) {
   const auto defaults = GetDefaultCommands(bar.name);
-  return WriteSeries(key, "Button", FormatCommands(bar.commands)) &&
-         (!defaults || WriteProgramDefault(key, FormatCommands(*defaults))) &&
+  return WriteNumberedValues(key, "Button", FormatCommands(bar.commands)) &&
+         (!defaults || WriteDefaultSettingsDigest(key, FormatCommands(*defaults))) &&
          key.WriteNumber("Width", bar.width) && key.WriteNumber("DockID", bar.side) &&
          key.Write("Position", common::FormatPrintf("%d,%d", {bar.position.x, bar.position.y})) &&
          key.WriteNumber("Visible", bar.visible) && key.Write("Name", bar.name);
@@ -288,7 +288,7 @@ std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   return settings;
 }
 
-ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored) {
+ZRFRAMEMGR Frame_MergeSettings(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored) {
   const auto merge = [&](auto member) {
     Merge(current.preferences.*member, original.preferences.*member, &(stored.preferences.*member));
   };
@@ -303,14 +303,14 @@ ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZR
   if (!std::ranges::equal(current.keys, original.keys, {}, parts, parts)) stored.keys = current.keys;
   if (current.recentFiles.GetSize() != original.recentFiles.GetSize())
     stored.recentFiles.SetSize(current.recentFiles.GetSize());
-  stored.recentFiles.ReplayChanges(current.recentFiles);
+  stored.recentFiles.ReplayChangesOf(current.recentFiles);
   return stored;
 }
 
 bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& directories) {
   key.Delete("Frame");
   key.Delete(kToolBarsKey);
-  const bool isDefaultKey = platform::EqualNoCase(key.Path(), Key(key.Root(), kReaderKey).Path());
+  const bool isDefaultKey = platform::EqualNoCase(key.GetPath(), Key(key.GetRoot(), kReaderKey).GetPath());
   bool written =
       WriteLayout(settings.layout, key.GetSubkey("Frame\\Layout")) &&
       WritePreferences(settings.preferences, key.GetSubkey("Frame\\Preferences")) &&

@@ -85,7 +85,7 @@ std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
 // Returns the stored settings, but with every setting that differs between `original` and `current` replaced
 // by the current one. Thus, changes that another reader has stored in the meantime aren't lost.
-ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
+ZRFRAMEMGR Frame_MergeSettings(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
 // `directories` is the key in which all programs store their folders. It must be in the same batch as `key`.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
 uikit::Key GetDirectoriesKey();

@@ -38,15 +38,15 @@ class FrameSettings : public platform::TestFolder {
   using Values = std::vector<std::pair<Key, uikit::KeyValue>>;
   static Values GetAllValues(const Key& key) {
     Values all;
-    for (const uikit::KeyValue& value : key.Values()) all.emplace_back(key, value);
-    for (const std::string& name : key.Subkeys())
+    for (const uikit::KeyValue& value : key.GetValues()) all.emplace_back(key, value);
+    for (const std::string& name : key.GetSubkeyNames())
       std::ranges::copy(GetAllValues(key.GetSubkey(name)), std::back_inserter(all));
     return all;
   }
   static std::string Dump(const Key& key) {
     std::string text;
     for (const auto& [subkey, value] : GetAllValues(key))
-      text += subkey.Path() + ' ' + value.name + '=' + value.text + '\n';
+      text += subkey.GetPath() + ' ' + value.name + '=' + value.text + '\n';
     return text;
   }
 
@@ -105,12 +105,12 @@ TEST_F(FrameSettings, KeepsChangesOfAnotherReader) {
 
   for (const bool theirsIsLast : {false, true}) {
     for (const ZRFRAMEMGR* now : {theirsIsLast ? &ours : &theirs, theirsIsLast ? &theirs : &ours})
-      ASSERT_TRUE(
-          Frame_Write(Frame_Merge(*now, first, Frame_Read(key_).value_or(first)), key_, GetDirectoriesKey()));
+      ASSERT_TRUE(Frame_Write(Frame_MergeSettings(*now, first, Frame_Read(key_).value_or(first)), key_,
+                              GetDirectoriesKey()));
     const ZRFRAMEMGR stored = *Frame_Read(key_);
     EXPECT_FALSE(stored.preferences.showToolTips);
     EXPECT_EQ(stored.preferences.webBrowser, "/browser");
-    EXPECT_THAT(stored.recentFiles.Files(), testing::UnorderedElementsAre("/one.tav", "/other.tav"));
+    EXPECT_THAT(stored.recentFiles.GetFiles(), testing::UnorderedElementsAre("/one.tav", "/other.tav"));
     EXPECT_EQ(stored.toolBars.size(), first.toolBars.size() + 1);
     EXPECT_EQ(stored.toolBars[0].visible, ours.toolBars[0].visible);
     EXPECT_EQ(stored.toolBars[1].side, kBottom);
@@ -150,9 +150,9 @@ TEST_F(FrameSettings, AddsNewCommandsToUnchangedDefaults) {
 TEST_F(FrameSettings, RecognizesOldDefaultsWithoutDigest) {
   const Key stored = key_.GetSubkey("Menu");
   stored.Write("IsPopup", "1");
-  WriteSeries(stored, "Menu",
-              {"0,Cu&t,Cut", "0,&Kopieren,Copy", "0,&Paste,Paste", "1,[Separator],[Separator]",
-               "0,&Caption,Set Popup Caption", "3,[End of Menu Bar],[End of Menu Bar]"});
+  WriteNumberedValues(stored, "Menu",
+                      {"0,Cu&t,Cut", "0,&Kopieren,Copy", "0,&Paste,Paste", "1,[Separator],[Separator]",
+                       "0,&Caption,Set Popup Caption", "3,[End of Menu Bar],[End of Menu Bar]"});
   EXPECT_EQ(*MenuMgr_Read(key_, "Menu", kPopupMenu), *MenuMgr_Load(kPopupMenu, true));
   stored.Write("Menu3", "0,&New...,New");
   EXPECT_EQ(MenuMgr_Read(key_, "Menu", kPopupMenu)->items[3].command, msg::kCmdNew);
@@ -215,7 +215,7 @@ TEST_F(FrameSettings, TranslatesStoredTexts) {
 TEST_F(FrameSettings, MovesAndShortensRecentFiles) {
   CRecentFileList list;
   for (const char* file : {"/a/1", "/a/2", "/a/3", "/a/A", "/a/a", "/a/3"}) list.Add(file);
-  EXPECT_THAT(list.Files(), ElementsAre("/a/3", "/a/a", "/a/A", "/a/2"));
+  EXPECT_THAT(list.GetFiles(), ElementsAre("/a/3", "/a/a", "/a/A", "/a/2"));
   list.SetSize(50);
   EXPECT_EQ(list.GetSize(), 9);
   list.Add("/home/user/Documents/law/income/tax-code.tav");
@@ -224,7 +224,7 @@ TEST_F(FrameSettings, MovesAndShortensRecentFiles) {
   EXPECT_EQ(list.GetDisplayName(1, "/a"), "/home/.../income/tax-code.tav");
   EXPECT_EQ(list.GetDisplayName(2, "/a"), "3");
   list.SetSize(0);
-  EXPECT_EQ(list.Files().size(), 1);
+  EXPECT_EQ(list.GetFiles().size(), 1);
 }
 
 }  // namespace

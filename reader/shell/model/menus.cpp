@@ -76,9 +76,9 @@ std::vector<std::string> RemoveCommandTexts(std::vector<std::string> values) {
 
 bool IsWindowMenu(std::string text) {
   if (const size_t mark = text.find('&'); mark != std::string::npos) text.erase(mark, 1);
-  const uikit::ResourceModule* english = uikit::g_hinstResource->English();
+  const uikit::ResourceModule* english = uikit::g_hinstResource->GetEnglishModule();
   return platform::EqualNoCase(text, uikit::FastString(msg::kWindowMenu)) ||
-         (english && platform::EqualNoCase(text, english->String(msg::kWindowMenu)));
+         (english && platform::EqualNoCase(text, english->GetString(msg::kWindowMenu)));
 }
 
 desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsWindowMenu) {
@@ -89,7 +89,7 @@ desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsW
     if (item.type == Item::kPopup) {
       const bool listsWindows = IsWindowMenu(item.text) && std::exchange(*wantsWindowMenu, false);
       menu.push_back({.kind = desk::MenuItem::kPopup,
-                      .text = shell::MenuMgr_TranslateText(item.text),
+                      .text = shell::MenuMgr_TranslateSubmenuText(item.text),
                       .listsWindows = listsWindows,
                       .items = BuildLevel(items, next, wantsWindowMenu)});
     } else if (item.type == Item::kSeparator) {
@@ -116,7 +116,7 @@ void CollectTranslations(const desk::Menu& english, const desk::Menu& local, Tra
 }  // namespace
 
 std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t menuId, bool popup) {
-  const std::optional<desk::Menu> loaded = desk::Menu_Load(shell::GetEnglishModule(), menuId);
+  const std::optional<desk::Menu> loaded = desk::Menu_Load(shell::GetEnglishResourceModule(), menuId);
   if (!loaded) return nullptr;
   auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{popup});
   Flatten(*loaded, &menu->items);
@@ -129,7 +129,7 @@ std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view
   if (!popup) return nullptr;
   auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{*popup != 0});
   int depth = 1;
-  const std::vector<std::string> values = shell::ReadSeries(stored, "Menu");
+  const std::vector<std::string> values = shell::ReadNumberedValues(stored, "Menu");
   for (const std::string& value : values) {
     const std::optional<Item> item = ParseItem(value);
     if (!item || depth == 0 || depth > kMaxDepth) return nullptr;
@@ -137,16 +137,17 @@ std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view
     menu->items.push_back(*item);
   }
   if (depth != 0) return nullptr;
-  return shell::IsProgramDefault(stored, RemoveCommandTexts(values)) ? MenuMgr_Load(menuId, menu->popup)
-                                                                     : std::move(menu);
+  return shell::MatchesDefaultSettingsDigest(stored, RemoveCommandTexts(values))
+             ? MenuMgr_Load(menuId, menu->popup)
+             : std::move(menu);
 }
 
 bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId) {
   const std::unique_ptr<tagPZRMENU> defaultMenu = MenuMgr_Load(menuId, menu.popup);
   const std::optional<uikit::Key> stored = shell::RecreateSubkey(key, subkey);
   return defaultMenu && stored && stored->WriteNumber("IsPopup", menu.popup) &&
-         shell::WriteSeries(*stored, "Menu", FormatItems(menu)) &&
-         shell::WriteProgramDefault(*stored, RemoveCommandTexts(FormatItems(*defaultMenu)));
+         shell::WriteNumberedValues(*stored, "Menu", FormatItems(menu)) &&
+         shell::WriteDefaultSettingsDigest(*stored, RemoveCommandTexts(FormatItems(*defaultMenu)));
 }
 
 namespace shell {
@@ -159,12 +160,12 @@ std::vector<Item> MenuMgr_CreateList(const tagPZRMENU& menu) {
   return items;
 }
 
-size_t MenuMgr_FindItemEnd(const std::vector<Item>& items, size_t index) {
+size_t MenuMgr_FindNextSibling(const std::vector<Item>& items, size_t itemIndex) {
   int depth = 0;
   do {
-    depth += (items[index].type == Item::kPopup) - (items[index].type == Item::kEnd);
-  } while (++index < items.size() && depth > 0);
-  return index;
+    depth += (items[itemIndex].type == Item::kPopup) - (items[itemIndex].type == Item::kEnd);
+  } while (++itemIndex < items.size() && depth > 0);
+  return itemIndex;
 }
 
 desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu) {
@@ -173,14 +174,14 @@ desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu) {
   return BuildLevel(menu.items, &next, &wantsWindowMenu);
 }
 
-std::string MenuMgr_TranslateText(const std::string& text) {
+std::string MenuMgr_TranslateSubmenuText(const std::string& text) {
   static auto* byModule = new std::map<void*, Translations>;
-  void* local = uikit::g_hinstResource->Handle();
-  if (local == GetEnglishModule()) return text;
+  void* local = uikit::g_hinstResource->GetHandle();
+  if (local == GetEnglishResourceModule()) return text;
   const auto [entry, isNew] = byModule->try_emplace(local);
   if (isNew) {
     for (const uint32_t number : desk::Res_ListIds(local, "menu")) {
-      CollectTranslations(desk::Menu_Load(GetEnglishModule(), number).value_or(desk::Menu()),
+      CollectTranslations(desk::Menu_Load(GetEnglishResourceModule(), number).value_or(desk::Menu()),
                           desk::Menu_Load(local, number).value_or(desk::Menu()), &entry->second);
     }
   }
@@ -188,9 +189,9 @@ std::string MenuMgr_TranslateText(const std::string& text) {
   return found == entry->second.end() ? text : found->second;
 }
 
-void* GetEnglishModule() {
-  const uikit::ResourceModule* english = uikit::g_hinstResource->English();
-  return (english ? english : uikit::g_hinstResource)->Handle();
+void* GetEnglishResourceModule() {
+  const uikit::ResourceModule* english = uikit::g_hinstResource->GetEnglishModule();
+  return (english ? english : uikit::g_hinstResource)->GetHandle();
 }
 
 }  // namespace shell

@@ -28,11 +28,11 @@ uint64_t CalculateDigest(const std::vector<std::string>& values) {
 
 }  // namespace
 
-bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
+bool WriteDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values) {
   return key.Write(kDigest, std::to_string(CalculateDigest(values)));
 }
 
-bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
+bool MatchesDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values) {
   const uint64_t digest = CalculateDigest(values);
   const std::optional<std::string> storedDigest = key.Read(kDigest);
   return storedDigest ? *storedDigest == std::to_string(digest)

@@ -12,9 +12,9 @@
 namespace reader::shell {
 
 // `values` are the strings as they are stored, but without parts that can change by themselves, such as
-// translated texts. `WriteProgramDefault` stores the digest of the default, and `IsProgramDefault` compares
-// the stored values with that digest.
-bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
-bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
+// translated texts. `WriteDefaultSettingsDigest` stores the digest of the default, and
+// `MatchesDefaultSettingsDigest` compares the stored values with that digest.
+bool WriteDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values);
+bool MatchesDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values);
 
 }  // namespace reader::shell

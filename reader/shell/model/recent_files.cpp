@@ -42,7 +42,7 @@ void CRecentFileList::Remove(const std::string& locator) {
   changes_.push_back({false, locator});
 }
 
-void CRecentFileList::ReplayChanges(const CRecentFileList& other) {
+void CRecentFileList::ReplayChangesOf(const CRecentFileList& other) {
   for (const Change& change : other.changes_) change.isAdded ? Add(change.locator) : Remove(change.locator);
 }
 
@@ -52,7 +52,7 @@ bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
   if (!size) return false;
   files_.clear();
   SetSize(*size);
-  const std::vector<std::string> files = ReadSeries(stored, "File", 1);
+  const std::vector<std::string> files = ReadNumberedValues(stored, "File", 1);
   for (const std::string& file : files | std::views::reverse) Add(file);
   changes_.clear();
   return true;
@@ -60,7 +60,7 @@ bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {
 
 bool CRecentFileList::Write(const uikit::Key& key, std::string_view subkey) const {
   const std::optional<uikit::Key> stored = RecreateSubkey(key, subkey);
-  return stored && stored->WriteNumber("Size", size_) && WriteSeries(*stored, "File", files_, 1);
+  return stored && stored->WriteNumber("Size", size_) && WriteNumberedValues(*stored, "File", files_, 1);
 }
 
 std::string CRecentFileList::GetDisplayName(size_t index, std::string_view currentFolder) const {

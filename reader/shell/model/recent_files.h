@@ -15,7 +15,7 @@ class CRecentFileList {
  public:
   static constexpr int32_t kMaxSize = 9;
 
-  const std::vector<std::string>& Files() const { return files_; }
+  const std::vector<std::string>& GetFiles() const { return files_; }
   int32_t GetSize() const { return size_; }
   void SetSize(int64_t size);  // limited to 1 to 9
 
@@ -24,7 +24,7 @@ class CRecentFileList {
   void Remove(const std::string& locator);
 
   // Repeats in this list all changes that were made to `other` since `other` was read from the settings.
-  void ReplayChanges(const CRecentFileList& other);
+  void ReplayChangesOf(const CRecentFileList& other);
 
   // Returns false and changes nothing if the settings don't contain a list.
   bool Read(const uikit::Key& key, std::string_view subkey);

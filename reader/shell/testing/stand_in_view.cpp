@@ -19,8 +19,8 @@ namespace reader {
 using namespace desk;
 using namespace test;
 
-StandIn& test::TheStandIn() {
-  static StandIn standIn;
+StandInView& test::GetStandInView() {
+  static StandInView standIn;
   return standIn;
 }
 
@@ -29,18 +29,18 @@ namespace {
 std::unique_ptr<tagPZRMENU> menu;
 
 bool Note(const std::string& what) {
-  TheStandIn().log.push_back(what);
+  GetStandInView().log.push_back(what);
   return true;
 }
 
 bool Start(const std::string& step) {
-  if (step != TheStandIn().failingStep) return Note("start " + step);
+  if (step != GetStandInView().failingStep) return Note("start " + step);
   uikit::Brevio_SetError(step + " failed");
   return false;
 }
 
 int32_t& Value(const std::string& name) {
-  return TheStandIn().values[name];
+  return GetStandInView().values[name];
 }
 
 intptr_t ViewProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -80,12 +80,12 @@ ZWND MakeQueryTool(uint32_t code, uintptr_t, uintptr_t) {
 
 int32_t Execute(const tagZRCMDINFOA* command, ZWND, uint32_t) {
   Note(command->lpszName);
-  if (command->uCommandID == msg::kCmdBold) TheStandIn().bold = !TheStandIn().bold;
-  return command->uCommandID != msg::kCmdSave || !TheStandIn().save || TheStandIn().save();
+  if (command->uCommandID == msg::kCmdBold) GetStandInView().bold = !GetStandInView().bold;
+  return command->uCommandID != msg::kCmdSave || !GetStandInView().save || GetStandInView().save();
 }
 
 int32_t Update(const tagZRCMDINFOA* command, ZWND, tagCMDUI* ui) {
-  if (command->uCommandID == msg::kCmdBold) ui->SetCheck(ui, TheStandIn().bold);
+  if (command->uCommandID == msg::kCmdBold) ui->SetCheck(ui, GetStandInView().bold);
   return !ViewSite_GetViews().empty();
 }
 
@@ -143,7 +143,7 @@ bool TavView_RegisterCommands() {
       command("Object Verbs", msg::kCmdObjectVerbs, "Object|Acts|Object"),
       {},
   };
-  return Start("commands") && uikit::CmdMgr_RegisterCommands(table, uikit::g_hinstResource->Handle());
+  return Start("commands") && uikit::CmdMgr_RegisterCommands(table, uikit::g_hinstResource->GetHandle());
 }
 
 bool TavView_Initialize(const uikit::Key* key) {
@@ -179,15 +179,15 @@ bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA*, in
 
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
                     bool indexNotes) {
-  TheStandIn().created = options;
+  GetStandInView().created = options;
   Note("create " + path + (indexPopups ? " popups" : "") + (indexNotes ? " notes" : ""));
   return ViewSite_CreateMDIChild(kViewClass, path, nullptr);
 }
 
 bool TavView_CanClose(ZWND view, bool) {
   Note("ask " + Wnd_GetText(view));
-  if (TheStandIn().mayClose) Frame_AddToRecentFileList(Wnd_GetText(view));
-  return TheStandIn().mayClose;
+  if (GetStandInView().mayClose) Frame_AddToRecentFileList(Wnd_GetText(view));
+  return GetStandInView().mayClose;
 }
 
 bool TavView_Close(ZWND view, bool keepWindow) {
@@ -226,7 +226,7 @@ bool TavView_ViewRecords(ZWND, int32_t mode) {
   return Note("mode " + std::to_string(mode));
 }
 std::vector<std::string> TavView_GetQueryTemplates(ZWND) {
-  return TheStandIn().templates;
+  return GetStandInView().templates;
 }
 bool TavView_DoQueryTemplate(ZWND, int32_t index) {
   return Note("template " + std::to_string(index));
@@ -238,7 +238,7 @@ bool TavView_AddToBackTrack(ZWND, tagKXBACKTRACKNODE*) {
   return Note("way back");
 }
 ZWND Popup_GetHwnd() {
-  return TheStandIn().popup;
+  return GetStandInView().popup;
 }
 ZWND Popup_GetDocumentHwnd(ZWND) {
   return nullptr;
@@ -256,7 +256,7 @@ std::string TavView_GetUndoName(ZWND) {
   return "Typing";
 }
 ObjectVerbs TavView_GetObjectVerbs(ZWND) {
-  return TheStandIn().object;
+  return GetStandInView().object;
 }
 bool TavView_DoObjectVerb(ZWND, int32_t verb) {
   return Note("verb " + std::to_string(verb));
@@ -310,25 +310,25 @@ void TavView_ShowScrollBar(ZWND, ZWND control, bool vertical, bool show) {
   GetScrollBarValue(control, vertical) = show;
 }
 ViewFont TavView_GetFont(ZWND) {
-  return TheStandIn().font;
+  return GetStandInView().font;
 }
 void TavView_SetFont(ZWND, const ViewFont& font) {
-  TheStandIn().font = font;
+  GetStandInView().font = font;
 }
 std::optional<ViewFont> TavView_GetInfobaseFont(ZWND) {
-  return TheStandIn().infobaseFont;
+  return GetStandInView().infobaseFont;
 }
 tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND) {
-  return TheStandIn().print;
+  return GetStandInView().print;
 }
 void TavView_SetPrintOptions(ZWND, const tagDOCUMENTPRINTOPTIONS& options) {
-  TheStandIn().print = options;
+  GetStandInView().print = options;
 }
 tagPAGEMARGINS TavView_GetPageMargins(ZWND) {
-  return TheStandIn().margins;
+  return GetStandInView().margins;
 }
 void TavView_SetPageMargins(ZWND, const tagPAGEMARGINS& margins) {
-  TheStandIn().margins = margins;
+  GetStandInView().margins = margins;
 }
 
 #define DEFINE_PREFERENCE(Type, Getter, Setter) \

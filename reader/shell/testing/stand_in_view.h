@@ -12,7 +12,7 @@
 
 namespace reader::test {
 
-struct StandIn {
+struct StandInView {
   std::vector<std::string> log;  // such as "open a.tav", "query love", "end view"
   std::string failingStep;       // the startup step that must fail, such as "view"
   bool mayClose = true;
@@ -30,6 +30,6 @@ struct StandIn {
   tagPAGEMARGINS margins{};
   tagTAVCREATEOPTIONSA created{};
 };
-StandIn& TheStandIn();
+StandInView& GetStandInView();
 
 }  // namespace reader::test

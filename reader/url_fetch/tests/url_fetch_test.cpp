@@ -35,7 +35,7 @@ class UrlFetch : public DeskTest {
     if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
         !Brevio_InitializeInstance(arguments))
       throw std::runtime_error(uikit::Brevio_GetError());
-    Frame_CancelWaitForWelcome();
+    Frame_CancelScheduledWelcomeDialog();
     ProcessPendingEvents();
     view_ = TavView_GetActive();
     AllowDialog(kStatusDialog);

@@ -47,9 +47,9 @@ class CHitListLayout : public uikit::CZRPage {
 
  protected:
   void OnInitDialog() override {
-    AddAvailableColumn(String(msg::kHeading), HITLIST_COLUMN_HEADING);
-    AddAvailableColumn(String(msg::kRelevance), HITLIST_COLUMN_RELEVANCE);
-    AddAvailableColumn(String(msg::kPartition), HITLIST_COLUMN_PARTITION);
+    AddAvailableColumn(GetString(msg::kHeading), HITLIST_COLUMN_HEADING);
+    AddAvailableColumn(GetString(msg::kRelevance), HITLIST_COLUMN_RELEVANCE);
+    AddAvailableColumn(GetString(msg::kPartition), HITLIST_COLUMN_PARTITION);
     if (!EnumerateFields()) ErrorMessageBox(msg::kCannotListFields, kIconWarning, {Tav_GetErrorA()});
     std::vector<tagHITLISTCOLUMN> shown(HitList_GetColumns(hitList_, 0, nullptr));
     HitList_GetColumns(hitList_, static_cast<uint32_t>(shown.size()), shown.data());
@@ -95,7 +95,7 @@ class CHitListLayout : public uikit::CZRPage {
   }
 
  private:
-  int Words() const { return std::clamp(Dlg_Int(Window(), kWords).value_or(0), 0, kMaxKwic); }
+  int Words() const { return std::clamp(Dlg_GetInt(Window(), kWords).value_or(0), 0, kMaxKwic); }
 
   void AddAvailableColumn(const char* name, uint32_t kind, const tagTAVID& field = {}) {
     List_Add(Window(), kAvailable, name, std::ssize(columns_));

@@ -18,7 +18,7 @@ EXECUTE_PROC(TavView_DoProperties) {
   if (TavView_UpdateIndex(view) != TAV_OK) return 0;
   InfobasePropertySheet(Frame_GetWindow(), view->infobase.get(),
                         view->infobaseFont ? &*view->infobaseFont : nullptr, view->advancedComponent);
-  if ((view = TavView_GetRecord(window))) TavView_SetWindowCaption(view);
+  if ((view = TavView_GetViewData(window))) TavView_SetWindowCaption(view);
   return 1;
 }
 

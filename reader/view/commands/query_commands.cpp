@@ -42,7 +42,7 @@ bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) 
   const ZWND window = view->window;
   if (!ControlSucceeded(move(view->document))) return false;
   StartTypingIntoQueryBox(window);
-  TavView_ShowInHitList(window);
+  TavView_SelectCurrentRecordInHitList(window);
   return true;
 }
 
@@ -50,11 +50,11 @@ bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) 
 // continues in the document below it.
 bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
-  while (TavView_GetRecord(view)) {
+  while (TavView_GetViewData(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
     if (result == ZRCTRL_OK) {
       StartTypingIntoQueryBox(view);
-      TavView_ShowInHitList(view);
+      TavView_SelectCurrentRecordInHitList(view);
       return true;
     }
     if (!Popup_GetHwnd()) return ControlSucceeded(result);
@@ -107,7 +107,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   uikit::Brevio_SetError({});
   if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
   Wnd_SetFocus(control);  // so that the user can correct the query and try again
-  if (!uikit::Brevio_IsFault()) {
+  if (!uikit::Brevio_IsCurrentErrorFault()) {
     QueryTool_ShowQuery(control, window, TavView_GetLastQuery(window).value_or(Query{}));
     Dlg_SelectText(control, kSelf);
   }
@@ -154,8 +154,8 @@ EXECUTE_PROC(TavView_DoNaturalQuery) {
   const int32_t result = NaturalQuery_DialogExA(view->window, &dialog);
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&
-         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->naturalComponent),
-                         kNaturalQuery);
+         ShowDialogQueryResults(view->window, dialog, WithComponent(dialog.query, view->naturalComponent),
+                                kNaturalQuery);
 }
 
 EXECUTE_PROC(TavView_DoAdvancedQuery) {
@@ -173,8 +173,8 @@ EXECUTE_PROC(TavView_DoAdvancedQuery) {
   Frame_SetQueryDialogSize({dialog.width, dialog.height});
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&
-         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->advancedComponent),
-                         kAdvancedQuery);
+         ShowDialogQueryResults(view->window, dialog, WithComponent(dialog.query, view->advancedComponent),
+                                kAdvancedQuery);
 }
 
 EXECUTE_PROC(TavView_DoNumberedTemplate) {

@@ -54,7 +54,7 @@ class CAppendPage : public uikit::CZRPage {
  private:
   void ShowResult() {
     Dlg_SetPicture(Window(), kResultPicture, PagePicture(options_));
-    Dlg_SetText(Window(), kResultText, String(kFirstResultText + options_));
+    Dlg_SetText(Window(), kResultText, GetString(kFirstResultText + options_));
   }
 
   uint32_t options_;

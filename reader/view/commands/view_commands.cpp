@@ -26,7 +26,7 @@ EXECUTE_PROC(TavView_DoReconcile) {
       TAVRECONCILE_WITH_ORIGINAL_MASTER | TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW;
   const std::optional<uint32_t> options = GetReconcileOptions(view->window, kAllVersions);
   if (!options) return 1;
-  if (!TavView_FlushDocuments(view)) return 0;
+  if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   const bool isSaved = !Tav_IsModified(view->infobase.get()) || TavView_Save(view);
   return isSaved && TavView_Reconcile(view, TAVRECONCILE_ALL, *options);
 }
@@ -57,7 +57,7 @@ EXECUTE_PROC(TavView_DoSyncContents) {
   const tagTAVVIEW* view = TavView_GetActive();
   tagTAVID record;
   if (view && Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) == TAV_OK)
-    TavView_ShowInContents(view->window, record);
+    TavView_SelectHeadingInContents(view->window, record);
   return 1;
 }
 
@@ -107,7 +107,7 @@ EXECUTE_PROC(TavView_DoRefresh) {
 EXECUTE_PROC(TavView_DoNewWindow) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view || TavView_GetTavRefCount(view) >= kMaxWindowsOfInfobase) return 1;
-  return TavView_FlushDocuments(view) &&
+  return TavView_StoreTypedTextOfAllViews(view) &&
          (TavView_Clone(view->window) || uikit::Brevio_Fail(msg::kCannotOpenWindow));
 }
 

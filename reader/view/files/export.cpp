@@ -150,7 +150,7 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
   };
   if (IsOpenInfobase(choice.path)) return fail(FastString(msg::kFileIsOpenInfobase));
   const Progress progress = StartProgressDialog(
-      view.document, nullptr, FormatString(msg::kExporting, {platform::GetFileName(choice.path)}),
+      view.document, nullptr, FormatResourceString(msg::kExporting, {platform::GetFileName(choice.path)}),
       FastString(msg::kExport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
 
@@ -170,7 +170,7 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
   const int32_t closed = TavFlt_CloseOutputFile(begun);
   if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
   if (failure && !begun->keptOutputFolder.empty())
-    *failure += ' ' + FormatString(msg::kPlaceOfRemains, {begun->keptOutputFolder});
+    *failure += ' ' + FormatResourceString(msg::kPlaceOfRemains, {begun->keptOutputFolder});
   return !failure || fail(*failure);
 }
 
@@ -180,7 +180,7 @@ EXECUTE_PROC(TavView_DoExport) {
   tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup, true);
   if (!view || !(view->security & TAV_RIGHT_EXPORT)) return 1;
   const ZWND window = view->window;
-  if (!TavView_FlushDocuments(view)) return 0;
+  if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   tagTAVCOUNT count{.size = sizeof count};
   if (Tav_GetCount(view->documentPage, &count) != 0)
     return Brevio_Fail(msg::kCannotPrepareExport, {Tav_GetErrorA()});
@@ -199,14 +199,14 @@ EXECUTE_PROC(TavView_DoExport) {
   ExportChoice choice{std::string(Tav_SplitUIL(GetLocator(view->infobase.get())).name), lastType};
   const bool confirmed = ExportDialog(window, offer, &choice);
   lastType = choice.typeIndex;
-  if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
+  if (!confirmed || !(view = TavView_GetViewData(window))) return 1;
   const bool losesProtection =
       tools->keys[choice.typeIndex] == "Infobase" && IsProtected(view->infobase.get());
-  if (losesProtection && (!ConfirmUnprotectedCopy(window) || !(view = TavView_GetRecord(window)))) return 1;
+  if (losesProtection && (!ConfirmUnprotectedCopy(window) || !(view = TavView_GetViewData(window)))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
   const FilterErrorLog errors(tools->session.get());
   if (!ExportFile(*view, *tools, choice)) return 0;
-  errors.Show(window, FastString(msg::kExport), choice.path);
+  errors.ShowErrors(window, FastString(msg::kExport), choice.path);
   return 1;
 }
 

@@ -44,7 +44,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string
                 const std::string& path, FilterErrorLog* errors, ImportedRecords* imported) {
   const std::string name = platform::GetFileName(path);
   const Progress progress = StartProgressDialog(
-      Frame_GetWindow(), nullptr, FormatString(msg::kImporting, {name}), FastString(msg::kImport));
+      Frame_GetWindow(), nullptr, FormatResourceString(msg::kImporting, {name}), FastString(msg::kImport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
 
@@ -71,7 +71,7 @@ EXECUTE_PROC(TavView_DoImport) {
       .title = FastString(msg::kImport),
       .filters = tools->types,
       .folder = Frame_GetCurrentDirectory(),
-      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
+      .onHelp = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!desk::Dlg_ChooseFileToOpen(Frame_GetWindow(), &request)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
   const std::optional<std::string> filter = ChooseFilter(*tools, request);
@@ -83,10 +83,11 @@ EXECUTE_PROC(TavView_DoImport) {
       OpenWithPassPhrasePrompt(Frame_GetWindow(), g_pSession, request.path, &opened) == TAV_PASS_PHRASE)
     return 1;
   const std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> source(opened, Tav_CloseInfobase);
-  if (!(view = TavView_GetRecord(window))) return 1;
+  if (!(view = TavView_GetViewData(window))) return 1;
 
   tagDOCUMENTVIEWPOS place;
-  if (!TavView_FlushDocuments(view) || !ControlSucceeded(Document_GetViewPos(view->document, &place)))
+  if (!TavView_StoreTypedTextOfAllViews(view) ||
+      !ControlSucceeded(Document_GetViewPos(view->document, &place)))
     return 0;
   // The import changes the positions of records. The document must not read any records until it has been
   // refreshed.
@@ -102,7 +103,7 @@ EXECUTE_PROC(TavView_DoImport) {
     ShowImportedRecords(view->document, imported);
     Document_SetUpdate(view->document, 1);
   }
-  if (succeeded) errors.Show(window, FastString(msg::kImport), request.path);
+  if (succeeded) errors.ShowErrors(window, FastString(msg::kImport), request.path);
   return succeeded;
 }
 

@@ -103,7 +103,7 @@ EXECUTE_PROC(TavView_DoPrint) {
   tagTAVVIEW* view = TavView_GetActive();
   // Saves typed text to the infobase first, because the contents and the hit list show only saved text and
   // may be printed too.
-  if (!TavView_FlushDocuments(view)) return 0;
+  if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
   // If the text pane shows only checked branches, it would be empty without the check marks.

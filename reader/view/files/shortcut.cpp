@@ -36,11 +36,11 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
 
   desk::FileDialog request{
       .title = FastString(msg::kCreateShortcut),
-      .filters = ParseFilters(FastString(msg::kShortcutFiles)),
+      .filters = ParseFileFilters(FastString(msg::kShortcutFiles)),
       .folder = Frame_GetInfobaseDirectory(),
       .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
       .defaultExtension = "tvl",
-      .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
+      .onHelp = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (request.filters.empty()) return Brevio_Fail(msg::kNoFileTypes);
   if (!desk::Dlg_ChooseFileToSave(view->window, &request)) return 1;
   const int error = WriteShortcut(request.path, locator);

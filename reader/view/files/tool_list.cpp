@@ -39,10 +39,10 @@ bool Fill(const char* type, ToolList* tools) {
 
 }  // namespace
 
-std::optional<ToolList> ListTools(const char* type, std::string* error) {
+std::optional<ToolList> ListTools(const char* toolType, std::string* error) {
   const desk::WaitCursor waiting;
   ToolList tools;
-  const bool isListed = Fill(type, &tools);
+  const bool isListed = Fill(toolType, &tools);
   if (isListed && !std::ranges::all_of(tools.keys, &std::string::empty)) return tools;
   *error = isListed ? uikit::FastString(msg::kNoFilterInstalled) : TavFlt_GetErrorA();
   return std::nullopt;

@@ -56,7 +56,7 @@ std::string GetTitleFromRegistry(const std::string& locator) {
 // Returns the topmost view that shows the infobase with this ID. If there is none, returns a view whose
 // infobase has this title or this file name, in any folder.
 ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
-  const auto hasId = [&](ZWND view) { return !IsNone(id) && TavView_GetRecord(view)->infobaseId == id; };
+  const auto hasId = [&](ZWND view) { return !IsNone(id) && TavView_GetViewData(view)->infobaseId == id; };
   if (const ZWND same = FindView(hasId)) return same;
   const platform::PathComponents wanted = uikit::Tav_SplitUIL(locator);
   return FindView([&](ZWND view) {
@@ -69,7 +69,7 @@ ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
 }
 
 bool AskForDisc(const std::string& locator) {
-  const std::string text = uikit::FormatString(msg::kInsertDisc, {GetTitleFromRegistry(locator)});
+  const std::string text = uikit::FormatResourceString(msg::kInsertDisc, {GetTitleFromRegistry(locator)});
   return Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kBoxOkCancel | kIconInformation) == kIdOk;
 }
 
@@ -79,8 +79,8 @@ bool OpenFromDisc(ZWND view, const std::string& locator) {
 }
 
 std::optional<std::string> BrowseForDestination(ZWND view, const std::string& locator) {
-  FileDialog request{.title = uikit::FormatString(msg::kWhereIs, {GetTitleFromRegistry(locator)}),
-                     .filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen)),
+  FileDialog request{.title = uikit::FormatResourceString(msg::kWhereIs, {GetTitleFromRegistry(locator)}),
+                     .filters = uikit::ParseFileFilters(uikit::FastString(msg::kFilesToOpen)),
                      .folder = GetInfobaseFolder(view)};
   return Dlg_ChooseFileToOpen(view, &request) ? std::optional(request.path) : std::nullopt;
 }
@@ -100,10 +100,10 @@ class Opening {
  private:
   ZWND TavView_OpenEx(ZWND found, const std::string& locator) {
     result_ = TAV_OK;
-    if (!Popup_CloseAll()) return Cancelled();
+    if (!Popup_CloseAll()) return Canceled();
     if (found) {
       Mdi_Activate(found);
-    } else if (!recycle_ || !TavView_GetRecord(view_)) {
+    } else if (!recycle_ || !TavView_GetViewData(view_)) {
       found = TavView_Open(locator, nullptr, &result_);
     } else if (MayReuse() && TavView_Open(view_, locator, nullptr, &result_)) {
       found = view_;
@@ -118,16 +118,16 @@ class Opening {
       const std::string current = LocatorOf(view_);
       if (!MayReuse()) return nullptr;
       // If other views show the same infobase, the user hasn't been asked about saving yet.
-      const bool wasAsked = TavView_GetTavRefCount(TavView_GetRecord(view_)) == 1;
+      const bool wasAsked = TavView_GetTavRefCount(TavView_GetViewData(view_)) == 1;
       if (!CloseTavsOnDrive(view_, disc->mountPoint, wasAsked)) return nullptr;
       if (TavView_OpenInterMedia(current, locator)) return WithoutQuery(view_);
-      if (!TavView_GetTav(view_)) return Cancelled();
+      if (!TavView_GetTav(view_)) return Canceled();
       state.Restore(view_);
     }
     const std::optional<std::string> path = BrowseForDestination(view_, locator);
-    if (!path) return Cancelled();
+    if (!path) return Canceled();
     if (disc && FindRemovableVolume(disc->mountPoint) != disc) recycle_ = true;
-    return TavView_OpenEx(FindView([&](ZWND view) { return ShowsInfobase(view, id_, *path); }), *path);
+    return TavView_OpenEx(FindView([&](ZWND view) { return IsShowingInfobase(view, id_, *path); }), *path);
   }
 
   // Asks for the other disc until the infobase can be opened. The view has no infobase at this point. If the
@@ -150,13 +150,13 @@ class Opening {
     return mayReuse_;
   }
 
-  static ZWND Cancelled() {
+  static ZWND Canceled() {
     uikit::Brevio_SetError({});
     return nullptr;
   }
 
   static ZWND WithoutQuery(ZWND view) {
-    tagTAVVIEW* record = TavView_GetRecord(view);
+    tagTAVVIEW* record = TavView_GetViewData(view);
     if (!record) return nullptr;
     if (Tav_ChangeQueryA(record->binder, "", nullptr, nullptr) == TAV_OK) record->lastQuery.reset();
     ShowAllRecordsIfEmpty(view);
@@ -172,8 +172,8 @@ class Opening {
 
 }  // namespace
 
-ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle) {
-  Opening opening(view, id, recycle);
+ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView) {
+  Opening opening(view, id, reuseView);
   // First, look for the exact file. Editions of a book often have the same file name, and copies even have
   // the same ID.
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
@@ -185,12 +185,12 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
 }
 
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
-  const ZWND found = FindView([&](ZWND other) { return ShowsInfobase(other, id, locator); });
+  const ZWND found = FindView([&](ZWND other) { return IsShowingInfobase(other, id, locator); });
   return Opening(view, id, Frame_GetRecycleView()).FindOrOpen(found, locator);
 }
 
-bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {
-  const tagTAVVIEW* record = TavView_GetRecord(view);
+bool IsShowingInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {
+  const tagTAVVIEW* record = TavView_GetViewData(view);
   if (!record || !record->infobase) return false;
   const std::string path = PathOf(locator);
   std::error_code ignored;

@@ -16,8 +16,8 @@ constexpr int32_t kDone = 0, kNotDone = -1, kCancelled = 1;
 ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
   const RestoreScope restoring;
   if (!ClosePopups()) return nullptr;
-  view = after.ShowInfobase(view);
-  return view && link.Repeat(view) ? after.Restore(view) : nullptr;
+  view = after.ShowSavedInfobase(view);
+  return view && link.RepeatInView(view) ? after.Restore(view) : nullptr;
 }
 
 std::string GetTitleFromInfobase(tagTAV* infobase) {
@@ -60,7 +60,7 @@ class CBackTrack : public tagKXBACKTRACKNODE {
       : tagKXBACKTRACKNODE{sizeof(tagKXBACKTRACKNODE), FreeBackTrack, after ? GoForward : nullptr,
                            before ? GoBack : nullptr},
         link_(std::move(link)),
-        source_(link_->Source()),
+        source_(link_->GetSourceView()),
         destination_(link_->Destination()),
         before_(std::move(before)),
         after_(std::move(after)) {}
@@ -86,7 +86,7 @@ class CBackTrack : public tagKXBACKTRACKNODE {
     return entry.Arrived(view, &entry.destination_);
   }
 
-  static ZWND Either(ZWND view, ZWND fallback) { return TavView_GetRecord(view) ? view : fallback; }
+  static ZWND Either(ZWND view, ZWND fallback) { return TavView_GetViewData(view) ? view : fallback; }
 
   int32_t Arrived(ZWND view, ZWND* end) {
     if (view) *end = view;
@@ -105,17 +105,17 @@ void AddBackTrack(ZWND view, std::unique_ptr<CBackTrack> entry) {
 
 void AddBackTrackEntry(const std::shared_ptr<CLink>& link, const CViewState& before,
                        const std::optional<CViewState>& after) {
-  if (link->Source() == link->Destination())
-    return AddBackTrack(link->Source(), std::make_unique<CBackTrack>(link, before, after));
+  if (link->GetSourceView() == link->Destination())
+    return AddBackTrack(link->GetSourceView(), std::make_unique<CBackTrack>(link, before, after));
   AddBackTrack(link->Destination(), std::make_unique<CBackTrack>(link, before, std::nullopt));
-  if (after) AddBackTrack(link->Source(), std::make_unique<CBackTrack>(link, std::nullopt, after));
+  if (after) AddBackTrack(link->GetSourceView(), std::make_unique<CBackTrack>(link, std::nullopt, after));
 }
 
 void AddHistoryEntry(const std::shared_ptr<CLink>& link) {
-  const std::optional<CLink::Description> step = link->Describe();
+  const std::optional<CLink::Description> step = link->DescribeForHistory();
   if (!step) return;
   auto entry = std::make_unique<CHistory>(link, *step);
-  if (TavView_AddToHistory(link->Source(), entry.get())) entry.release();
+  if (TavView_AddToHistory(link->GetSourceView(), entry.get())) entry.release();
 }
 
 }  // namespace
@@ -136,20 +136,20 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
   return done;
 }
 
-std::shared_ptr<ViewTrail> GetViewTrail(ZWND view) {
-  tagTAVVIEW* record = TavView_GetRecord(view);
-  if (record && !record->trail) record->trail = std::make_shared<ViewTrail>();
+std::shared_ptr<NavigationHistory> GetNavigationHistory(ZWND view) {
+  tagTAVVIEW* record = TavView_GetViewData(view);
+  if (record && !record->trail) record->trail = std::make_shared<NavigationHistory>();
   return record ? record->trail : nullptr;
 }
 
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node) {
-  const std::shared_ptr<ViewTrail> trail = node ? GetViewTrail(view) : nullptr;
+  const std::shared_ptr<NavigationHistory> trail = node ? GetNavigationHistory(view) : nullptr;
   if (trail) trail->history.Add(node);
   return trail != nullptr;
 }
 
 bool TavView_AddToBackTrack(ZWND view, tagKXBACKTRACKNODE* node) {
-  const std::shared_ptr<ViewTrail> trail = node ? GetViewTrail(view) : nullptr;
+  const std::shared_ptr<NavigationHistory> trail = node ? GetNavigationHistory(view) : nullptr;
   if (trail) trail->backTrack.Add(node);
   return trail != nullptr;
 }

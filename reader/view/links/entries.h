@@ -10,6 +10,6 @@ namespace reader {
 
 // Returns null if the window isn't a view. Callers must keep the pointer while they use the lists, because
 // following an entry may close the view.
-std::shared_ptr<ViewTrail> GetViewTrail(ZWND view);
+std::shared_ptr<NavigationHistory> GetNavigationHistory(ZWND view);
 
 }  // namespace reader

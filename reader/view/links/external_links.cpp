@@ -48,13 +48,13 @@ bool Confirm(ZWND owner, uint32_t question, const LaunchTarget& launch) {
   std::string arguments;
   for (const std::string& argument : launch.arguments)
     arguments += (arguments.empty() ? "" : "\n") + WithVisibleControls(argument);
-  return kIdOk == Dlg_Run(uikit::g_hinstResource->Handle(), question, owner,
+  return kIdOk == Dlg_Run(uikit::g_hinstResource->GetHandle(), question, owner,
                           [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
                             if (message == WM_INITDIALOG) {
                               Dlg_SetText(dialog, kTarget, WithVisibleControls(launch.target));
                               Dlg_SetText(dialog, kArguments, arguments);
                               Dlg_Show(dialog, kArguments, !launch.arguments.empty());
-                              Dlg_Focus(dialog, kIdCancel);
+                              Dlg_FocusControl(dialog, kIdCancel);
                             }
                             const int id = CommandId(wparam);
                             if (message == WM_COMMAND && CommandCode(wparam) == kClicked &&
@@ -68,7 +68,7 @@ bool OpenAddress(const std::string& address) {
   const std::string browser = Frame_GetWebBrowserPath();
   if (!browser.empty() && platform::StartProgram({{browser, address}, {}}).kind == ProgramResult::kRunning)
     return true;
-  const ProgramResult result = desk::Desk_Open(address, [address] {
+  const ProgramResult result = desk::Desk_OpenFileOrAddress(address, [address] {
     Frame_PostRequest([address] {
       Brevio_Fail(msg::kNoWebBrowser, {address});
       uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
@@ -120,7 +120,7 @@ class CWebLink : public CLink {
   bool Execute() override {
     return Start(source_, ResolveWebLink(address_, FoldersOf(source_)), LinkType::kWeb);
   }
-  std::optional<Description> Describe() const override { return Description{msg::kWeb, address_}; }
+  std::optional<Description> DescribeForHistory() const override { return Description{msg::kWeb, address_}; }
 
  private:
   std::string address_;
@@ -148,7 +148,7 @@ class CCommandLink : public CLink {
     // A link can't run the command Follow Link, because that would follow the same link again, endlessly.
     if (!command || command->nKind == CMDKIND_CONTROL || id == msg::kCmdFollowLink)
       return uikit::Brevio_Fail(msg::kNoSuchCommand, {name_});
-    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, CombineWords(id, kFromAccelerator));
     return true;
   }
 
@@ -170,7 +170,7 @@ class CDataLink : public CLink {
 
 }  // namespace
 
-std::shared_ptr<CLink> MakeExternalLink(ZWND view, const common::LinkData& data) {
+std::shared_ptr<CLink> MakeExternalLinkStep(ZWND view, const common::LinkData& data) {
   if (data.type == LinkType::kData) return std::make_shared<CDataLink>(view, data.id);
   std::string text = data.text.c_str();
   if (text.empty()) return nullptr;

@@ -40,21 +40,21 @@ class CGoToDlg : public uikit::CZRDialog {
     Dlg_SetText(Window(), kCount, uikit::GetIntegerFormat(count_));
     Dlg_SetText(Window(), kNumber, uikit::GetIntegerFormat(current_));
     Dlg_SetMaxLength(Window(), kNumber, kLongestNumber);
-    VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
+    VComboBox_LimitText(GetControl(kNames), TAV_NAME_SIZE - 1);
     tagTAVITERATOR* destinations = nullptr;
     Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);
-    VComboBox_SetIterator(Item(kNames), &destinations_.emplace(destinations, [](std::string_view name) {
+    VComboBox_SetIterator(GetControl(kNames), &destinations_.emplace(destinations, [](std::string_view name) {
       return !flt::IsDestinationOfPage(name);
     }));
     const bool hasNames = !Name().empty();
     Choose(hasNames ? kToDestination : kToRecord);
-    Dlg_Focus(Window(), hasNames ? kNames : kNumber);
+    Dlg_FocusControl(Window(), hasNames ? kNames : kNumber);
   }
 
   void OnCommand(int id, int code) override {
     if ((id == kToDestination || id == kToRecord) && code == kClicked) {
       Choose(id);
-      Dlg_Focus(Window(), id == kToRecord ? kNumber : kNames);
+      Dlg_FocusControl(Window(), id == kToRecord ? kNumber : kNames);
     }
     if (id == kNumber && code == kChanged) Choose(kToRecord);
     if (id == kNames && (code == VCBN_SELCHANGE || code == VCBN_EDITCHANGE || code == VCBN_DBLCLK))
@@ -72,8 +72,8 @@ class CGoToDlg : public uikit::CZRDialog {
     place_ = {.name = Name()};
     if (Tav_GetDestinationIDA(infobase_, place_.name.c_str(), &place_.destination) == TAV_OK) return true;
     ErrorMessageBox(msg::kNoSuchDestination, kIconWarning, {place_.name});
-    Dlg_Focus(Window(), kNames);
-    for (const ZWND field : Wnd_FindByClass(Item(kNames), "Edit")) Dlg_SelectText(field, kSelf);
+    Dlg_FocusControl(Window(), kNames);
+    for (const ZWND field : Wnd_FindByClass(GetControl(kNames), "Edit")) Dlg_SelectText(field, kSelf);
     return false;
   }
 
@@ -85,7 +85,7 @@ class CGoToDlg : public uikit::CZRDialog {
   bool IsComplete() const {
     return Dlg_IsChecked(Window(), kToRecord) ? RecordNumber() != 0 : !Name().empty();
   }
-  std::string Name() const { return Wnd_GetText(Item(kNames)); }
+  std::string Name() const { return Wnd_GetText(GetControl(kNames)); }
 
   // Returns the typed record number, or 0 if it isn't valid.
   uint32_t RecordNumber() const {
@@ -114,13 +114,13 @@ class CGoTo : public CLink {
     const uint32_t index = place_.record - 1;
     if (IsNone(place_.destination))
       return uikit::CheckControlResult(Document_SetSelection(document, index, 0, index, 0));
-    return TavView_UpdateIndex(TavView_GetRecord(source_)) == 0 &&
+    return TavView_UpdateIndex(TavView_GetViewData(source_)) == 0 &&
            uikit::CheckControlResult(Document_FirstDestination(document, &place_.destination));
   }
 
-  std::optional<Description> Describe() const override {
+  std::optional<Description> DescribeForHistory() const override {
     return Description{msg::kGoTo, IsNone(place_.destination)
-                                       ? uikit::FormatString(msg::kRecordNumber, {place_.record})
+                                       ? uikit::FormatResourceString(msg::kRecordNumber, {place_.record})
                                        : place_.name};
   }
   std::optional<CViewState> SaveStateBefore() const override { return CViewState::Save(source_); }
@@ -142,7 +142,7 @@ EXECUTE_PROC(TavView_DoGoTo) {
                   Document_GetCaretRecord(document) + 1);
   if (dialog.DoModal() != kIdOk) return mode == 0 || TavView_ViewRecords(view, mode);
   if (TavView_DoLink(std::make_shared<CGoTo>(view, dialog.Place()))) return true;
-  const std::string text = uikit::FormatString(
+  const std::string text = uikit::FormatResourceString(
       IsNone(dialog.Place().destination) ? msg::kCannotShowRecord : msg::kCannotShowDestination,
       {uikit::Brevio_GetError()});
   Dlg_MessageBox(view, text, uikit::FastString(msg::kGoTo), kIconWarning);

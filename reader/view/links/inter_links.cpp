@@ -29,12 +29,12 @@ class CInterLink : public CLink {
 
   bool Execute() override { return PrepareSourceAndDestination() && Arrive(); }
 
-  bool Repeat(ZWND view) override {
+  bool RepeatInView(ZWND view) override {
     source_ = destination_ = view;
     return Arrive();
   }
 
-  std::optional<Description> Describe() const override {
+  std::optional<Description> DescribeForHistory() const override {
     return LeavesInfobase() ? std::nullopt : std::optional(DescribeWithin());
   }
 
@@ -83,7 +83,7 @@ class CJumpLink : public CInterLink {
     const int32_t result = Document_FirstDestination(document, &data_.id);
     if (result == ZRCTRL_OK) return true;
     const std::string error =
-        result == ZRCTRL_FAILED ? uikit::FormatString(msg::kDestinationIsGone) : ZrCtrl_GetErrorA();
+        result == ZRCTRL_FAILED ? uikit::FormatResourceString(msg::kDestinationIsGone) : ZrCtrl_GetErrorA();
     before.Restore(destination_);
     uikit::Brevio_SetError(error);
     return false;
@@ -115,7 +115,7 @@ class CQueryLink : public CInterLink {
     // A link to another infobase stores the names of fields, levels and so on, because their IDs differ
     // there.
     query_ = DecodeQuery(LeavesInfobase() ? nullptr : Infobase(), data_.query, sourceIsOlder_);
-    if (query_ && !IsOlderFormat(destination_)) query_ = ModernizeQuery(Infobase(), *query_);
+    if (query_ && !IsOlderFormat(destination_)) query_ = ConvertVersion31Query(Infobase(), *query_);
     return query_.has_value();
   }
 
@@ -157,7 +157,7 @@ class CObjectLink : public CInterLink {
 
 }  // namespace
 
-std::shared_ptr<CLink> MakeInterLink(ZWND view, const common::LinkData& data) {
+std::shared_ptr<CLink> MakeInfobaseLinkStep(ZWND view, const common::LinkData& data) {
   switch (data.type) {
     case LinkType::kJump:
     case LinkType::kInterJump:

@@ -64,8 +64,8 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const tagTAVLINKA& link = *click.link;
   const std::optional<common::LinkData> data = common::ReadLinkData(link);
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
-  std::shared_ptr<CLink> step = data ? MakeInterLink(view, *data) : nullptr;
-  if (data && !step) step = MakeExternalLink(view, *data);
+  std::shared_ptr<CLink> step = data ? MakeInfobaseLinkStep(view, *data) : nullptr;
+  if (data && !step) step = MakeExternalLinkStep(view, *data);
   return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {ShownTypeOf(link)});
 }
 

@@ -18,7 +18,7 @@ class CLink {
 
   virtual bool Execute() = 0;
   // Repeats the step in a view that shows the infobase to which the step led.
-  virtual bool Repeat(ZWND view) {
+  virtual bool RepeatInView(ZWND view) {
     source_ = destination_ = view;
     return Execute();
   }
@@ -29,12 +29,12 @@ class CLink {
     std::string target;
   };
   // Returns nothing if the step isn't listed in the history.
-  virtual std::optional<Description> Describe() const { return std::nullopt; }
+  virtual std::optional<Description> DescribeForHistory() const { return std::nullopt; }
   // Called before the step. Returns the state that Go Back restores, or nothing if the step doesn't change
   // the view.
   virtual std::optional<CViewState> SaveStateBefore() const { return std::nullopt; }
 
-  ZWND Source() const { return source_; }
+  ZWND GetSourceView() const { return source_; }
   ZWND Destination() const { return destination_; }
 
  protected:
@@ -45,9 +45,9 @@ class CLink {
 bool TavView_DoLink(const std::shared_ptr<CLink>& link);
 
 // Creates a step for a jump, query or object link, within the infobase or to another one.
-std::shared_ptr<CLink> MakeInterLink(ZWND view, const common::LinkData& data);
+std::shared_ptr<CLink> MakeInfobaseLinkStep(ZWND view, const common::LinkData& data);
 // Creates a step for a web, program, command or data link.
-std::shared_ptr<CLink> MakeExternalLink(ZWND view, const common::LinkData& data);
+std::shared_ptr<CLink> MakeExternalLinkStep(ZWND view, const common::LinkData& data);
 
 // Returns the owner for dialogs that a link opens: the topmost popup, or the view if there is none.
 ZWND GetDialogOwner(ZWND view);

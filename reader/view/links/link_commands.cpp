@@ -34,15 +34,15 @@ ZRECT PlaceOfLinkAtCaret(ZWND document) {
 
 // Goes back or forward. If the step leads to another window, the position in this view's list doesn't change.
 // That isn't an error; only an error message indicates one.
-bool Walk(int32_t (BackTrack::*go)()) {
+bool Walk(int32_t (BackForwardList::*go)()) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return true;
-  const std::shared_ptr<ViewTrail> trail = GetViewTrail(view->window);
+  const std::shared_ptr<NavigationHistory> trail = GetNavigationHistory(view->window);
   uikit::Brevio_SetError({});
-  return (trail->backTrack.*go)() == BackTrack::kMoved || !*uikit::Brevio_GetError();
+  return (trail->backTrack.*go)() == BackForwardList::kMoved || !*uikit::Brevio_GetError();
 }
 
-const ViewTrail* ActiveTrail(uint32_t needs) {
+const NavigationHistory* ActiveTrail(uint32_t needs) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->trail.get() : nullptr;
 }
@@ -60,7 +60,7 @@ bool GoToLink(int32_t (*go)(ZWND document)) {
 void TavView_HandleLinkKey(tagDOCUMENTKEY& key) {
   if (key.key != VK_RETURN || (Key_Modifiers() & (kCtrlModifier | kShiftModifier)) != kCtrlModifier) return;
   key.key = 0;
-  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
+  Wnd_Post(Frame_GetWindow(), WM_COMMAND, CombineWords(msg::kCmdFollowLink, kFromAccelerator));
 }
 
 EXECUTE_PROC(TavView_DoFollowLink) {
@@ -76,27 +76,27 @@ UPDATE_PROC(TavView_DoFollowLinkUI) {
 }
 
 EXECUTE_PROC(TavView_DoGoBack) {
-  return Walk(&BackTrack::GoBack);
+  return Walk(&BackForwardList::GoBack);
 }
 
 UPDATE_PROC(TavView_DoGoBackUI) {
-  const ViewTrail* trail = ActiveTrail(kNeedsNoPopup);
+  const NavigationHistory* trail = ActiveTrail(kNeedsNoPopup);
   return trail && trail->backTrack.CanGoBack();
 }
 
 EXECUTE_PROC(TavView_DoGoForward) {
-  return Walk(&BackTrack::GoForward);
+  return Walk(&BackForwardList::GoForward);
 }
 
 UPDATE_PROC(TavView_DoGoForwardUI) {
-  const ViewTrail* trail = ActiveTrail(kNeedsNoPopup);
+  const NavigationHistory* trail = ActiveTrail(kNeedsNoPopup);
   return trail && trail->backTrack.CanGoForward();
 }
 
 EXECUTE_PROC(TavView_DoShowTrail) {
   const tagTAVVIEW* view = TavView_GetActive();
   if (!view) return true;
-  const std::shared_ptr<ViewTrail> trail = GetViewTrail(view->window);
+  const std::shared_ptr<NavigationHistory> trail = GetNavigationHistory(view->window);
   const History::Entry entry =
       ShowTrailDialog(Frame_GetWindow(), view->infobaseFont ? &*view->infobaseFont : nullptr, trail->history);
   uikit::Brevio_SetError({});
@@ -105,8 +105,8 @@ EXECUTE_PROC(TavView_DoShowTrail) {
 }
 
 UPDATE_PROC(TavView_DoShowTrailUI) {
-  const ViewTrail* trail = ActiveTrail(kAnyView);
-  return trail && !trail->history.Entries().empty();
+  const NavigationHistory* trail = ActiveTrail(kAnyView);
+  return trail && !trail->history.GetEntries().empty();
 }
 
 EXECUTE_PROC(TavView_DoNextLink) {

@@ -21,14 +21,14 @@ std::optional<std::string> WithGrowingBuffer(size_t inputSize, int32_t tooSmall,
 
 }  // namespace
 
-std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderFormat) {
-  return WithGrowingBuffer(stored.size(), QUERY_BUFFER_TOO_SMALL, [&](char* buffer, uint32_t size) {
-    return Query_DecodeA(infobase, stored.data(), static_cast<uint32_t>(stored.size()), buffer, size,
-                         isOlderFormat);
+std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& storedQuery, bool isOlderFormat) {
+  return WithGrowingBuffer(storedQuery.size(), QUERY_BUFFER_TOO_SMALL, [&](char* buffer, uint32_t size) {
+    return Query_DecodeA(infobase, storedQuery.data(), static_cast<uint32_t>(storedQuery.size()), buffer,
+                         size, isOlderFormat);
   });
 }
 
-std::string ModernizeQuery(tagTAV* infobase, const std::string& query) {
+std::string ConvertVersion31Query(tagTAV* infobase, const std::string& query) {
   const auto translate = [&](char* buffer, uint32_t size) {
     return Query_Translate31To4A(infobase, query.c_str(), buffer, size);
   };

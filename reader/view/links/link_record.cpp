@@ -40,7 +40,7 @@ TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* lin
   return {Document_KeepPlace(document, kind, link), Document_FreePlace};
 }
 
-void CollapseToCaret(ZWND document) {
+void CollapseSelectionToCaret(ZWND document) {
   const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);
   Document_SetSelection(document, record, offset, record, offset);
 }

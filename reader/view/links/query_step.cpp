@@ -26,7 +26,9 @@ class CQuery : public CLink {
     return true;
   }
 
-  std::optional<Description> Describe() const override { return Description{msg::kQuery, query_.text}; }
+  std::optional<Description> DescribeForHistory() const override {
+    return Description{msg::kQuery, query_.text};
+  }
   std::optional<CViewState> SaveStateBefore() const override { return CViewState::SaveWithQuery(source_); }
 
   const tagTAVCOUNT& Count() const { return count_; }

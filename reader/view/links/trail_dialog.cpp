@@ -18,7 +18,7 @@ using namespace desk;
 class CShowTrailDlg : public uikit::CZRDialog {
  public:
   CShowTrailDlg(ZWND owner, const Font* font, const History& history)
-      : CZRDialog(171, owner), font_(font), entries_(history.Entries()) {
+      : CZRDialog(171, owner), font_(font), entries_(history.GetEntries()) {
     ZSIZE size;
     if (std::sscanf(settings_.Read().value_or("").c_str(), "%5d,%5d", &size.width, &size.height) == 2)
       SetSize(size);
@@ -32,14 +32,14 @@ class CShowTrailDlg : public uikit::CZRDialog {
 
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
-    if (font_) Wnd_SetFont(Item(kList), *font_);
+    if (font_) Wnd_SetFont(GetControl(kList), *font_);
     List_SetColumns(Window(), kList,
-                    {{String(msg::kType), StoredWidth(0, 75)},
-                     {String(msg::kDescription), StoredWidth(1, 150)},
-                     {String(msg::kInfobase), 75}});
+                    {{GetString(msg::kType), StoredWidth(0, 75)},
+                     {GetString(msg::kDescription), StoredWidth(1, 150)},
+                     {GetString(msg::kInfobase), 75}});
     for (const History::Entry& entry : entries_) List_AddRow(Window(), kList, Columns(entry->description));
     List_Select(Window(), kList, 0);
-    Dlg_Focus(Window(), kList);
+    Dlg_FocusControl(Window(), kList);
   }
 
   void OnCommand(int id, int code) override {
@@ -73,7 +73,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
     if (!description) return {};
     const char* target = description + std::strlen(description) + 1;
     const char* title = target + std::strlen(target) + 1;
-    if (std::string_view(description) == String(msg::kQuery))
+    if (std::string_view(description) == GetString(msg::kQuery))
       Query_StripQuerySyntaxA(target, nullptr, 0, &target);
     return {description, target, title};
   }

@@ -10,7 +10,7 @@ namespace reader {
 
 CViewState CViewState::Save(ZWND view) {
   CViewState state;
-  const tagTAVVIEW* record = TavView_GetRecord(view);
+  const tagTAVVIEW* record = TavView_GetViewData(view);
   if (!record || !record->infobase) return state;
   state.infobaseId_ = record->infobaseId;
   state.locator_ = GetLocator(record->infobase.get());
@@ -30,14 +30,14 @@ CViewState CViewState::SaveWithQuery(ZWND view) {
 }
 
 bool CViewState::IsOfSameInfobase(ZWND view) const {
-  return ShowsInfobase(view, infobaseId_, locator_);
+  return IsShowingInfobase(view, infobaseId_, locator_);
 }
 
 bool CViewState::HasDifferentQuery(ZWND view) const {
   return query_ && *query_ != TavView_GetLastQuery(view).value_or(Query{});
 }
 
-ZWND CViewState::ShowInfobase(ZWND view) const {
+ZWND CViewState::ShowSavedInfobase(ZWND view) const {
   if (!IsOfSameInfobase(view)) view = ReopenInfobase(view, locator_, infobaseId_);
   if (view) desk::Mdi_Activate(view);
   return view;
@@ -45,7 +45,7 @@ ZWND CViewState::ShowInfobase(ZWND view) const {
 
 ZWND CViewState::Restore(ZWND view) const {
   const RestoreScope restoring;
-  view = ShowInfobase(view);
+  view = ShowSavedInfobase(view);
   if (!view) return nullptr;
 
   const ZWND document = GetDocumentWindow(view);
@@ -62,7 +62,7 @@ ZWND CViewState::Restore(ZWND view) const {
   if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowAllRecordsIfEmpty(view);
   Document_SetViewPos(document, &position_);
-  TavView_ShowInHitList(view);
+  TavView_SelectCurrentRecordInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
   Object_SetFitWindow(pane, fitsWindow_);
   Object_SetObjectID(pane, &object_);
@@ -71,7 +71,7 @@ ZWND CViewState::Restore(ZWND view) const {
 }
 
 void ShowAllRecordsIfEmpty(ZWND view) {
-  const tagTAVVIEW* record = TavView_GetRecord(view);
+  const tagTAVVIEW* record = TavView_GetViewData(view);
   if (record && GetCount(record->documentPage).view == 0) TavView_ViewRecords(view, kViewAllRecords);
 }
 

@@ -17,7 +17,7 @@ class CViewState {
   bool HasDifferentQuery(ZWND view) const;
   // Activates a view that shows the saved infobase, and returns it. Uses `view` if possible. Returns null if
   // the infobase can't be opened or if the user cancels.
-  ZWND ShowInfobase(ZWND view) const;
+  ZWND ShowSavedInfobase(ZWND view) const;
   // Calls ShowInfobase, then restores the tab, the query, the displayed records, the position and the object.
   ZWND Restore(ZWND view) const;
 

@@ -38,7 +38,7 @@ bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   const std::optional<std::string> text =
       isPopup ? dialogs::ReadObjectText(infobase, popup.data.id) : std::nullopt;
   if (!text || Tav_GetObjectNameA(infobase, &popup.data.id, name) != TAV_OK)
-    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kNamedPopup)});
+    return Brevio_Fail(msg::kCannotFollowLink, {GetPopupKindName(kNamedPopup)});
   popup.storedSize = dialogs::ReadPopupSize(infobase, popup.data.id);
   popup.caption = name;
   popup.objectText = *text;
@@ -63,7 +63,7 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   const QueryOutcome answer =
       hasBinder ? ChangeQuery(popup.binder, *query, popup.view) : QueryOutcome::kFailed;
   if (answer == QueryOutcome::kFailed)
-    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
+    return Brevio_Fail(msg::kCannotFollowLink, {GetPopupKindName(kEndNotePopup)});
   if (answer == QueryOutcome::kCancelled) return uikit::Brevio_SetError({}), false;
   return CheckControlResult(Document_SetBinderPage(popup.document, page)) &&
          CheckControlResult(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
@@ -71,19 +71,19 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
 
 }  // namespace
 
-const char* GetKindText(PopupKind kind) {
+const char* GetPopupKindName(PopupKind kind) {
   constexpr uint32_t kTexts[] = {msg::kNote, msg::kPopup, msg::kNamedPopup, msg::kEndNote};
   return uikit::FastString(kTexts[kind - kNotePopup]);
 }
 
-bool LoadContent(tagPOPUP& popup) {
+bool LoadPopupContent(tagPOPUP& popup) {
   const auto load = popup.kind == kNamedPopup     ? LoadNamedPopup
                     : popup.kind == kEndNotePopup ? LoadEndNote
                                                   : LoadPopup;
   if (!load(popup, TavView_GetTav(popup.view))) return false;
-  if (popup.kind != kEndNotePopup) popup.openedText = GetStoredText(popup.document);
+  if (popup.kind != kEndNotePopup) popup.openedText = GetDocumentTextForStorage(popup.document);
   popup.caption = popup.caption.c_str();
-  if (popup.caption.empty()) popup.caption = GetKindText(popup.kind);
+  if (popup.caption.empty()) popup.caption = GetPopupKindName(popup.kind);
   return true;
 }
 

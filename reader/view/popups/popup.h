@@ -57,12 +57,12 @@ struct TextReader : tagTAVREAD {
 };
 
 // Returns the name for this kind of popup in the user's language, such as "Note".
-const char* GetKindText(PopupKind kind);
+const char* GetPopupKindName(PopupKind kind);
 
 // Returns the document's text in its stored form, or nothing after an error.
-std::optional<std::string> GetStoredText(ZWND document);
+std::optional<std::string> GetDocumentTextForStorage(ZWND document);
 // Loads the text into the document, and sets the caption and the stored size.
-bool LoadContent(tagPOPUP& popup);
+bool LoadPopupContent(tagPOPUP& popup);
 // If the popup was changed, asks the user whether to save it, and does so. Returns whether the popup can be
 // closed. If saving fails, the user has already seen the error message.
 bool CanClose(tagPOPUP& popup);

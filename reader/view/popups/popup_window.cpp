@@ -86,7 +86,7 @@ void LayOut(const tagPOPUP& popup) {
 void ShowContextMenu(ZWND window, ZPOINT point) {
   const bool byKeyboard = point == ZPOINT{-1, -1};
   if (const tagPZRMENU* menu = TavView_GetMenu(kPopupMenu))
-    Frame_TrackMenu(*menu, byKeyboard ? Wnd_GetScreenRect(window).Center() : point);
+    Frame_ShowContextMenu(*menu, byKeyboard ? Wnd_GetScreenRect(window).Center() : point);
 }
 
 // Called when the popup's child windows, including the document, have already been destroyed.
@@ -94,7 +94,7 @@ void OnPopupDestroyed(const Popup& popup) {
   if (popup->binder) Tav_DestroyBinder(popup->binder);
   std::erase(Popups(), popup);
   Wnd_IgnoreInput(popup->covered, false);
-  if (!TavView_GetRecord(popup->view)) return;
+  if (!TavView_GetViewData(popup->view)) return;
   TavView_SetPopupHit(popup->view, kNoPopupHit);
   TavView_SetActiveDocumentCtl(popup->view, popup->source);
 }
@@ -153,7 +153,7 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
   Document_SetShowCodes(document, TavView_AreCodesVisible(popup->view));
   Document_SetMargin(document, kPopupMargin);
   popup->isReadOnly = readOnly;
-  Popup_UpdateEditing(popup->view);
+  Popup_UpdateReadOnlyState(popup->view);
   Document_SetUndoLevels(document, static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
   return document != nullptr;
 }
@@ -208,8 +208,8 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& words, const ta
   popup->anchor = words;
 
   const ZWND older = Popup_GetHwnd();
-  popup->covered = older ? older : Mdi_Client(Frame_GetWindow());
-  if (!CreateWindows(popup, older ? older : Frame_GetWindow(), readOnly) || !LoadContent(*popup)) {
+  popup->covered = older ? older : Mdi_ClientWindow(Frame_GetWindow());
+  if (!CreateWindows(popup, older ? older : Frame_GetWindow(), readOnly) || !LoadPopupContent(*popup)) {
     Wnd_Destroy(popup->window);
     return false;
   }
@@ -239,15 +239,15 @@ bool Popup_CloseAll() {
   return Popups().empty() || Popup_Close(Popups().front()->window);
 }
 
-void Popup_UpdateEditing(ZWND view) {
-  const tagTAVVIEW* const record = TavView_GetRecord(view);
+void Popup_UpdateReadOnlyState(ZWND view) {
+  const tagTAVVIEW* const record = TavView_GetViewData(view);
   for (const Popup& popup : Popups()) {
     if (popup->view == view && record)
       Document_SetReadOnly(popup->document, popup->isReadOnly || record->editing != EditingState::kAllowed);
   }
 }
 
-void Popup_DestroyAll(ZWND view) {
+void Popup_CloseAllWithoutSaving(ZWND view) {
   while (std::ranges::find(Popups(), view, &tagPOPUP::view) != Popups().end()) Wnd_Destroy(Popup_GetHwnd());
 }
 

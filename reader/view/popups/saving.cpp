@@ -27,7 +27,7 @@ dialogs::PopupSize GetCurrentSize(const tagPOPUP& popup) {
 
 std::optional<std::string> ReadTextForSaving(tagPOPUP& popup) {
   popup.isUnsaved = true;
-  return GetStoredText(popup.document);
+  return GetDocumentTextForStorage(popup.document);
 }
 
 // Compares the texts, because the user may have undone or deleted all changes.
@@ -72,7 +72,7 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
     if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
       Document_GetLinkStyle(popup.source, &style);
     code = Document_SetLink(popup.source, &link, &style);
-    if (Document_IsSelection(popup.source)) CollapseToCaret(popup.source);
+    if (Document_IsSelection(popup.source)) CollapseSelectionToCaret(popup.source);
   }
   CheckControlResult(code);
   return code;
@@ -87,7 +87,7 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   data.height = size.height;
   data.text = popup.caption;
   const std::optional<std::vector<uint8_t>> bytes = common::WriteLinkData(data);
-  if (!bytes) return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(popup.kind)}), ZRCTRL_FAILED;
+  if (!bytes) return Brevio_Fail(msg::kCannotFollowLink, {GetPopupKindName(popup.kind)}), ZRCTRL_FAILED;
   tagTAVLINKA link = common::MakeLink(data.type, *bytes);
   link.content = content.data();
   link.contentLength = static_cast<uint32_t>(content.size());
@@ -100,7 +100,7 @@ bool SaveTextAsRecord(const tagPOPUP& popup, const std::string& text) {
   if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
     return Brevio_Fail(msg::kTextOfPopupIsGone);
   const int answer = Dlg_MessageBox(popup.window, uikit::FastString(msg::kKeepPopupAsRecord),
-                                    GetKindText(popup.kind), kBoxYesNoCancel | kIconWarning);
+                                    GetPopupKindName(popup.kind), kBoxYesNoCancel | kIconWarning);
   uikit::Brevio_SetError({});
   if (answer != kIdYes) return answer == kIdNo;
   TextReader reader(text);
@@ -135,7 +135,7 @@ bool SavePopup(tagPOPUP& popup) {
 
 // Saves the text in the object of the named popup. If the popup is new, also creates the link to it.
 bool SaveNamedPopup(tagPOPUP& popup) {
-  const char* kind = GetKindText(popup.kind);
+  const char* kind = GetPopupKindName(popup.kind);
   tagTAV* infobase = TavView_GetTav(popup.view);
   const tagTAVID& object = popup.data.id;
   const std::optional<std::string> text = ReadTextForSaving(popup);
@@ -157,7 +157,7 @@ bool SaveEndNote(tagPOPUP& popup) {
 
 }  // namespace
 
-std::optional<std::string> GetStoredText(ZWND document) {
+std::optional<std::string> GetDocumentTextForStorage(ZWND document) {
   struct Writer : tagTAVWRITE {
     std::string text;
   };
@@ -171,18 +171,18 @@ std::optional<std::string> GetStoredText(ZWND document) {
 }
 
 bool CanClose(tagPOPUP& popup) {
-  const char* kind = GetKindText(popup.kind);
+  const char* kind = GetPopupKindName(popup.kind);
   const auto refuse = [&] {
     Dlg_MessageBox(popup.window, uikit::Brevio_GetError(), kind, kIconWarning);
     return false;
   };
   // The records in an end note are edited directly, so their changes are saved first without asking.
   const bool isEndNote = popup.kind == kEndNotePopup;
-  if (isEndNote && !TavView_FlushDocument(popup.document)) return *uikit::Brevio_GetError() && refuse();
+  if (isEndNote && !TavView_StoreTypedText(popup.document)) return *uikit::Brevio_GetError() && refuse();
   if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;
 
   const std::string question =
-      uikit::FormatString(msg::kSaveChanges, {popup.caption.empty() ? kind : popup.caption});
+      uikit::FormatResourceString(msg::kSaveChanges, {popup.caption.empty() ? kind : popup.caption});
   const int answer = Dlg_MessageBox(popup.window, question, kind, kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
   const auto save = isEndNote ? SaveEndNote : popup.kind == kNamedPopup ? SaveNamedPopup : SavePopup;

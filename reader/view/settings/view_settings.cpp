@@ -209,8 +209,8 @@ std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view sub
   return manager;
 }
 
-ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
-                              ZRTAVVIEWMGR stored) {
+ZRTAVVIEWMGR TavViewMgr_MergeSettings(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
+                                      ZRTAVVIEWMGR stored) {
   const auto numbersOf = [](const ZRTAVVIEWMGR& manager) {
     std::vector<int64_t> numbers;
     VisitNumbers(manager, [&](const char*, const auto* number) { numbers.push_back(*number); });

@@ -100,7 +100,8 @@ struct ZRTAVVIEWMGR {
 ZRTAVVIEWMGR TavViewMgr_Load();
 // Returns `stored` with all changes between `original` and `current`. Other settings keep their stored
 // values, because another reader may have changed them in the meantime.
-ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original, ZRTAVVIEWMGR stored);
+ZRTAVVIEWMGR TavViewMgr_MergeSettings(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
+                                      ZRTAVVIEWMGR stored);
 // Returns nothing if a value is missing, if a layout is invalid, or if no tabs remain. Tabs of extensions are
 // skipped unless `isLoaded` returns true for the extension.
 std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const uikit::Key& key, std::string_view subkey,

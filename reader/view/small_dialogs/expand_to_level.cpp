@@ -17,7 +17,7 @@ class CExpandToLevelDlg : public uikit::CZRDialog {
   enum { kLevels = 186 };
 
   void OnInitDialog() override {
-    const ZWND list = Item(kLevels);
+    const ZWND list = GetControl(kLevels);
     StyleList_SetFilter(list, kLevelKind, false);
     StyleList_SetInfobase(list, infobase_, true);
     tagTAVID level;
@@ -32,7 +32,7 @@ class CExpandToLevelDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     tagTAVID level;
-    if (!save || !StyleList_GetCurSel(Item(kLevels), &level)) return true;
+    if (!save || !StyleList_GetCurSel(GetControl(kLevels), &level)) return true;
     uint32_t depth = CONTENTS_ALL_LEVELS;  // used for "ordinary text", which is below all headings
     if (!IsNone(level) && Tav_GetLevelDepth(infobase_, &level, &depth) != 0) return Refuse(Tav_GetErrorA());
     return Contents_SetHeadingDepth(contents_, depth) == 0 || Refuse(ZrCtrl_GetErrorA());

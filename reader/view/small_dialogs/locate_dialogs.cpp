@@ -26,13 +26,13 @@ class CLocateDlg : public uikit::CZRDialog {
   }
 
   bool UpdateData(bool save) override {
-    Exchange(save, kPath, &path);
+    ExchangeFieldValue(save, kPath, &path);
     return true;
   }
 
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return;
-    FileDialog request{.filters = uikit::ParseFilters(String(msg::kFilesToOpen))};
+    FileDialog request{.filters = uikit::ParseFileFilters(GetString(msg::kFilesToOpen))};
     if (Dlg_ChooseFileToOpen(Window(), &request)) Dlg_SetText(Window(), kPath, request.path);
   }
 

@@ -20,14 +20,14 @@ PictureStringPage::PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint3
 
 void PictureStringPage::OnInitDialog() {
   List_SetColumns(Window(), kPictures,
-                  {{String(msg::kPicture), kColumnWidth}, {String(msg::kExample), kColumnWidth}});
+                  {{GetString(msg::kPicture), kColumnWidth}, {GetString(msg::kExample), kColumnWidth}});
   char picture[kPictureSize], example[kPictureSize];
   uint32_t count = 0;
   int32_t result = 0;
   for (; (result = Tav_GetFieldPictureA(infobase_, fieldType_, count, picture, example)) == 0; ++count)
     List_AddRow(Window(), kPictures, {picture, example});
   if (result != TAV_END_OF_DATA)
-    uikit::SMessageBox(Window(), String(msg::kCannotListPictures), String(msg::kFields), kIconWarning,
+    uikit::SMessageBox(Window(), GetString(msg::kCannotListPictures), GetString(msg::kFields), kIconWarning,
                        {Tav_GetErrorA()});
   if (count > 0) List_Select(Window(), kPictures, index_ < count ? static_cast<int>(index_) : 0);
   CZRPage::OnInitDialog();

@@ -82,7 +82,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
 
   void OnRename(const std::string& name) {
     const auto wanted =
-        dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameQueryTemplate), name, kLongestName);
+        dialogs::RenameDialog(Window(), nullptr, GetString(msg::kRenameQueryTemplate), name, kLongestName);
     if (!wanted || *wanted == name) return;
     if (Tav_RenameObjectA(infobase_, templates::kTemplateClass, name.c_str(), wanted->c_str()) != 0)
       return ShowManagerError(msg::kCannotRenameTemplate);
@@ -95,8 +95,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   void Select(int index) {
     List_Select(Window(), kTemplates, index);
     const bool isEmpty = List_Count(Window(), kTemplates) == 0;
-    if (isEmpty) Dlg_Focus(Window(), kImport);
-    Dlg_SetDefault(Window(), isEmpty ? int{kImport} : kIdOk);
+    if (isEmpty) Dlg_FocusControl(Window(), kImport);
+    Dlg_SetDefaultButton(Window(), isEmpty ? int{kImport} : kIdOk);
     EnableButtons();
   }
 
@@ -106,8 +106,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   }
 
   FileDialog TemplateFile() const {
-    return {.title = String(msg::kQueryTemplates),
-            .filters = uikit::ParseFilters(String(msg::kQueryTemplateFiles)),
+    return {.title = GetString(msg::kQueryTemplates),
+            .filters = uikit::ParseFileFilters(GetString(msg::kQueryTemplateFiles)),
             .defaultExtension = "tem"};
   }
 

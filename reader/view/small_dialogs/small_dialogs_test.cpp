@@ -53,7 +53,7 @@ TEST_F(SmallDialogs, ZoomRejectsAndCorrectsValuesOutOfRange) {
       EXPECT_EQ(Dlg_CheckedRadio(dialog, 218, 221), 221);
       ExpectMessageBox();
       ClickControl(dialog, kIdOk);
-      EXPECT_EQ(uikit::Length_Get(dialog, 100), corrected);
+      EXPECT_EQ(uikit::Length_GetValue(dialog, 100), corrected);
     }
     ClickControl(dialog, 220);
     ClickControl(dialog, kIdOk);
@@ -66,8 +66,8 @@ TEST_F(SmallDialogs, ExpandToLevelStartsAtTheCurrentLevel) {
   for (const char* level : {"Volume", "Book", "Chapter"}) book_->AddLevel(level, "");
   const ZWND contents = Open(kContentsClass);
   ExpectDialog(168, [](ZWND) {
-    Press(VK_DOWN);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_DOWN);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_TRUE(ExpandToLevelDialog(nullptr, book_->infobase, contents));
   EXPECT_EQ(Contents_GetHeadingDepth(contents), 2u);
@@ -82,8 +82,8 @@ TEST_F(SmallDialogs, FormatPageStaysOpenIfTheChoiceIsRejected) {
     return applied.size() > 1;
   });
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
-    Dlg_Focus(Sheet_CurrentPage(sheet), 186);
-    Press(VK_DOWN);
+    Dlg_FocusControl(Sheet_CurrentPage(sheet), 186);
+    PressAndReleaseKey(VK_DOWN);
     ClickControl(sheet, kIdOk);
     EXPECT_TRUE(Dlg_IsEnabled(sheet, kIdApply));
     SavePng(sheet, "pictures");
@@ -113,7 +113,7 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
   std::ofstream("out.tem") << "older";
 
   ExpectDialog(167, [&](ZWND dialog) {
-    EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), kImport);
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kExport));
     ExpectFileDialog(std::filesystem::absolute("Fälle.tem"));
     ClickControl(dialog, kImport);
@@ -123,8 +123,8 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
     EXPECT_EQ(List_Text(dialog, kList, List_SelectedIndex(dialog, kList)), "F\xE4lle.tem");
 
     ExpectDialog(10003, [](ZWND) {
-      Type("Cases");
-      Press(VK_RETURN);
+      TypeCharacters("Cases");
+      PressAndReleaseKey(VK_RETURN);
     });
     ClickControl(dialog, kRename);
     EXPECT_EQ(List_Count(dialog, kList), 1);
@@ -134,7 +134,7 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
     ClickControl(dialog, kExport);
     ExpectMessageBox("Yes");
     ClickControl(dialog, kDelete);
-    EXPECT_EQ(Dlg_FocusedId(dialog), kImport);
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), kImport);
     ClickControl(dialog, kIdOk);
   });
   EXPECT_TRUE(QueryTemplateDialog(nullptr, book_->infobase));

@@ -26,14 +26,14 @@ class CZoomDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     InitSpinner(kPercent, zoom_ ? zoom_ : kOriginalZoom, kSmallestZoom, maxZoom_, 1, uikit::kUnitPlain);
     CheckPreset();
-    Dlg_Focus(Window(), kPercent);
+    Dlg_FocusControl(Window(), kPercent);
     CZRDialog::OnInitDialog();
   }
 
   void OnCommand(int id, int code) override {
     if (id == kPercent && code == kChanged) CheckPreset();
     if (id >= kFirstPreset && id < kOther && code == kClicked)
-      uikit::Length_Set(Window(), kPercent, kPresets[id - kFirstPreset]);
+      uikit::Length_SetValue(Window(), kPercent, kPresets[id - kFirstPreset]);
   }
 
   bool UpdateData(bool save) override {
@@ -42,13 +42,13 @@ class CZoomDlg : public uikit::CZRDialog {
     zoom_ = std::max(std::min(typed, maxZoom_), kSmallestZoom);
     if (zoom_ == typed) return true;
     ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kSmallestZoom, maxZoom_});
-    uikit::Length_Set(Window(), kPercent, zoom_);
+    uikit::Length_SetValue(Window(), kPercent, zoom_);
     CheckPreset();
-    Dlg_Focus(Window(), kPercent);
+    Dlg_FocusControl(Window(), kPercent);
     return false;
   }
 
-  int32_t Typed() const { return uikit::Length_Get(Window(), kPercent).value_or(0); }
+  int32_t Typed() const { return uikit::Length_GetValue(Window(), kPercent).value_or(0); }
 
   // Selects the preset that matches the typed value. If there is none, `index` refers to the option "Other",
   // which follows the presets.

@@ -168,7 +168,7 @@ void TabMgr_SetCurTab(ZWND window, int32_t index) {
   if (index < 0 || index >= TabMgr_GetCount(window) || index == TabMgr_GetCurTab(window)) return;
   StripOf(window)->current = index;
   Wnd_Invalidate(window);
-  Access_NotifyChanged(window);
+  Access_NotifyInfoChanged(window);
   // Call a copy, because the handler may destroy this strip.
   if (const auto handler = StripOf(window)->handler) handler(index);
 }

@@ -20,10 +20,10 @@ TEST_F(EditingTest, FindsAndSavesTextThatWasTypedInAnyWindow) {
   RunCommand("New Window");
   const ZWND clone = View();
   Document_SetSelection(Text(), 2, 0, 2, 0);
-  Type("quinces ");
+  TypeCharacters("quinces ");
   EXPECT_TRUE(IsEnabled("Save"));
   EXPECT_TRUE(TavView_Query(first, "quinces", kAdvancedQuery));
-  Type("medlars ");
+  TypeCharacters("medlars ");
   Wnd_Send(clone, WM_CLOSE);
   ExpectMessageBox("Yes");
   Wnd_Send(first, WM_CLOSE);
@@ -36,16 +36,16 @@ TEST_F(EditingTest, SaveAsksAboutRecordsThatSomebodyElseHasDeleted) {
   tagTAV* const infobase = TavView_GetTav(View());
   for (const char* answer : {"Yes", "No"}) {
     Document_SetSelection(Text(), 2, 0, 2, 0);
-    Type(answer + std::string("mine "));
+    TypeCharacters(answer + std::string("mine "));
     RequireSuccess(Tav_CommitA(infobase, nullptr, nullptr));
     tagTAVID id;
     Document_GetRecordID(Text(), 2, &id);
     ExpectMessageBox("Cancel");
     RequireSuccess(Tav_DestroyRecord(infobase, &id));
-    EXPECT_FALSE(TavView_Save(&GetViewRecord()));
+    EXPECT_FALSE(TavView_Save(&GetViewData()));
     EXPECT_STREQ(uikit::Brevio_GetError(), "");
     ExpectMessageBox(answer);
-    EXPECT_TRUE(TavView_Save(&GetViewRecord()));
+    EXPECT_TRUE(TavView_Save(&GetViewData()));
     ProcessPendingEvents();
     EXPECT_EQ(Document_GetRecordCount(Text()), answer[0] == 'Y' ? kRecords : kRecords - 1);
   }
@@ -78,16 +78,16 @@ TEST_F(EditingTest, EditedRecordStaysVisibleWhenItIsNoLongerAHit) {
   StartOnBook();
   RunTypedQuery("red");
   TavView_ViewRecords(View(), kViewRecordsWithHits);
-  Press(VK_HOME);
+  PressAndReleaseKey(VK_HOME);
   Document_SetSelection(Text(), 1, 3, 1, 0);
-  Type("big");
+  TypeCharacters("big");
   RunCommand("Save");
-  Type("ger");
+  TypeCharacters("ger");
   EXPECT_EQ(Document_GetRecordCount(Text()), 2u);
   EXPECT_EQ(GetCurrentRecord(View()), kBeets);
   RunCommand("Save");
   RunCommand("Refresh");
-  Type(" and better");
+  TypeCharacters(" and better");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
   EXPECT_EQ(GetCurrentRecord(View()), kBeets);
   EXPECT_THAT(GetShownText(Text()), HasSubstr("bigger and better beets"));
@@ -95,7 +95,7 @@ TEST_F(EditingTest, EditedRecordStaysVisibleWhenItIsNoLongerAHit) {
 
 TEST_F(EditingTest, ClosingAsksAboutTypedText) {
   StartOnBook();
-  Type("x");
+  TypeCharacters("x");
   ExpectMessageBox("Cancel");
   EXPECT_FALSE(TavView_CanClose(View(), true));
 }
@@ -119,13 +119,13 @@ TEST_F(EditingTest, CopyRequiresASelectionAndTheUserRight) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Copy"));
   Document_SetSelection(Text(), 1, 4, 1, 10);
-  Press('C', kCtrlModifier);
-  Idle();  // the query box is enabled during idle processing
+  PressAndReleaseKey('C', kCtrlModifier);
+  RunIdleProcessing();  // the query box is enabled during idle processing
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red ");
-  Press('V', kCtrlModifier);
+  PressAndReleaseKey('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
-  Press(VK_ESCAPE);
-  GetViewRecord().security &= ~TAV_RIGHT_COPY;
+  PressAndReleaseKey(VK_ESCAPE);
+  GetViewData().security &= ~TAV_RIGHT_COPY;
   EXPECT_FALSE(IsEnabled("Copy"));
 }
 
@@ -134,11 +134,11 @@ TEST_F(EditingTest, CommandsThatAReadOnlyInfobaseDisablesAreMarkedAsChanges) {
   Document_SetSelection(Text(), 1, 0, 1, 3);
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
-      GetViewRecord().editing = EditingState::kAllowed;
+      GetViewData().editing = EditingState::kAllowed;
       const bool isPossible = IsEnabled(command->lpszName);
-      GetViewRecord().editing = EditingState::kNever;
+      GetViewData().editing = EditingState::kNever;
       const bool isRefused = isPossible && !IsEnabled(command->lpszName);
-      GetViewRecord().editing = EditingState::kMustConfirm;
+      GetViewData().editing = EditingState::kMustConfirm;
       Document_SetReadOnly(Text(), 1);
       EXPECT_EQ(IsEnabled(command->lpszName), isPossible) << command->lpszName;
       Document_SetReadOnly(Text(), 0);
@@ -157,15 +157,15 @@ TEST_F(EditingTest, InSyncFoldersTheUserConfirmsBeforeTheFirstChange) {
   Start("cloud/book.tav");
   Document_SetSelection(Text(), 2, 0, 2, 3);
   ClickInNextDialog(kQuestion, kIdCancel);
-  Type("q");
+  TypeCharacters("q");
   EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Bold"));
-  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
+  EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   EXPECT_TRUE(IsEnabled("Bold"));
   RunCommand("Copy");
   ClickInNextDialog(kQuestion, kIdOk);
   RunCommand("Bold");
   EXPECT_TRUE(IsEnabled("Save"));
-  Type("quinces ");
+  TypeCharacters("quinces ");
   RunCommand("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
 }
@@ -173,19 +173,19 @@ TEST_F(EditingTest, InSyncFoldersTheUserConfirmsBeforeTheFirstChange) {
 TEST_F(EditingTest, ContinuedTypingDoesNotConfirmEditing) {
   constexpr int32_t kQuestion = 10095, kPause = 500;
   StartOnBook();
-  GetViewRecord().editing = EditingState::kMustConfirm;
+  GetViewData().editing = EditingState::kMustConfirm;
   Document_SetReadOnly(Text(), 1);
   const uint64_t begin = platform::GetMonotonicMilliseconds();
   ExpectDialog(kQuestion, [=](ZWND dialog) {
-    Type(" ");
+    TypeCharacters(" ");
     const bool isTypingOn = platform::GetMonotonicMilliseconds() - begin < kPause;
     EXPECT_TRUE(Wnd_IsVisible(dialog) || !isTypingOn);
     if (!Wnd_IsVisible(dialog)) return;
     std::this_thread::sleep_for(std::chrono::milliseconds(kPause));
-    Type(" ");
+    TypeCharacters(" ");
     EXPECT_FALSE(Wnd_IsVisible(dialog));
   });
-  Type("q");
+  TypeCharacters("q");
 }
 
 TEST_F(EditingTest, InSyncFoldersPopupsAndDialogsNeedConfirmationToo) {
@@ -199,9 +199,9 @@ TEST_F(EditingTest, InSyncFoldersPopupsAndDialogsNeedConfirmationToo) {
   const auto mayAddBookmark = [] {
     bool mayAdd = false;
     ExpectDialog(kBookmarks, [&](ZWND dialog) {
-      Type("new");
+      TypeCharacters("new");
       mayAdd = Dlg_IsEnabled(dialog, kIdOk);
-      Press(VK_ESCAPE);
+      PressAndReleaseKey(VK_ESCAPE);
     });
     RunCommand("Bookmark");
     return mayAdd;
@@ -214,23 +214,23 @@ TEST_F(EditingTest, InSyncFoldersPopupsAndDialogsNeedConfirmationToo) {
   ASSERT_NE(View(), first);
   Document_SetSelection(Text(), 1, 0, 1, 0);
   EXPECT_FALSE(mayAddBookmark());
-  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
+  EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   EXPECT_TRUE(TavView_IsWriteable(first));
   RunCommand("Note");
   ClickInNextDialog(kQuestion, kIdCancel);
-  Type("q");
+  TypeCharacters("q");
   ExpectMessageBox();
-  Type("q");  // the key is rejected, but the question doesn't appear again
-  EXPECT_EQ(Document_IsRecordDirty(PopupText()), 0);
+  TypeCharacters("q");  // the key is rejected, but the question doesn't appear again
+  EXPECT_EQ(Document_IsRecordDirty(GetPopupDocument()), 0);
   EXPECT_TRUE(Popup_CloseAll());
   ProcessPendingEvents();
 
-  EXPECT_TRUE(TavView_Refresh(&GetViewRecord(), false));
+  EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   RunCommand("Note");
   ClickInNextDialog(kQuestion, kIdOk);
   RunCommand("Paragraph Break");
-  EXPECT_NE(Document_IsRecordDirty(PopupText()), 0);
-  Popup_DestroyAll(View());
+  EXPECT_NE(Document_IsRecordDirty(GetPopupDocument()), 0);
+  Popup_CloseAllWithoutSaving(View());
   ProcessPendingEvents();
   EXPECT_TRUE(mayAddBookmark());
 }
@@ -289,7 +289,7 @@ TEST_P(SavedElsewhere, AppearsWhenTheOtherComputerHasFinished) {
     std::filesystem::copy_file("server/book.tav", "far/edition.tav");
     std::filesystem::rename("far/edition.tav", "far/book.tav");
   }
-  other.Continue();
+  other.Resume();
   EXPECT_EQ(other.WaitForResult() != 0, isReplaced);
   EXPECT_TRUE(WaitUntil([&] { return shown(record).starts_with(isReplaced ? "old" : "new"); }));
 }

@@ -25,7 +25,7 @@ TEST_F(ExtendedView, ExtensionAddsATabAndCanPreventLeavingIt) {
   tab.panes[0] = kOwnPane;
   ZWND pane = nullptr;
   testExtension.handlers[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
-    EXPECT_EQ(which, MakeWords(kOwnId, 0));
+    EXPECT_EQ(which, CombineWords(kOwnId, 0));
     Wnd_RegisterClass({.name = "Map", .procedure = Wnd_CallDefault});
     pane = Wnd_Create({.className = "Map", .parent = reinterpret_cast<ZWND>(parent)});
     return reinterpret_cast<intptr_t>(pane);
@@ -38,7 +38,7 @@ TEST_F(ExtendedView, ExtensionAddsATabAndCanPreventLeavingIt) {
   EXPECT_THAT(Heard(), ElementsAre(KX_PRE_TAB, KX_PRE_CONTROL, KX_POST_CONTROL, KX_POST_TAB));
   EXPECT_TRUE(Wnd_IsVisible(pane) && Wnd_GetClientRect(pane).Width() > 50);
   EXPECT_TRUE(TavView_ActivateCtl(View(), pane));
-  Idle();
+  RunIdleProcessing();
   EXPECT_FALSE(IsEnabled("Copy"));
 
   testExtension.handlers[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };

@@ -77,7 +77,7 @@ TEST_F(OpeningTest, EmptyInfobaseOpensWithTheFocusInTheText) {
     RunCommand("Close");
     leaveBookFrom(pane);
     ASSERT_TRUE(TavView_Open(path));
-    Type("a");
+    TypeCharacters("a");
     EXPECT_TRUE(IsEnabled("Save"));
     ExpectMessageBox("No");
     RunCommand("Close");
@@ -85,11 +85,11 @@ TEST_F(OpeningTest, EmptyInfobaseOpensWithTheFocusInTheText) {
 
   leaveBookFrom("View Contents");
   ASSERT_TRUE(TavView_Open("book.tav"));
-  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewData().contents);
   const tagTAVCREATEOPTIONSA options{
       .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
   ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false));
-  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewData().contents);
 }
 
 TEST_F(OpeningTest, FocusStartsInTheLastPaneUnlessItIsEmpty) {
@@ -125,7 +125,7 @@ TEST_F(OpeningTest, FocusStartsInTheLastPaneUnlessItIsEmpty) {
     RunCommand("Close");
     ASSERT_TRUE(TavView_Open(next));
     EXPECT_EQ(TavView_GetActiveView(View()), tab);
-    EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().*begins);
+    EXPECT_EQ(Wnd_GetFocus(), GetViewData().*begins);
   }
 
   TavView_SetActiveView(View(), reading);
@@ -150,10 +150,10 @@ TEST_F(OpeningTest, NewWindowStartsInTheSamePaneAtTheSamePosition) {
        {std::pair("View Contents", &tagTAVVIEW::contents), {"View Document", &tagTAVVIEW::document}}) {
     RunCommand(command);
     Document_SetSelection(Text(), kRoots, 0, kRoots, 0);
-    Contents_SetCurrentRecord(GetViewRecord().contents, 1);
+    Contents_SetCurrentRecord(GetViewData().contents, 1);
     RunCommand("New Window");
-    Idle();
-    EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().*pane);
+    RunIdleProcessing();
+    EXPECT_EQ(Wnd_GetFocus(), GetViewData().*pane);
     EXPECT_EQ(GetCurrentRecord(View()), kRoots);
   }
 }
@@ -198,14 +198,14 @@ TEST_F(OpeningTest, OpeningAnOpenInfobaseShowsUnsavedText) {
   StartOnBook();
   const ZWND first = View();
   Document_SetSelection(Text(), 2, 0, 2, 0);
-  Type("quinces ");
+  TypeCharacters("quinces ");
   std::filesystem::create_symlink("book.tav", "link.tav");
   ASSERT_TRUE(TavView_Open("link.tav"));
   ASSERT_NE(View(), first);
   EXPECT_EQ(TavView_GetTav(View()), TavView_GetTav(first));
   EXPECT_THAT(GetShownText(Text()), HasSubstr("quinces green pears"));
   Document_SetSelection(Text(), 1, 0, 1, 0);
-  Type("medlars ");
+  TypeCharacters("medlars ");
   EXPECT_TRUE(TavView_Query(first, "\"medlars red\"", kAdvancedQuery));
 
   std::filesystem::copy_file("book.tav", "newer.tav");
@@ -273,7 +273,7 @@ TEST_F(OpeningTest, IgnoresCommandsWhileTheDiscIsChanged) {
   ASSERT_TRUE(TavView_GetTav(view));
   EXPECT_TRUE(CloseTavsOnDrive(view, currentFolder_));
   EXPECT_FALSE(TavView_GetTav(view));
-  Idle();
+  RunIdleProcessing();
   CaptureWindow(view);
   for (const char* name :
        {"Refresh", "Zoom", "Next Hit", "Go To", "New Window", "Next Link", "CreateShortcut"})
@@ -410,7 +410,7 @@ TEST_F(OpeningTest, UsesDefaultsInsteadOfDamagedProperties) {
   StartOnBook(
       {{"FON", "\xF0\0\1\2"s}, {"TPG", "short"}, {"HIT", std::string(30, '\xFF')}, {"QRY", "[field"}});
   EXPECT_FALSE(TavView_GetInfobaseFont(View()));
-  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_FALSE(GetViewData().titlePage);
   EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 7");
 
   MakeBook(
@@ -419,7 +419,7 @@ TEST_F(OpeningTest, UsesDefaultsInsteadOfDamagedProperties) {
   ASSERT_TRUE(TavView_Open("wild.tav"));
   EXPECT_EQ(TavView_GetInfobaseFont(View())->points, 72);
   EXPECT_EQ(TavView_GetInfobaseFont(View())->face.size(), 31);
-  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_FALSE(GetViewData().titlePage);
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
 }
@@ -433,14 +433,14 @@ TEST_F(OpeningTest, TitlePageFitsTheViewAndAppearsOnce) {
     book.SetRecords({"text"});
   }
   ASSERT_TRUE(shell::Brevio_InitializeInstance({"-l1033", "book.tav"}));
-  const ZRECT page = Wnd_GetScreenRect(GetViewRecord().titlePage);
+  const ZRECT page = Wnd_GetScreenRect(GetViewData().titlePage);
   EXPECT_GT(page.Width(), 100);
   EXPECT_LE(page.Width(), Wnd_GetScreenRect(View()).Width());
   Wnd_Send(View(), WM_TIMER);
-  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_FALSE(GetViewData().titlePage);
   RunCommand("Close");
   ASSERT_TRUE(TavView_Open("book.tav"));
-  EXPECT_FALSE(GetViewRecord().titlePage);
+  EXPECT_FALSE(GetViewData().titlePage);
 }
 
 TEST_F(OpeningTest, ReconcilesAShadowWhoseMasterHasChanged) {

@@ -17,7 +17,7 @@ uikit::Key ViewsKey() {
 
 TEST_F(PanesTest, StartsWithTheDefaultSettings) {
   StartOnBook();
-  const tagTAVVIEW& view = GetViewRecord();
+  const tagTAVVIEW& view = GetViewData();
   EXPECT_THAT(GetPaintedTexts(view.tabCtl),
               testing::UnorderedElementsAre(HasSubstr("All Panes"), HasSubstr("Results"),
                                             HasSubstr("Reading"), HasSubstr("Text"), HasSubstr("Contents"),
@@ -69,7 +69,7 @@ TEST_F(PanesTest, AllCommandsHaveDifferentIcons) {
 
 TEST_F(PanesTest, MovesTheFocusThroughPanesAndTabs) {
   StartOnBook();
-  const tagTAVVIEW& view = GetViewRecord();
+  const tagTAVVIEW& view = GetViewData();
   const struct {
     const char* command;
     int32_t tab;
@@ -98,26 +98,26 @@ TEST_F(PanesTest, MovesTheFocusThroughPanesAndTabs) {
 
 TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   StartOnBook();
-  const tagTAVVIEW& view = GetViewRecord();
+  const tagTAVVIEW& view = GetViewData();
   Document_SetSelection(Text(), 5, 0, 5, 0);
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Contents_GetCurrentRecord(view.contents), 1);
   EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Roots")));
 
   RunCommand("View Contents");
-  Press(VK_UP);
+  PressAndReleaseKey(VK_UP);
   EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 2");
   EXPECT_EQ(GetCurrentRecord(View()), 5);
   TavView_SetSyncDocumentToContents(View(), true);
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(GetCurrentRecord(View()), 0);
   TavView_SetSyncDocumentToContents(View(), false);
 
   RunTypedQuery("pears");
   RunCommand("Records with Hits");
   RunCommand("View Contents");
-  Press(VK_DOWN);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_DOWN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
   EXPECT_EQ(GetCurrentRecord(View()), 4);
   EXPECT_EQ(Wnd_GetFocus(), Text());
@@ -126,9 +126,9 @@ TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
 TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
   StartOnBook();
   RunTypedQuery("red");
-  const ZPOINT splitter{Wnd_GetRect(GetViewRecord().document).left - 3, 200};
+  const ZPOINT splitter{Wnd_GetRect(GetViewData().document).left - 3, 200};
   Drag(View(), splitter, splitter + ZPOINT{90, 0});
-  EXPECT_NEAR(Wnd_GetRect(GetViewRecord().document).left, splitter.x + 93, 2);
+  EXPECT_NEAR(Wnd_GetRect(GetViewData().document).left, splitter.x + 93, 2);
   TavView_SetZoom(View(), 900);
   TavView_ShowScrollBar(View(), Text(), false, true);
   TavView_ShowTabCtl(View(), true, kTabsAtTop);
@@ -136,7 +136,7 @@ TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
   for (const char* name : {"Ruler", "Codes", "Words Around Hits", "View Contents"}) RunCommand(name);
   SavePng(Frame_GetWindow(), "changed");
   const ZRECT text = Wnd_GetRect(Text());
-  EXPECT_EQ(Wnd_GetRect(GetViewRecord().scrollBars[kDocumentVBar].window).bottom, text.bottom);
+  EXPECT_EQ(Wnd_GetRect(GetViewData().scrollBars[kDocumentVBar].window).bottom, text.bottom);
 
   Restart();
   EXPECT_NEAR(Wnd_GetRect(Text()).left, text.left, 1);
@@ -144,11 +144,11 @@ TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
   EXPECT_EQ(Document_GetZoom(Text()), 500);
   Document_SetZoom(Text(), 130);  // as when the user turns the mouse wheel while holding down Ctrl
   EXPECT_EQ(TavView_GetZoom(View()), 130);
-  EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(GetViewRecord().ruler));
+  EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(GetViewData().ruler));
   EXPECT_TRUE(TavView_IsScrollBarVisible(View(), Text(), false));
-  EXPECT_EQ(HitList_GetKwic(GetViewRecord().hitList), 0);
-  EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
-  Idle();
+  EXPECT_EQ(HitList_GetKwic(GetViewData().hitList), 0);
+  EXPECT_EQ(Wnd_GetFocus(), GetViewData().contents);
+  RunIdleProcessing();
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "red");
   EXPECT_EQ(ViewsKey().GetSubkey("Brevio\\1").Read("ViewName"), "");
 }
@@ -159,7 +159,7 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   TurnWheel(Text(), {50, 50}, kWheelNotch, kCtrlModifier);
   const int32_t zoom = TavView_GetZoom(second);
   EXPECT_NE(zoom, 100);
-  EXPECT_EQ(Contents_GetZoom(GetViewRecord().contents), zoom);
+  EXPECT_EQ(Contents_GetZoom(GetViewData().contents), zoom);
   TavView_ShowTabCtl(first, false, kTabsAtTop);
   TavView_ShowCodes(first, true);
   TavView_SetSingleClickLinks(first, false);
@@ -176,11 +176,11 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
 
 TEST_F(PanesTest, PaneThatWasDraggedShutReappearsInTheNextWindow) {
   StartOnBook();
-  const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(GetViewRecord().hitList);
+  const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(GetViewData().hitList);
   Drag(View(), {text.left + 20, hits.top - 4}, {text.left + 20, 900});
-  EXPECT_TRUE(Wnd_GetRect(GetViewRecord().hitList).IsEmpty());
+  EXPECT_TRUE(Wnd_GetRect(GetViewData().hitList).IsEmpty());
   Restart();
-  EXPECT_EQ(Wnd_GetRect(GetViewRecord().hitList), hits);
+  EXPECT_EQ(Wnd_GetRect(GetViewData().hitList), hits);
 }
 
 TEST_F(PanesTest, RulerIsAlignedWithTheText) {
@@ -189,7 +189,7 @@ TEST_F(PanesTest, RulerIsAlignedWithTheText) {
   TavView_SetZoom(View(), 50);
   const int32_t width = Wnd_GetClientRect(Text()).Width(), left = (width - 312) / 2;
   EXPECT_THAT(GetPaintedTexts(Text()), testing::Contains(testing::StartsWith(std::to_string(left) + ",")));
-  EXPECT_THAT(GetPaintedLines(GetViewRecord().ruler),
+  EXPECT_THAT(GetPaintedLines(GetViewData().ruler),
               testing::Contains(HasSubstr(" " + std::to_string(left) + ",")));
 }
 
@@ -244,7 +244,8 @@ TEST_F(PanesTest, KeepsSettingsThatAnotherReaderHasStored) {
   EXPECT_EQ(TavView_GetZoom(View()), 150);
   EXPECT_EQ(TavView_GetUnits(View()), uikit::kUnitCentimeter);
   EXPECT_EQ(Frame_GetWebBrowserPath(), "/browser");
-  EXPECT_THAT(shell::TheFrame().settings.recentFiles.Files(), ElementsAre("/mine.tav", "/theirs.tav"));
+  EXPECT_THAT(shell::GetFrameState().settings.recentFiles.GetFiles(),
+              ElementsAre("/mine.tav", "/theirs.tav"));
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
 }
 
@@ -254,7 +255,7 @@ TEST_F(PanesTest, ExtremePreferencesCauseNoErrors) {
     shell::Brevio_CleanupInstance();
     uikit::KeyBatch batch;
     const uikit::Key preferences = ViewsKey().GetSubkey("Preferences").InBatch(batch);
-    for (const uikit::KeyValue& value : preferences.Values()) preferences.WriteNumber(value.name, number);
+    for (const uikit::KeyValue& value : preferences.GetValues()) preferences.WriteNumber(value.name, number);
     ASSERT_TRUE(batch.Commit());
     Start("book.tav");
     RunTypedQuery("red");
@@ -282,16 +283,16 @@ TEST_F(PanesTest, StoresHitListColumnsInTheInfobase) {
   tagHITLISTCOLUMN columns[4];
   AddGroup("New");
   RunCommand("Save");
-  ASSERT_EQ(HitList_GetColumns(GetViewRecord().hitList, 4, columns), 3);
+  ASSERT_EQ(HitList_GetColumns(GetViewData().hitList, 4, columns), 3);
   RunCommand("Save Column Layout");
   RunCommand("Save");
   Restart();
-  ASSERT_EQ(HitList_GetColumns(GetViewRecord().hitList, 4, columns), 3);
+  ASSERT_EQ(HitList_GetColumns(GetViewData().hitList, 4, columns), 3);
   EXPECT_EQ(columns[1].kind, HITLIST_COLUMN_RELEVANCE);
   EXPECT_NEAR(columns[1].width * 5, columns[0].width * 2, 10);
-  EXPECT_EQ(HitList_GetKwic(GetViewRecord().hitList), 9);
+  EXPECT_EQ(HitList_GetKwic(GetViewData().hitList), 9);
   RunTypedQuery("leeks");
-  EXPECT_THAT(GetPaintedTexts(GetViewRecord().hitList), testing::Contains(HasSubstr("Miller")));
+  EXPECT_THAT(GetPaintedTexts(GetViewData().hitList), testing::Contains(HasSubstr("Miller")));
 }
 
 TEST_F(PanesTest, ZoomsObjectsInStepsUpToTheLimit) {
@@ -302,7 +303,7 @@ TEST_F(PanesTest, ZoomsObjectsInStepsUpToTheLimit) {
   RunCommand("Fit to Window");
   EXPECT_TRUE(TavView_GetObjectFitToWindow(View()));
   RunCommand("Zoom In");
-  EXPECT_EQ(Object_GetZoom(GetViewRecord().object), 1000);
+  EXPECT_EQ(Object_GetZoom(GetViewData().object), 1000);
   EXPECT_FALSE(TavView_GetObjectFitToWindow(View()) || IsEnabled("Zoom In"));
 }
 

@@ -41,13 +41,13 @@ namespace {
 using QueriesTest = ViewTest;
 
 std::string StoredText() {
-  const tagTAVVIEW& view = *TavView_GetRecord(TavView_GetHwnd());
+  const tagTAVVIEW& view = *TavView_GetViewData(TavView_GetHwnd());
   RequireSuccess(Document_Flush(view.document));
   document::FragmentBuilder builder(document::TokenOrder::kRange);
   RequireSuccess(Tav_ReadPageRecordsA(view.documentPage, 0, GetCount(view.documentPage).view,
-                                      document::FragmentBuilder::Proc, &builder));
+                                      document::FragmentBuilder::OnToken, &builder));
   std::string all;
-  const auto records = builder.Finish();
+  const auto records = builder.FinishFragment();
   for (const document::Record& record : *records) all += DescribeText(record) + '\n';
   return all;
 }
@@ -60,14 +60,14 @@ TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches | kNaturalQuery);
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Wnd_GetFocus(), Text());
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 6 / 7", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewData().hitList), 1);
   EXPECT_FALSE(IsEnabled("Next Hit"));
 
   RunCommand("View HitList");
-  Press(VK_HOME, kCtrlModifier);
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_HOME, kCtrlModifier);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(GetCurrentRecord(View()), 1);
   RunCommand("Clear Query");
   EXPECT_EQ(GetStatusTexts()[1], "With hits: 0");
@@ -85,7 +85,7 @@ TEST_F(QueriesTest, RunsOneQueryPerEnterAndNoneOnLosingFocus) {
   EXPECT_THAT(GetMessageBoxTexts(), testing::Each("No records were found for: nothing"));
   EXPECT_TRUE(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()));
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red");
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), Text());
   EXPECT_EQ(GetStatusTexts()[2], "Query: nothing");
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
@@ -108,7 +108,7 @@ TEST_F(QueriesTest, FocusLeavesAnEmptyHitListButNotTheQueryBox) {
     RunCommand("View HitList");
     emptyList();
     EXPECT_EQ(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()), staysInBox);
-    if (staysInBox) Press(VK_ESCAPE);
+    if (staysInBox) PressAndReleaseKey(VK_ESCAPE);
     EXPECT_EQ(Wnd_GetFocus(), Text());
   }
 }
@@ -133,14 +133,16 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
     Goal goal;
     std::function<void()> happens;
   };
-  const auto press = [](uint32_t key, uint32_t modifiers = 0) { return [=] { Press(key, modifiers); }; };
+  const auto press = [](uint32_t key, uint32_t modifiers = 0) {
+    return [=] { PressAndReleaseKey(key, modifiers); };
+  };
   const auto command = [](const char* name) { return [=] { RunCommand(name); }; };
   const auto select = [] { Document_SetSelection(Text(), 1, 0, 1, 3); };
   const auto choose = [&](const char* name, int32_t number, const char* item) {
     return [=] {
       select();
       ExpectDialog(number, [=](ZWND dialog) {
-        if (*item) Dlg_Focus(dialog, 186), Type(item);
+        if (*item) Dlg_FocusControl(dialog, 186), TypeCharacters(item);
         ClickControl(dialog, kIdOk);
       });
       RunCommand(name);
@@ -151,20 +153,21 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
     Document_GetRect(Text(), 1, 0, 1, 3, &word);
     Drag(Text(), {word.left, word.Center().y}, {word.right, word.Center().y});
   };
-  const auto inPane = [](const char* pane) { return [=] { RunCommand(pane), Press(VK_RETURN); }; };
+  const auto inPane = [](const char* pane) {
+    return [=] { RunCommand(pane), PressAndReleaseKey(VK_RETURN); };
+  };
   const Event events[] = {
       {"a search", kBox, [] { RunTypedQuery("apples"); }},
       {"one without hits", kBox, [] { ExpectMessageBox(), RunTypedQuery("nothing"); }},
       {"Next Hit", kBox, press(VK_F3)},
-      {"Previous Hit", kBox, [] { Press(VK_F3), Press(VK_F3, kShiftModifier); }},
+      {"Previous Hit", kBox, [] { PressAndReleaseKey(VK_F3), PressAndReleaseKey(VK_F3, kShiftModifier); }},
       {"the hit list", kBox, inPane("View HitList")},
       {"a note closed", kBox, [] { RunCommand("Note"), Popup_CloseAll(); }},
-      {"the pen", kBox,
-       [=] { GetViewRecord().highlighter = yellow, GetViewRecord().penFlags = kPenOn, drag(); }},
+      {"the pen", kBox, [=] { GetViewData().highlighter = yellow, GetViewData().penFlags = kPenOn, drag(); }},
       {"its button", kBox,
        [=] {
-         GetViewRecord().highlighter = yellow;
-         Idle();
+         GetViewData().highlighter = yellow;
+         RunIdleProcessing();
          select();
          ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);
        }},
@@ -182,7 +185,7 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
       {"End", kText, press(VK_END)},
       {"Backspace", kText, press(VK_BACK)},
       {"Delete", kText, press(VK_DELETE)},
-      {"Cut", kText, [=] { select(), Press('X', kCtrlModifier); }},
+      {"Cut", kText, [=] { select(), PressAndReleaseKey('X', kCtrlModifier); }},
       {"Paste", kText, press('V', kCtrlModifier)},
       {"a line break", kText, command("Line Break")},
       {"a table", kText, choose("Insert Table", 113, "")},
@@ -194,12 +197,13 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
       {"Ctrl+Home", kAsBefore, press(VK_HOME, kCtrlModifier)},
       {"Ctrl+End", kAsBefore, press(VK_END, kCtrlModifier)},
       {"Save", kAsBefore, command("Save")},
-      {"Select All and Copy", kAsBefore, [] { Press('A', kCtrlModifier), Press('C', kCtrlModifier); }},
-      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), Press('Z', kCtrlModifier); }},
+      {"Select All and Copy", kAsBefore,
+       [] { PressAndReleaseKey('A', kCtrlModifier), PressAndReleaseKey('C', kCtrlModifier); }},
+      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), PressAndReleaseKey('Z', kCtrlModifier); }},
       {"Refresh", kAsBefore, command("Refresh")},
       {"Go Back", kAsBefore, command("Go Back")},
       {"the contents", kAsBefore, inPane("View Contents")},
-      {"Escape in the box", kAsBefore, [] { Wnd_SetFocus(QueryBox()), Press(VK_ESCAPE); }},
+      {"Escape in the box", kAsBefore, [] { Wnd_SetFocus(QueryBox()), PressAndReleaseKey(VK_ESCAPE); }},
       {"Highlighter, cancelled", kAsBefore,
        [] { ClickInNextDialog(135, kIdCancel), RunCommand("Highlighter"); }},
   };
@@ -208,15 +212,16 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
       SCOPED_TRACE(std::string(event.name) + (before == kBox ? " after a search" : " while one writes"));
       RunTypedQuery("pears");
       RunTypedQuery("red");
-      if (before == kText) Press(VK_RIGHT);
+      if (before == kText) PressAndReleaseKey(VK_RIGHT);
       event.happens();
       const std::string text = StoredText();
-      Type("ap");
+      TypeCharacters("ap");
       const Goal goal = event.goal == kAsBefore ? before : event.goal;
       EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", goal == kBox);
-      EXPECT_EQ(Popup_GetHwnd() ? Document_IsRecordDirty(PopupText()) : StoredText() != text, goal == kText);
-      Popup_DestroyAll(View());
-      GetViewRecord().penFlags = 0;
+      EXPECT_EQ(Popup_GetHwnd() ? Document_IsRecordDirty(GetPopupDocument()) : StoredText() != text,
+                goal == kText);
+      Popup_CloseAllWithoutSaving(View());
+      GetViewData().penFlags = 0;
       Wnd_SetFocus(Text());
       while (Document_CanUndo(Text())) Document_Undo(Text());
     }
@@ -225,27 +230,27 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
   RunTypedQuery("red");
   const std::string text = StoredText();
   const int32_t beeps = CountBeeps();
-  for (const uint32_t key : {VK_RETURN, VK_TAB}) Press(key);
+  for (const uint32_t key : {VK_RETURN, VK_TAB}) PressAndReleaseKey(key);
   EXPECT_EQ(CountBeeps() - beeps, 2);
   RunCommand("Clear Query");
   EXPECT_EQ(StoredText(), text);
-  Type("ap");
+  TypeCharacters("ap");
   EXPECT_NE(StoredText(), text);
 }
 
 TEST_F(QueriesTest, KeepsAHalfTypedQueryWhileTheUserReads) {
   StartOnBook();
   RunTypedQuery("red");
-  Idle();
+  RunIdleProcessing();
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "green");
   ClickAt(Text(), 1, 1);
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Wnd_GetFocus(), Text());
   QueryTool_UpdateQueryToolEntries();
   Click(QueryBox(), {60, 10});
-  Press(VK_END);
-  Type(" pears");
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_END);
+  TypeCharacters(" pears");
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(GetStatusTexts()[2], "Query: green pears");
 }
 
@@ -255,20 +260,20 @@ TEST_F(QueriesTest, QueryBoxShowsTheQueryOfTheActiveWindow) {
   const ZWND first = View();
   RunTypedQuery("red");
   ASSERT_TRUE(TavView_Open("other.tav"));
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
   ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
   ASSERT_TRUE(TavView_DoQuery(View(), "[s]red", true, kAdvancedQuery));
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "[s]red");
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
   Mdi_Activate(first);
-  Idle();
+  RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
   Wnd_SetFocus(QueryBox());
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(*TavView_GetLastQuery(first), (Query{"red", kQueryCheckedBranches | kNaturalQuery}));
 }
 
@@ -293,16 +298,16 @@ TEST_F(QueriesTest, RejectsInvalidQueriesAndShowsAllRecordsIfThereAreNoHits) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotRunQuery, "bqrenu4")));
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   // A query dialog may leave an invalid query in the binder.
-  RequireSuccess(Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr, nullptr));
+  RequireSuccess(Tav_ChangeQueryA(GetViewData().binder, "[and:red", nullptr, nullptr));
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kCannotRunQuery, "bqrenu4"));
 
   RunTypedQuery("red");
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", kAdvancedQuery));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'Colour'"));
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 2", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewData().hitList), 1);
   EXPECT_FALSE(TavView_Query(View(), "no\tthing", kAdvancedQuery));
   EXPECT_EQ(GetQueryText(View()), "no thing");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
@@ -347,7 +352,7 @@ TEST_F(QueriesTest, QueriesInTheHelpSearchAllTopics) {
 
 TEST_F(QueriesTest, QueryBoxSearchesOnlyCheckedBranches) {
   StartOnBook();
-  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
+  RequireSuccess(Tav_TagChildren(GetViewData().contentsPage, 1, true));
   ExpectMessageBox();
   RunTypedQuery("pears");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoRecordsInCheckedBranches, "bqrenu4")));
@@ -367,25 +372,25 @@ TEST_F(QueriesTest, QueryBoxSearchesOnlyCheckedBranches) {
 TEST_F(QueriesTest, TypedTextIsAQuestionEvenIfAnAdvancedQueryHasTheSameWords) {
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
-  const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
+  const auto kinds = [] { return std::pair(QueryTool_GetEntryKindLabel(0), QueryTool_GetEntryKindLabel(1)); };
   // The dialog Advanced Query would run the query in this way.
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
-  Idle();
+  RunIdleProcessing();
   Wnd_SetFocus(QueryBox());
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_EQ(type(), kAdvancedQuery);
   RunTypedQuery("red");
   EXPECT_EQ(type(), kQueryCheckedBranches | kNaturalQuery);
   EXPECT_EQ(kinds(), std::pair(std::string(), std::string("   (Advanced Query)")));
   Wnd_SetFocus(QueryBox());
-  for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) Press(key);
+  for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) PressAndReleaseKey(key);
   EXPECT_EQ(type(), kAdvancedQuery);
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
   // It remains an advanced query if it was also run in checked branches.
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kQueryCheckedBranches));
-  Idle();
+  RunIdleProcessing();
   Wnd_SetFocus(QueryBox());
-  Press(VK_RETURN);
+  PressAndReleaseKey(VK_RETURN);
   EXPECT_FALSE(type() & kNaturalQuery);
   for (const char* distance : {"\"red green\"#3", "\xE2\x80\x9Cred apples\xE2\x80\x9D/5"}) {
     RunTypedQuery(distance);
@@ -418,11 +423,11 @@ TEST_F(QueriesTest, ReportsThatPastedTextWasTruncated) {
   document::SampleInfobase("long.tav").SetRecords({std::string(4100, 'x')});
   Start("long.tav");
   Document_SetSelection(Text(), 0, 0, 0, DOCUMENT_END);
-  Press('C', kCtrlModifier);
-  Idle();
+  PressAndReleaseKey('C', kCtrlModifier);
+  RunIdleProcessing();
   Wnd_SetFocus(QueryBox());
   ExpectMessageBox();
-  Press('V', kCtrlModifier);
+  PressAndReleaseKey('V', kCtrlModifier);
   ProcessPendingEvents();
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("4,095 characters")));
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf).size(), 4095u);
@@ -443,12 +448,14 @@ TEST_F(QueriesTest, ViewShowsTheQueriesOfTheDialogs) {
   StartOnBook();
   const ZWND first = View();
   ASSERT_TRUE(TavView_Open("other.tav"));
-  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickControl(dialog, kApplyToAll); });
+  ExpectDialog(kAdvancedDialog,
+               [](ZWND dialog) { TypeCharacters("red"), ClickControl(dialog, kApplyToAll); });
   RunCommand("Advanced Query");
   EXPECT_THAT(GetStatusTexts(),
               ElementsAre("Record: 2 / 7", "With hits: 1 / 2", testing::StartsWith("Query: red")));
-  EXPECT_EQ(GetCount(TavView_GetRecord(first)->documentPage).hits, 2);
-  ExpectDialog(kNaturalDialog, [](ZWND dialog) { Type("who grows leeks"), ClickControl(dialog, kIdOk); });
+  EXPECT_EQ(GetCount(TavView_GetViewData(first)->documentPage).hits, 2);
+  ExpectDialog(kNaturalDialog,
+               [](ZWND dialog) { TypeCharacters("who grows leeks"), ClickControl(dialog, kIdOk); });
   RunCommand("Query");
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
@@ -457,7 +464,7 @@ TEST_F(QueriesTest, QueryDialogStartsWithTheCurrentQuery) {
   constexpr int32_t kAdvancedDialog = 101, kQueryField = 100;
   StartOnBook();
   TavView_SetShowCurrentQuery(View(), true);
-  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("pears"), ClickControl(dialog, kIdOk); });
+  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { TypeCharacters("pears"), ClickControl(dialog, kIdOk); });
   RunCommand("Advanced Query");
   RunTypedQuery("red");
   std::string shown;
@@ -474,7 +481,8 @@ TEST_F(QueriesTest, QueryInAllInfobasesReportsWhichOthersHaveHits) {
   document::SampleInfobase("other.tav").SetRecords({"figs"});
   StartOnBook();
   ASSERT_TRUE(TavView_Open("other.tav"));
-  ExpectDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickControl(dialog, kApplyToAll); });
+  ExpectDialog(kAdvancedDialog,
+               [](ZWND dialog) { TypeCharacters("red"), ClickControl(dialog, kApplyToAll); });
   ExpectMessageBox();
   RunCommand("Advanced Query");
   EXPECT_THAT(GetMessageBoxTexts(),
@@ -490,12 +498,13 @@ TEST_F(QueriesTest, QueryInAllInfobasesClearsOldHitsWhereAFieldIsMissing) {
   RunTypedQuery("red");
   Mdi_Activate(first);
   for (int times = 0; times < 2; ++times) {
-    ExpectDialog(kAdvancedDialog,
-                 [](ZWND dialog) { Type("[Field Author: miller]"), ClickControl(dialog, kApplyToAll); });
+    ExpectDialog(kAdvancedDialog, [](ZWND dialog) {
+      TypeCharacters("[Field Author: miller]"), ClickControl(dialog, kApplyToAll);
+    });
     RunCommand("Advanced Query");
   }
   EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
-  EXPECT_EQ(GetCount(TavView_GetRecord(other)->documentPage).hits, 0);
+  EXPECT_EQ(GetCount(TavView_GetViewData(other)->documentPage).hits, 0);
   EXPECT_EQ(GetQueryText(other), "");
   Mdi_Activate(other);
   RunCommand("Go Back");
@@ -504,13 +513,13 @@ TEST_F(QueriesTest, QueryInAllInfobasesClearsOldHitsWhereAFieldIsMissing) {
 
 TEST_F(QueriesTest, ShowsAllRecordsIfTheHitsWouldBeHidden) {
   StartOnBook();
-  RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
+  RequireSuccess(Tav_TagChildren(GetViewData().contentsPage, 1, true));
   RunCommand("Checked Branches");
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
   ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
-  Press(VK_DOWN);
+  PressAndReleaseKey(VK_DOWN);
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
 }
 
@@ -522,12 +531,12 @@ TEST_F(QueriesTest, GoBackRestoresTheViewAfterInfobaseHelp) {
   }
   Start("book.tav");
   RunTypedQuery("red");
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   RunCommand("Infobase");
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 3", "With hits: 1 / 1", "Query: [Group Help]"));
   RunCommand("Go Back");
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 3", "With hits: 2 / 2", "Query: red"));
-  EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
+  EXPECT_EQ(HitList_GetCurrentRecord(GetViewData().hitList), 1);
 }
 
 TEST_F(QueriesTest, GoBackAfterAQueryWithoutHitsRestoresThePreviousOne) {
@@ -535,7 +544,7 @@ TEST_F(QueriesTest, GoBackAfterAQueryWithoutHitsRestoresThePreviousOne) {
   RunTypedQuery("pears");
   RunTypedQuery("red");
   RunCommand("Records with Hits");
-  Press(VK_F3);
+  PressAndReleaseKey(VK_F3);
   const auto before = GetStatusTexts();
   ExpectMessageBox();
   RunTypedQuery("rde");
@@ -602,18 +611,18 @@ TEST_F(ViewTest, RunsTemplatesPartitionHitsAndInfobaseHelp) {
 
   platform::TestListener helpReader(uikit::kHelpService, uikit::kHelpTopic);
   ExpectDialog(kStoredDialog, [&](ZWND dialog) {
-    Press(VK_F1);
-    TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN);
+    PressAndReleaseKey(VK_F1);
+    TypeInto(dialog, field.firstId, "red"), PressAndReleaseKey(VK_RETURN);
   });
   RunCommand("Query Template 1");
-  EXPECT_THAT(helpReader.Finish(), testing::Contains(HasSubstr("book.tav|TRUE|leeks")));
+  EXPECT_THAT(helpReader.StopAndTakeCommands(), testing::Contains(HasSubstr("book.tav|TRUE|leeks")));
   EXPECT_EQ(GetCurrentRecord(View()), 1);
   RunCommand("Next Partition Hit");
   EXPECT_EQ(GetCurrentRecord(View()), 4);
-  Press(VK_DOWN);  // still in the same part of the book
+  PressAndReleaseKey(VK_DOWN);  // still in the same part of the book
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Part: 2 / 2", "With hits: 2 / 2", testing::_));
   EXPECT_FALSE(IsEnabled("Next Partition Hit"));
-  Press(VK_UP);
+  PressAndReleaseKey(VK_UP);
   RunCommand("Previous Partition Hit");
   EXPECT_EQ(GetCurrentRecord(View()), 0);
 

@@ -41,23 +41,23 @@ class ViewTest : public LinkTest {
     Start("book.tav");
   }
 
-  static tagTAVVIEW& GetViewRecord() { return *TavView_GetRecord(View()); }
+  static tagTAVVIEW& GetViewData() { return *TavView_GetViewData(View()); }
   static ZWND QueryBox() { return Wnd_FindById(Frame_GetWindow(), msg::kCmdQueryTool); }
 
-  static void Idle() {
+  static void RunIdleProcessing() {
     while (shell::Frame_IdleProc()) ProcessPendingEvents();
     shell::Frame_UpdateToolBars();
   }
 
   static std::vector<std::string> GetStatusTexts() {
-    Idle();
+    RunIdleProcessing();
     return Status_Parts(Frame_GetWindow());
   }
 
   static void RunTypedQuery(const std::string& text) {
-    Idle();
+    RunIdleProcessing();
     TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, text);
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   }
 
   static bool IsEnabled(const char* name) {

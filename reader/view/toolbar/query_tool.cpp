@@ -77,7 +77,7 @@ void QueryTool_Append(const Query& query) {
 
 void QueryTool_UpdateQueryToolEntries() {
   for (const auto& [box, view, shown] : Boxes()) {
-    const std::string typed = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
+    const std::string typed = Dlg_IsTextModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
     List_Clear(box, kSelf);
     for (const Query& query : Recent().List()) List_Add(box, kSelf, GetDisplayQuery(query.text));
     List_Select(box, kSelf, typed.empty() && !Recent().List().empty() ? 0 : kNoItem);
@@ -91,15 +91,15 @@ void QueryTool_SetFont(const std::optional<Font>& font) {
   for (const Box& box : Boxes()) Wnd_SetFont(box.window, font ? font->WithSize(usual.Size()) : usual);
 }
 
-std::string QueryTool_GetEntryKind(int index) {
-  if (index < 0 || index >= std::ssize(Recent().List())) return {};
-  const Query& query = Recent().List()[index];
+std::string QueryTool_GetEntryKindLabel(int entryIndex) {
+  if (entryIndex < 0 || entryIndex >= std::ssize(Recent().List())) return {};
+  const Query& query = Recent().List()[entryIndex];
   const bool isAdvanced = !(query.type & kNaturalQuery) && IsPlainWords(GetDisplayQuery(query.text));
   return isAdvanced ? FastString(msg::kAdvancedQuery) : "";
 }
 
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
-  const int chosen = Dlg_IsModified(box, kSelf) ? kNoItem : List_SelectedIndex(box, kSelf);
+  const int chosen = Dlg_IsTextModified(box, kSelf) ? kNoItem : List_SelectedIndex(box, kSelf);
   Query query{Dlg_Text(box, kSelf), kQueryCheckedBranches};
   if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
     query = Recent().List()[chosen];
@@ -128,7 +128,7 @@ void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query) {
   if (const auto shown = std::ranges::find(Boxes(), box, &Box::window); shown != Boxes().end()) {
     const bool isTheSame = shown->view == view && shown->query == query;
     *shown = {box, view, query};
-    if (isTheSame && Dlg_IsModified(box, kSelf)) return;
+    if (isTheSame && Dlg_IsTextModified(box, kSelf)) return;
   }
   const std::optional<size_t> known = Recent().Find(query);
   const std::string text = GetDisplayQuery(known ? Recent().List()[*known].text : query.text);

@@ -22,7 +22,7 @@ void QueryTool_SetFont(const std::optional<desk::Font>& font);
 
 // Returns "(Advanced Query)" if the entry could be mistaken for a natural-language question with the same
 // words. Otherwise, returns an empty string.
-std::string QueryTool_GetEntryKind(int index);
+std::string QueryTool_GetEntryKindLabel(int entryIndex);
 // Returns the query that is selected in the box, or that was run from there and hasn't been edited since. If
 // the user has typed something else, returns the typed text. Its type depends on the syntax of the text and
 // on the version of the infobase.

@@ -36,7 +36,7 @@ class QueryEntries : public QStyledItemDelegate {
  protected:
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     QStyledItemDelegate::initStyleOption(option, index);
-    option->text += ToQt(QueryTool_GetEntryKind(index.row()));
+    option->text += ToQt(QueryTool_GetEntryKindLabel(index.row()));
   }
 };
 

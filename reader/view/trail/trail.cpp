@@ -25,7 +25,7 @@ int32_t History::GoToEntry(Entry entry) {
   return result;
 }
 
-void BackTrack::Add(tagKXBACKTRACKNODE* node) {
+void BackForwardList::Add(tagKXBACKTRACKNODE* node) {
   entries_.resize(position_);
   entries_.push_back(Own(node));
   if (entries_.size() > kMaxTrailLength) entries_.pop_front();
@@ -34,35 +34,35 @@ void BackTrack::Add(tagKXBACKTRACKNODE* node) {
   position_ = entries_.size() - (node->pfnGoBack ? 0 : 1);
 }
 
-int32_t BackTrack::GoBack() {
+int32_t BackForwardList::GoBack() {
   const Entry entry = Previous();
   const int32_t result = entry ? entry->pfnGoBack(entry.get()) : kNoEntry;
   if (result == kMoved) MoveTo(entry, 0);
   return result;
 }
 
-int32_t BackTrack::GoForward() {
+int32_t BackForwardList::GoForward() {
   const Entry entry = Next();
   const int32_t result = entry ? entry->pfnGoForward(entry.get()) : kNoEntry;
   if (result == kMoved) MoveTo(entry, 1);
   return result;
 }
 
-BackTrack::Entry BackTrack::Previous() const {
+BackForwardList::Entry BackForwardList::Previous() const {
   for (size_t i = position_; i-- > 0;) {
     if (entries_[i]->pfnGoBack) return entries_[i];
   }
   return nullptr;
 }
 
-BackTrack::Entry BackTrack::Next() const {
+BackForwardList::Entry BackForwardList::Next() const {
   for (size_t i = position_; i < entries_.size(); ++i) {
     if (entries_[i]->pfnGoForward) return entries_[i];
   }
   return nullptr;
 }
 
-void BackTrack::MoveTo(const Entry& entry, size_t newPosition) {
+void BackForwardList::MoveTo(const Entry& entry, size_t newPosition) {
   const auto found = std::ranges::find(entries_, entry);
   if (found != entries_.end()) position_ = static_cast<size_t>(found - entries_.begin()) + newPosition;
 }

@@ -20,7 +20,7 @@ class History {
   // Takes ownership of the node.
   void Add(tagKXHISTORYNODEA* node);
   // Starts with the oldest entry.
-  const std::deque<Entry>& Entries() const { return entries_; }
+  const std::deque<Entry>& GetEntries() const { return entries_; }
   // Calls the function of this entry, which shows its position again, and returns the result. The entry
   // becomes the newest one, even if the function fails.
   int32_t GoToEntry(Entry entry);
@@ -29,7 +29,7 @@ class History {
   std::deque<Entry> entries_;
 };
 
-class BackTrack {
+class BackForwardList {
  public:
   static constexpr int32_t kMoved = 0, kNoEntry = 1;
 
@@ -54,9 +54,9 @@ class BackTrack {
   size_t position_ = 0;  // Go Forward can reach the entries from this index on
 };
 
-struct ViewTrail {
+struct NavigationHistory {
   History history;
-  BackTrack backTrack;
+  BackForwardList backTrack;
 };
 
 }  // namespace reader

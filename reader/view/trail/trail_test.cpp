@@ -35,7 +35,7 @@ TEST(BackTrack, BehavesLikeTwoStacks) {
   std::vector<Plain> done, undone;
   int visited = 0, answer = 0;
   {
-    BackTrack list;
+    BackForwardList list;
     for (int number = 1; number < 5000; ++number) {
       answer = random() % 8 == 0 ? -1 : 0;
       if (random() % 2) {
@@ -55,7 +55,7 @@ TEST(BackTrack, BehavesLikeTwoStacks) {
         }
         visited = 0;
         ASSERT_EQ(back ? list.CanGoBack() : list.CanGoForward(), expected != 0);
-        ASSERT_EQ(back ? list.GoBack() : list.GoForward(), expected ? answer : BackTrack::kNoEntry);
+        ASSERT_EQ(back ? list.GoBack() : list.GoForward(), expected ? answer : BackForwardList::kNoEntry);
         ASSERT_EQ(visited, expected);
         if (expected && answer == 0)
           std::tie(done, undone) = back ? std::pair(from, to) : std::pair(to, from);
@@ -67,12 +67,12 @@ TEST(BackTrack, BehavesLikeTwoStacks) {
 }
 
 TEST(BackTrack, KeepsAnEntryUntilItsFunctionReturns) {
-  BackTrack list;
+  BackForwardList list;
   list.Add(new Step(false, true, [&] {
     list.Add(new Step(true, true, [] { return 0; }));
     return Step::alive == 2 ? 0 : -1;
   }));
-  EXPECT_EQ(list.GoForward(), BackTrack::kMoved);
+  EXPECT_EQ(list.GoForward(), BackForwardList::kMoved);
   EXPECT_EQ(Step::alive, 1);
   EXPECT_TRUE(list.CanGoBack());
 }
@@ -85,9 +85,9 @@ TEST(History, KeepsTheLatestHundredEntriesAndMovesUsedOnesToTheEnd) {
   History history;
   freed = 0;
   for (tagKXHISTORYNODEA& node : nodes) history.Add(&node);
-  EXPECT_EQ(history.GoToEntry(history.Entries().front()), -1);
-  EXPECT_EQ(history.Entries().front().get(), &nodes[2]);
-  EXPECT_EQ(history.Entries().back().get(), &nodes[1]);
+  EXPECT_EQ(history.GoToEntry(history.GetEntries().front()), -1);
+  EXPECT_EQ(history.GetEntries().front().get(), &nodes[2]);
+  EXPECT_EQ(history.GetEntries().back().get(), &nodes[1]);
   EXPECT_EQ(freed, 1);
 }
 

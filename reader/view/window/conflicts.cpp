@@ -37,7 +37,7 @@ bool ResolveConflicts(ZWND document) {
     if (std::exchange(isAsking, true)) return uikit::Brevio_SetError({}), false;
     std::string quoted = words;
     if (quoted.size() > kMaxQuotedCharacters) quoted.replace(kMaxQuotedCharacters, quoted.npos, "...");
-    const int answer = Dlg_MessageBox(document, uikit::FormatString(msg::kKeepOwnVersion, {quoted}),
+    const int answer = Dlg_MessageBox(document, uikit::FormatResourceString(msg::kKeepOwnVersion, {quoted}),
                                       uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
     isAsking = false;
     if (answer != kIdYes && answer != kIdNo) return uikit::Brevio_SetError({}), false;
@@ -48,7 +48,7 @@ bool ResolveConflicts(ZWND document) {
 
 }  // namespace
 
-bool TavView_FlushDocument(ZWND document) {
+bool TavView_StoreTypedText(ZWND document) {
   while (Document_Flush(document) != ZRCTRL_OK) {
     if (!HasConflict(document)) return FailWithControlsError();
     if (!ResolveConflicts(document)) return false;
@@ -56,11 +56,11 @@ bool TavView_FlushDocument(ZWND document) {
   return true;
 }
 
-bool TavView_FlushDocuments(const tagTAVVIEW* view) {
+bool TavView_StoreTypedTextOfAllViews(const tagTAVVIEW* view) {
   for (const ZWND window : ViewSite_GetViews()) {
-    const tagTAVVIEW* const other = TavView_GetRecord(window);
+    const tagTAVVIEW* const other = TavView_GetViewData(window);
     if (other && other->infobase == view->infobase && other->document &&
-        !TavView_FlushDocument(other->document))
+        !TavView_StoreTypedText(other->document))
       return false;
   }
   return true;

@@ -19,7 +19,7 @@ using namespace desk;
 
 template <int32_t (*handle)(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second)>
 int32_t EventProc(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
-  tagTAVVIEW* view = TavView_GetRecord(static_cast<ZWND>(user));
+  tagTAVVIEW* view = TavView_GetViewData(static_cast<ZWND>(user));
   return view ? handle(view, code, first, second) : 0;
 }
 

@@ -43,8 +43,8 @@ std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, ui
   constexpr uint32_t kIsHit = 1;
   return {thing + ": " + GetIntegerFormat(place) + " / " + GetIntegerFormat(places),
           flag == kIsHit
-              ? uikit::FormatString(msg::kHitOfHits, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
-              : uikit::FormatString(msg::kHits, {GetIntegerFormat(hits)})};
+              ? uikit::FormatResourceString(msg::kHitOfHits, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
+              : uikit::FormatResourceString(msg::kHits, {GetIntegerFormat(hits)})};
 }
 
 std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
@@ -116,8 +116,8 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
   return index;
 }
 
-void TavView_ShowPosition(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+void TavView_UpdatePositionDisplay(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view || !view->infobase) return;
   const ZWND reference = view->reference, active = view->tabs[view->activeTab].activeControl;
   FollowText(view, active);
@@ -125,7 +125,7 @@ void TavView_ShowPosition(ZWND window) {
   Reference_Idle(reference, 0);
 }
 
-bool TavView_Idle(tagTAVVIEW* view) {
+bool TavView_UpdateWhenIdle(tagTAVVIEW* view) {
   constexpr uint32_t kLongIdle = 6;  // from this value on, the document does all its postponed work
   const ZWND window = view->window, reference = view->reference,
              active = view->tabs[view->activeTab].activeControl;

@@ -123,7 +123,7 @@ void ReadIdentity(tagTAVVIEW* view) {
   Tav_GetID(infobase, &view->infobaseId);
   view->version = Tav_GetInfobaseVersion(infobase);
   view->security = Tav_GetSecurity(infobase);
-  TavView_UpdateEditing(view);
+  TavView_UpdateEditingState(view);
 }
 
 // Rebuilds this page without changing its description. The page then no longer contains records that were
@@ -136,13 +136,14 @@ bool RebuildPage(tagTAVPAGE* page) {
 
 bool IsShownElsewhere(const tagTAVVIEW* view) {
   return std::ranges::any_of(ViewSite_GetViews(), [view](ZWND window) {
-    const tagTAVVIEW* other = TavView_GetRecord(window);
+    const tagTAVVIEW* other = TavView_GetViewData(window);
     return other && other != view && other->infobase == view->infobase;
   });
 }
 
 bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
-  return Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(question, {GetUnambiguousTitle(infobase)}),
+  return Dlg_MessageBox(Frame_GetWindow(),
+                        uikit::FormatResourceString(question, {GetUnambiguousTitle(infobase)}),
                         uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) == kIdYes;
 }
 
@@ -207,16 +208,16 @@ tagTAVCOUNT GetCount(tagTAVPAGE* page) {
 }
 
 tagTAV* TavView_GetTav(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view ? view->infobase.get() : nullptr;
 }
 
 bool TavView_IsWriteable(ZWND window) {
-  return TavView_GetTav(window) && TavView_GetRecord(window)->editing != EditingState::kNever;
+  return TavView_GetTav(window) && TavView_GetViewData(window)->editing != EditingState::kNever;
 }
 
 uint32_t TavView_GetSecurity(ZWND window) {
-  return TavView_GetTav(window) ? TavView_GetRecord(window)->security : 0;
+  return TavView_GetTav(window) ? TavView_GetViewData(window)->security : 0;
 }
 
 bool TavView_BindControls(tagTAVVIEW* view) {
@@ -258,11 +259,11 @@ bool TavView_Init(tagTAVVIEW* view) {
   return true;
 }
 
-bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
+bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options) {
   const uikit::Progress progress =
       uikit::StartProgressDialog(Frame_GetWindow(), Frame_GetStatusBar(), FastString(msg::kReconciling));
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
-  if (Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
+  if (Tav_ReconcileShadowA(view->infobase.get(), mergeMode, options, uikit::Tav_ProgressStatus,
                            progress.get()) != TAV_OK)
     return uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
   return TavView_Refresh(view);  // reconciling has also changed the definitions of styles, fields and so on
@@ -350,7 +351,7 @@ void TavView_StoreHitListColumns(tagTAVVIEW* view) {
   columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
                                   kMostColumnsStored));
   if (StoreColumns(view->infobase.get(), columns) != TAV_OK) {
-    Dlg_MessageBox(view->window, uikit::FormatString(msg::kCannotSaveColumns, {Tav_GetErrorA()}),
+    Dlg_MessageBox(view->window, uikit::FormatResourceString(msg::kCannotSaveColumns, {Tav_GetErrorA()}),
                    FastString(msg::kSaveColumnLayout), kIconWarning);
   }
 }

@@ -65,26 +65,26 @@ void TavView_AssumeSingleEditor(tagTAV* infobase) {
   FilesWithSingleEditor().insert(PathOf(infobase));
 }
 
-void TavView_UpdateEditing(tagTAVVIEW* view) {
+void TavView_UpdateEditingState(tagTAVVIEW* view) {
   view->editing = FindEditing(view->infobase.get());
   const bool isReadOnly = view->editing != EditingState::kAllowed;
   Document_SetReadOnly(view->document, isReadOnly);
   Ruler_SetReadOnly(view->ruler, isReadOnly);
-  Popup_UpdateEditing(view->window);
+  Popup_UpdateReadOnlyState(view->window);
 }
 
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly) {
   Tav_SetReadOnly(infobase.get(), readOnly);
   for (const ZWND window : ViewSite_GetViews()) {
-    tagTAVVIEW* const view = TavView_GetRecord(window);
+    tagTAVVIEW* const view = TavView_GetViewData(window);
     if (!view || view->infobase != infobase) continue;
-    TavView_UpdateEditing(view);
+    TavView_UpdateEditingState(view);
     TavView_SetWindowCaption(view);
   }
 }
 
 bool TavView_ConfirmEditing(ZWND window) {
-  const tagTAVVIEW* const view = TavView_GetRecord(window);
+  const tagTAVVIEW* const view = TavView_GetViewData(window);
   if (!view || view->editing != EditingState::kMustConfirm) return true;
   const std::shared_ptr<tagTAV> infobase = view->infobase;
   const ZWND popup = Popup_GetHwnd();

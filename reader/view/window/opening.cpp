@@ -91,7 +91,7 @@ std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr
   struct stat status;
   if (stat(std::string(common::SplitUIL(GetLocator(opened)).path).c_str(), &status) != 0) return own;
   for (const ZWND other : ViewSite_GetViews()) {
-    const tagTAVVIEW* view = other == window ? nullptr : TavView_GetRecord(other);
+    const tagTAVVIEW* view = other == window ? nullptr : TavView_GetViewData(other);
     const auto isShownThere = [&](const Shown& shown) {
       return view && view->infobase && shown.infobase.lock() == view->infobase &&
              shown.device == status.st_dev && shown.file == status.st_ino;
@@ -133,7 +133,7 @@ void ShowTitlePageOnce(tagTAVVIEW* view) {
 // Saves typed text in the other windows to the infobase, so that a new window shows it.
 void FlushOthers(const tagTAV* infobase) {
   for (const ZWND window : ViewSite_GetViews())
-    if (const tagTAVVIEW* view = TavView_GetRecord(window); view && view->infobase.get() == infobase)
+    if (const tagTAVVIEW* view = TavView_GetViewData(window); view && view->infobase.get() == infobase)
       Document_Flush(view->document);
 }
 
@@ -143,18 +143,18 @@ ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   FlushOthers(infobase.get());
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
   TavView_ExecuteDefaultQuery(window);
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   // A new window starts in the pane that was active in the last one, such as the contents. If the infobase is
   // empty, activate the text instead.
   if (view && GetCount(view->documentPage).view == 0) TavView_ActivateCtl(window, view->document);
-  TavView_LeaveEmptyLists(window);
-  return TavView_GetRecord(window) ? window : nullptr;
+  TavView_ActivateTextInsteadOfEmptyLists(window);
+  return TavView_GetViewData(window) ? window : nullptr;
 }
 
 ZWND OpenViewWindow(std::shared_ptr<tagTAV> infobase, const std::string& locator) {
   const ZWND window = CreateViewWindow(std::move(infobase));
   if (!window) return nullptr;
-  ShowTitlePageOnce(TavView_GetRecord(window));
+  ShowTitlePageOnce(TavView_GetViewData(window));
   ExtMgr_FirePostOpen(locator, window);
   return window;
 }
@@ -216,7 +216,7 @@ void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::Pa
   Tav_IsWriteable(shadow, &isWriteable);
   const std::string name = platform::GetFileName(common::SplitUIL(GetLocator(shadow)).path);
   if (!isWriteable || options->fixedAccess ||
-      Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kOfferMastersPassword, {name}),
+      Dlg_MessageBox(Frame_GetWindow(), uikit::FormatResourceString(msg::kOfferMastersPassword, {name}),
                      uikit::Brevio_GetTitle(), kBoxYesNo | kIconQuestion) != kIdYes)
     return;
   if (Tav_ChangePassPhraseA(shadow, phrases->infobase.c_str(), phrases->master.c_str()) != TAV_OK) {
@@ -232,7 +232,7 @@ void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::Pa
 bool AskToSave(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const std::string question =
-      uikit::FormatString(msg::kSaveChanges, {GetUnambiguousTitle(view->infobase.get())});
+      uikit::FormatResourceString(msg::kSaveChanges, {GetUnambiguousTitle(view->infobase.get())});
   const int answer =
       Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
@@ -257,12 +257,13 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   uikit::PassPhrases phrases = FindRememberedPasswords(path);
   const std::string mastersBefore = phrases.master;
 
-  int32_t result = OpenWaitingForSave(path, infobase, options, &phrases);
+  int32_t result = WaitForSaveAndOpenInfobase(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
   // If the manager gets only the file name, it may find the infobase in its search folders and name
   // databases.
   if (result == TAV_NOT_FOUND)
-    result = OpenWaitingForSave(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
+    result =
+        WaitForSaveAndOpenInfobase(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
   if (result != TAV_OK) return SetOpenError(path, result, error), result;
 
@@ -285,7 +286,7 @@ ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32
 
 bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result) {
   std::shared_ptr<tagTAV> infobase = OpenForView(locator, options, result, window);
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!infobase || !view) return false;
   FlushOthers(infobase.get());
   Former former = DetachInfobase(view);
@@ -327,7 +328,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
 }
 
 ZWND TavView_Clone(ZWND window) {
-  const tagTAVVIEW* source = TavView_GetRecord(window);
+  const tagTAVVIEW* source = TavView_GetViewData(window);
   if (!source || !source->infobase) return nullptr;
   const std::string locator = GetLocator(source->infobase.get());
   const int32_t tab = source->activeTab, pane = FindPane(source->tabs[tab], source->tabs[tab].activeControl);
@@ -339,14 +340,14 @@ ZWND TavView_Clone(ZWND window) {
   const ZWND clone = CreateViewWindow(source->infobase);
   if (!clone) return nullptr;
   TavView_SetActiveView(clone, tab);
-  if (const tagTAVVIEW* view = TavView_GetRecord(clone)) {
+  if (const tagTAVVIEW* view = TavView_GetViewData(clone)) {
     const ZWND control = GetPaneControl(view->tabs[tab], pane);
     // Select the same heading as in the source window. Otherwise, the first heading would be selected, and
     // the text may be set to follow the selection.
-    if (control == view->contents) TavView_ShowInContents(clone, heading);
+    if (control == view->contents) TavView_SelectHeadingInContents(clone, heading);
     TavView_SetActiveCtl(clone, tab, control);
   }
-  TavView_LeaveEmptyLists(clone);
+  TavView_ActivateTextInsteadOfEmptyLists(clone);
   TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have hidden the current record
   Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
   ExtMgr_FirePostOpen(locator, clone);
@@ -354,7 +355,7 @@ ZWND TavView_Clone(ZWND window) {
 }
 
 bool TavView_Save(tagTAVVIEW* view) {
-  if (!TavView_FlushDocuments(view)) return false;
+  if (!TavView_StoreTypedTextOfAllViews(view)) return false;
   uikit::Progress progress = uikit::StartProgressDialog_NoCancel(
       view->window, Frame_GetStatusBar(), FastString(msg::kSavingInfobase), FastString(msg::kSave));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
@@ -368,7 +369,7 @@ bool TavView_Save(tagTAVVIEW* view) {
 }
 
 int32_t TavView_UpdateIndex(tagTAVVIEW* view) {
-  if (!TavView_FlushDocuments(view)) return TAV_FAILED;
+  if (!TavView_StoreTypedTextOfAllViews(view)) return TAV_FAILED;
   if (!Tav_IsModified(view->infobase.get())) return TAV_OK;
   const uikit::Progress progress = uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(),
                                                                        FastString(msg::kUpdatingIndex));
@@ -385,9 +386,9 @@ bool TavView_CloseAllPopups(ZWND) {
 // so no error is set.
 bool TavView_CanClose(ZWND window, bool force) {
   if (!Popup_CloseAll()) return uikit::Brevio_SetError({}), false;
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view || !view->infobase) return true;
-  const bool flushed = TavView_FlushDocuments(view);
+  const bool flushed = TavView_StoreTypedTextOfAllViews(view);
   if (flushed && !force && TavView_GetTavRefCount(view) > 1) return true;
   if ((!flushed || Tav_IsModified(view->infobase.get())) && !AskToSave(view))
     return uikit::Brevio_SetError({}), false;
@@ -397,7 +398,7 @@ bool TavView_CanClose(ZWND window, bool force) {
 
 bool TavView_Close(ZWND window, bool keepWindow) {
   ExtMgr_FirePreClose(window, keepWindow);
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return true;
   if (view->document)
     // Other views of the same infobase need the typed text. The caller has already asked the user about
@@ -406,7 +407,7 @@ bool TavView_Close(ZWND window, bool keepWindow) {
   if (keepWindow) {
     ExtMgr_FireClose(window);
     Frame_ResetToolBarControls(nullptr);
-    Popup_DestroyAll(window);
+    Popup_CloseAllWithoutSaving(window);
     TavView_DestroyBinder(view);
     view->lastQuery.reset();
     view->infobase.reset();

@@ -37,7 +37,7 @@ constexpr ZWND tagTAVVIEW::*kControls[] = {&tagTAVVIEW::document, &tagTAVVIEW::c
                                            &tagTAVVIEW::reference, &tagTAVVIEW::hitList, &tagTAVVIEW::object};
 
 tagTAVVIEW::Tab* FindTab(ZWND window, int32_t tab) {
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   return view && tab >= 0 && tab < std::ssize(view->tabs) ? &view->tabs[tab] : nullptr;
 }
 
@@ -189,7 +189,7 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
 
 // Stores the layout of the tabs for new views. If a pane has been closed by dragging its border, keeps the
 // previous layout of that tab, so that the pane is visible again in new views.
-void TavView_StoreTabs(const tagTAVVIEW* view) {
+void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view) {
   for (size_t i = 0; i < std::min(view->tabs.size(), GetViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
     tagINFOBASEVIEW& definition = GetViewDefaults().views[i];
@@ -216,18 +216,18 @@ void TavView_ReSizeControls(tagTAVVIEW* view) {
 // --- Tabs and controls ---
 
 ZWND TavView_GetHwnd(ZWND window, int32_t control) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view && control >= 0 && control < std::ssize(kControls) ? view->*kControls[control] : nullptr;
 }
 
 int32_t TavView_GetActiveView(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view ? view->activeTab : -1;
 }
 
 void TavView_SetActiveView(ZWND window, int32_t tab) {
   static bool isSwitching = false;
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view || std::exchange(isSwitching, true)) return;
   if (ExtMgr_FirePreActiveViewChange(window, tab)) {
     if (!FindTab(window, tab)) tab = 0;
@@ -255,7 +255,7 @@ ZWND TavView_GetActiveCtl(ZWND window, int32_t tab) {
 }
 
 bool TavView_SetActiveCtl(ZWND window, int32_t tab, ZWND control) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return false;
   ExtMgr_FirePreActiveControlChange(window, control);
   if (!TavView_IsCtlVisible(window, tab, control) || control == view->reference) return false;
@@ -268,9 +268,9 @@ bool TavView_SetActiveCtl(ZWND window, int32_t tab, ZWND control) {
   return true;
 }
 
-void TavView_LeaveEmptyLists(ZWND window) {
+void TavView_ActivateTextInsteadOfEmptyLists(ZWND window) {
   for (int32_t tab = 0; tagTAVVIEW::Tab* found = FindTab(window, tab); ++tab) {
-    const tagTAVVIEW* view = TavView_GetRecord(window);
+    const tagTAVVIEW* view = TavView_GetViewData(window);
     const ZWND active = found->activeControl;
     const bool isEmpty = (active == view->contents && GetCount(view->contentsPage).view == 0) ||
                          (active == view->hitList && GetCount(view->hitListPage).view == 0);
@@ -284,7 +284,7 @@ void TavView_LeaveEmptyLists(ZWND window) {
 }
 
 bool TavView_ActivateCtl(ZWND window, ZWND control) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view || !control) return false;
   if (TavView_SetActiveCtl(window, view->activeTab, control)) return true;
   const std::pair<ZWND, ViewId> kAlone[] = {{view->document, kDocumentView},
@@ -319,24 +319,24 @@ bool TavView_SetActiveCtlID(ZWND window, int32_t tab, int32_t control) {
 }
 
 ZWND TavView_GetActiveDocumentCtl(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view ? view->activeDocument : nullptr;
 }
 
 void TavView_SetActiveDocumentCtl(ZWND window, ZWND document) {
-  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->activeDocument = document;
+  if (tagTAVVIEW* view = TavView_GetViewData(window)) view->activeDocument = document;
 }
 
 // --- Tabs, scroll bars and ruler ---
 
 bool TavView_IsTabCtlVisible(ZWND window, int32_t* style) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (view && style) *style = view->tabSettings.style;
   return view && view->tabCtl;
 }
 
 void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return;
   if (!show || style != view->tabSettings.style) Wnd_Destroy(std::exchange(view->tabCtl, nullptr));
   if (show && !view->tabCtl) view->tabCtl = CreateTabCtl(view, style);
@@ -358,11 +358,11 @@ void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar) {
 }
 
 bool TavView_IsScrollBarVisible(ZWND window, ZWND control, bool vertical) {
-  return ScrollBarOf(TavView_GetRecord(window), control, vertical) != nullptr;
+  return ScrollBarOf(TavView_GetViewData(window), control, vertical) != nullptr;
 }
 
 void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) {
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   const int32_t index = FindScrollBar(view, control, vertical);
   if (index < 0) return;
   tagTAVVIEW::ScrollBar& bar = view->scrollBars[index];
@@ -379,12 +379,12 @@ void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) 
 }
 
 bool TavView_IsRulerVisible(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view && view->ruler;
 }
 
 void TavView_ShowRuler(ZWND window, bool show) {
-  tagTAVVIEW* view = TavView_GetRecord(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return;
   if (!show) Wnd_Destroy(std::exchange(view->ruler, nullptr));
   if (show && !view->ruler) view->ruler = TavView_CreateRuler(view);

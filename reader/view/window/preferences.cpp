@@ -53,7 +53,7 @@ void ApplyContentsImage(V* view, int32_t number) {
   constexpr ZCOLOR kMagenta = 0xFF00FF;
   if (number == kPlainContentsImage) {
     Contents_SetImage(view->contents, nullptr, kNoColor);
-  } else if (const Picture picture = Res_Picture(uikit::g_hinstResource->Handle(), number)) {
+  } else if (const Picture picture = Res_Picture(uikit::g_hinstResource->GetHandle(), number)) {
     Contents_SetImage(view->contents, &picture, kMagenta);
   }
 }
@@ -97,7 +97,7 @@ Preference Find(int32_t P::*value) {
 }
 
 int32_t Get(ZWND window, int32_t P::*value) {
-  V* view = TavView_GetRecord(window);
+  V* view = TavView_GetViewData(window);
   if (!view) return 0;
   const auto read = Find(value).read;
   if (const int32_t now = read ? read(view) : view->preferences.*value; now != view->preferences.*value) {
@@ -108,7 +108,7 @@ int32_t Get(ZWND window, int32_t P::*value) {
 }
 
 void Set(ZWND window, int32_t P::*value, int32_t wanted) {
-  V* view = TavView_GetRecord(window);
+  V* view = TavView_GetViewData(window);
   if (!view) return;
   const Preference preference = Find(value);
   view->preferences.*value = std::clamp(wanted, preference.minValue, preference.maxValue);
@@ -167,12 +167,12 @@ void TavView_ApplyPreferences(tagTAVVIEW* view) {
 }
 
 int32_t TavView_GetPopupHit(ZWND window) {
-  const V* view = TavView_GetRecord(window);
+  const V* view = TavView_GetViewData(window);
   return view ? view->popupHit : kNoPopupHit;
 }
 
 void TavView_SetPopupHit(ZWND window, int32_t hit) {
-  if (V* view = TavView_GetRecord(window)) view->popupHit = hit;
+  if (V* view = TavView_GetViewData(window)) view->popupHit = hit;
 }
 
 // --- Fonts ---
@@ -184,12 +184,12 @@ void TavView_ApplyFont(tagTAVVIEW* view) {
 }
 
 ViewFont TavView_GetFont(ZWND window) {
-  const V* view = TavView_GetRecord(window);
+  const V* view = TavView_GetViewData(window);
   return view ? ViewFont{view->preferences.fontName, view->preferences.fontSize} : ViewFont{};
 }
 
 void TavView_SetFont(ZWND window, const ViewFont& font) {
-  V* view = TavView_GetRecord(window);
+  V* view = TavView_GetViewData(window);
   if (!view) return;
   view->preferences.fontName = font.face.substr(0, kMaxFaceLength);
   view->preferences.fontSize = font.points;
@@ -199,7 +199,7 @@ void TavView_SetFont(ZWND window, const ViewFont& font) {
 }
 
 std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
-  const V* view = TavView_GetRecord(window);
+  const V* view = TavView_GetViewData(window);
   if (!view || !view->infobaseFont) return std::nullopt;
   const FontSpec font = view->infobaseFont->GetSpec();
   return ViewFont{font.face, static_cast<int32_t>(std::lround(font.size / PointsToPixels(1)))};
@@ -209,12 +209,12 @@ std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
 
 tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
   tagDOCUMENTPRINTOPTIONS options = GetViewDefaults().printOptions;
-  if (const V* view = TavView_GetRecord(window)) Document_GetPrintOptionsEx(view->document, &options);
+  if (const V* view = TavView_GetViewData(window)) Document_GetPrintOptionsEx(view->document, &options);
   return options;
 }
 
 void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options) {
-  const V* view = TavView_GetRecord(window);
+  const V* view = TavView_GetViewData(window);
   if (!view) return;
   GetViewDefaults().printOptions = options;
   Document_SetPrintOptionsEx(view->document, &options);
@@ -224,12 +224,12 @@ void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options
 
 tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
   tagPAGEMARGINS margins = GetViewDefaults().margins;
-  if (const V* view = TavView_GetRecord(window)) Document_GetPageMargins(view->document, &margins);
+  if (const V* view = TavView_GetViewData(window)) Document_GetPageMargins(view->document, &margins);
   return margins;
 }
 
 void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
-  const V* view = TavView_GetRecord(window);
+  const V* view = TavView_GetViewData(window);
   if (!view) return;
   GetViewDefaults().margins = margins;
   Document_SetPageMargins(view->document, &margins);

@@ -138,7 +138,7 @@ std::string TitleOf(const std::string& queryTemplate) {
 
 tagTAVVIEW* FindOpenView(ZWND window) {
   if (!TavView_GetTav(window)) uikit::Brevio_SetError({});
-  return TavView_GetTav(window) ? TavView_GetRecord(window) : nullptr;
+  return TavView_GetTav(window) ? TavView_GetViewData(window) : nullptr;
 }
 
 }  // namespace
@@ -191,20 +191,20 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (count) *count = found;
   if (found.partitionHits == 0) ShowNoHits(view);
   const std::string fault = execute ? "" : FindFault(view);
-  if (found.partitionHits == 0) TavView_LeaveEmptyLists(window);
+  if (found.partitionHits == 0) TavView_ActivateTextInsteadOfEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = GetDisplayQuery(query.text);
   constexpr size_t kMaxDisplayedLength = 200;  // a longer query would make the message too large
   if (shown.size() > kMaxDisplayedLength) shown.replace(kMaxDisplayedLength, shown.npos, "...");
-  uikit::Brevio_SetError(
-      uikit::FormatString(isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
-      false);
+  uikit::Brevio_SetError(uikit::FormatResourceString(
+                             isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
+                         false);
   return false;
 }
 
 std::optional<Query> TavView_GetLastQuery(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   return view ? view->lastQuery : std::nullopt;
 }
 
@@ -214,8 +214,8 @@ bool TavView_ViewRecords(ZWND window, int32_t mode) {
                   ControlSucceeded(Document_SetViewRecords(view->document, mode)));
 }
 
-void TavView_ShowInHitList(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+void TavView_SelectCurrentRecordInHitList(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return;
   tagTAVID record;
   uint32_t index = 0;
@@ -226,8 +226,8 @@ void TavView_ShowInHitList(ZWND window) {
   }
 }
 
-void TavView_ShowInContents(ZWND window, const tagTAVID& record) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+void TavView_SelectHeadingInContents(ZWND window, const tagTAVID& record) {
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return;
   Contents_ExpandToRecord(view->contents, &record);
   if (const auto heading = FindRecordOrNearest(view->contentsPage, record))
@@ -246,28 +246,29 @@ void TavView_ExecuteDefaultQuery(ZWND window) {
 
 // --- Dialogs and templates ---
 
-bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer) {
+bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* queryBuffer) {
   if (TavView_UpdateIndex(view) != TAV_OK) return false;
   ResetHitListOrder(view);
-  buffer->assign(kQueryBufferSize, '\0');
+  queryBuffer->assign(kQueryBufferSize, '\0');
   *dialog = {.binder = view->binder,
              .font = view->infobaseFont ? &*view->infobaseFont : nullptr,
              .maxHits = kMaxRankedHits,
              .flags = QUERYDLG_CHECKED_BRANCHES | QUERYDLG_APPLY_TO_ALL,
-             .query = buffer->data(),
+             .query = queryBuffer->data(),
              .querySize = kQueryBufferSize,
              .checkedBranches = HasCheckedBranches(view)};
   return true;
 }
 
-bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, QueryType type) {
+bool ShowDialogQueryResults(ZWND window, const tagQUERYDLGA& dialog, const std::string& text,
+                            QueryType type) {
   std::string others;  // titles of other infobases that have hits
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
       if (other == window) continue;
       if (TavView_DoQuery(other, text, true, kAdvancedQuery)) {
         others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
-      } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() &&
+      } else if (uikit::Brevio_IsCurrentErrorFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
         // Otherwise, the hits of the previous query would look like the result of this one.
         TavView_ClearQuery(other, true);
@@ -278,7 +279,7 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
   if (TavView_DoQuery(window, text, type, false, true, nullptr)) return true;
   if (!others.empty() && *uikit::Brevio_GetError())
     uikit::Brevio_SetError(
-        uikit::FormatString(msg::kOtherInfobasesHaveHits, {uikit::Brevio_GetError(), others}), false);
+        uikit::FormatResourceString(msg::kOtherInfobasesHaveHits, {uikit::Brevio_GetError(), others}), false);
   return false;
 }
 
@@ -299,7 +300,7 @@ bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
 std::vector<std::string> TavView_GetQueryTemplates(ZWND window) {
   std::vector<std::string> names;
   if (!TavView_GetTav(window)) return names;
-  for (const auto& one : TavView_GetRecord(window)->queryTemplates) names.push_back(TitleOf(one.name));
+  for (const auto& one : TavView_GetViewData(window)->queryTemplates) names.push_back(TitleOf(one.name));
   return names;
 }
 
@@ -314,7 +315,7 @@ bool TavView_DoQueryTemplate(ZWND window, int32_t index) {
   dialog.history = view->queryTemplates[index].history.get();
   const int32_t result = Query_TemplateExA(window, view->queryTemplates[index].name.c_str(), &dialog);
   return result == ZRCTRL_CANCELLED ||
-         (ControlSucceeded(result) && ShowDialogQuery(window, dialog, dialog.query, kAdvancedQuery));
+         (ControlSucceeded(result) && ShowDialogQueryResults(window, dialog, dialog.query, kAdvancedQuery));
 }
 
 }  // namespace reader

@@ -58,7 +58,7 @@ bool IsForWriting(Keystroke stroke) {
 
 bool OnKey(ZWND target, Keystroke stroke) {
   const ZWND view = TavView_GetHwnd();
-  if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetKeyCommand(stroke))
+  if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetCommandForKey(stroke))
     return false;
   if (IsForWriting(stroke)) StopTypingIntoQueryBox(view);
   // While letters go into the query box, Enter and Tab must not change the text either. Users easily press

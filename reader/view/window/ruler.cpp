@@ -21,7 +21,7 @@ void ApplyFormatFromRuler(const tagTAVVIEW* view, auto getFromRuler, auto setInD
 }
 
 int32_t RulerEventProc(void* user, uint32_t code) {
-  const tagTAVVIEW* view = TavView_GetRecord(static_cast<ZWND>(user));
+  const tagTAVVIEW* view = TavView_GetViewData(static_cast<ZWND>(user));
   if (!view) return 0;
   switch (code) {
     case RULER_EVENT_PARAFORMAT:

@@ -56,7 +56,7 @@ void ReadAgain() {
       ReadLater(std::string(common::SplitUIL(GetLocator(infobase)).path));
       continue;
     }
-    const tagTAVVIEW* const view = TavView_GetRecord(window);
+    const tagTAVVIEW* const view = TavView_GetViewData(window);
     if (!view) continue;
     Contents_Refresh(view->contents);
     HitList_Refresh(view->hitList);
@@ -80,12 +80,12 @@ int32_t MayWait(void*, const char* path) {
 
 }  // namespace
 
-void TavView_InstallWaitProc() {
+void TavView_InstallWaitForSaveProc() {
   Tav_SetWaitProc(MayWait, nullptr);
 }
 
-int32_t OpenWaitingForSave(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
-                           uikit::PassPhrases* passPhrases) {
+int32_t WaitForSaveAndOpenInfobase(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
+                                   uikit::PassPhrases* passPhrases) {
   const auto open = [&] {
     return uikit::OpenWithPassPhrasePrompt(Frame_GetWindow(), g_pSession, locator, infobase, options,
                                            passPhrases);
@@ -95,7 +95,7 @@ int32_t OpenWaitingForSave(const std::string& locator, tagTAV** infobase, tagTAV
   if (result == TAV_BEING_SAVED) {
     const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
     const uikit::Progress progress = uikit::StartProgressDialog(
-        Frame_GetWindow(), nullptr, uikit::FormatString(msg::kWaitingForSave, {name}));
+        Frame_GetWindow(), nullptr, uikit::FormatResourceString(msg::kWaitingForSave, {name}));
     uint64_t lastTry = platform::GetMonotonicMilliseconds();
     while (result == TAV_BEING_SAVED &&
            uikit::ProgressStatusPercent(progress.get(), uikit::kUnknownPercent)) {

@@ -92,7 +92,7 @@ void TavView_Write(const uikit::Key& key) {
   if (!writesSettings) return;
   const Subsystem& now = TheSubsystem();
   const ZRTAVVIEWMGR stored = ReadDefaults(key).value_or(now.firstDefaults);
-  TavViewMgr_Write(TavViewMgr_Merge(now.defaults, now.firstDefaults, stored), key, kViewsKey);
+  TavViewMgr_Write(TavViewMgr_MergeSettings(now.defaults, now.firstDefaults, stored), key, kViewsKey);
   for (size_t i = 0; i < std::size(kMenus); ++i) {
     if (*now.menus[i] != now.firstMenus[i] || !MenuMgr_Read(key, kMenus[i].subkey, kMenus[i].number))
       MenuMgr_Write(*now.menus[i], key, kMenus[i].subkey, kMenus[i].number);
@@ -160,10 +160,10 @@ bool TavView_Initialize(const uikit::Key* key) {
   subsystem.firstDefaults = subsystem.defaults;
   for (const auto& menu : subsystem.menus) subsystem.firstMenus.push_back(*menu);
   writesSettings = true;
-  platform::TempFolder::RemoveAbandoned();
+  platform::TempFolder::RemoveAbandonedFolders();
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
-  TavView_InstallWaitProc();
+  TavView_InstallWaitForSaveProc();
   return true;
 }
 
@@ -189,7 +189,7 @@ tagPZRMENU* TavView_GetMenu(uint32_t number) {
 }
 
 tagPZRMENU* TavView_GetMenu(ZWND window, ZWND control) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
+  const tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view) return nullptr;
   return TavView_GetMenu(control == view->document   ? kDocumentMenu
                          : control == view->contents ? kContentsMenu

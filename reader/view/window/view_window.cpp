@@ -66,7 +66,7 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
                               .advancedComponent = Frame_GetAdvancedQueryComponent(),
                               .naturalComponent = Frame_GetNaturalLanguageQueryComponent()};
   Wnd_SetData(window, view);
-  Wnd_SetIcon(window, Res_Picture(uikit::g_hinstResource->Handle(), kViewIcon));
+  Wnd_SetIcon(window, Res_Picture(uikit::g_hinstResource->GetHandle(), kViewIcon));
   if (!CreateControls(view) || !TavView_CreateTabs(view)) return false;
   TavView_ApplyPreferences(view);
   TavView_SetPrintOptions(window, GetViewDefaults().printOptions);
@@ -89,11 +89,11 @@ void OnDestroy(tagTAVVIEW* view) {
   if (tells) ExtMgr_FirePreClose(window, false);
   const WaitCursor wait;
   TavView_RemoveTitlePage(view);
-  if (view->isBuilt) TavView_StoreTabs(view);
+  if (view->isBuilt) TavView_StoreDefaultTabLayouts(view);
   if (g_pActiveTavView == view) Wnd_Send(window, FM_ACTIVATEDOC, false);
   if (focusedView == window) QueryTool_SetFont(std::nullopt);
   view->isBuilt = false;
-  Popup_DestroyAll(window);
+  Popup_CloseAllWithoutSaving(window);
   view->trail.reset();
   // Also destroys the panes of extensions, because no window may access the infobase after it has been
   // closed.
@@ -204,7 +204,7 @@ void OnContextMenu(const tagTAVVIEW* view, ZPOINT point) {
   if (!control || control == view->reference) return;
   if (byKey) point = Wnd_GetScreenRect(control).Center() - ZPOINT{20, 40};
   if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
-  if (const tagPZRMENU* menu = ContextMenuOf(view, control)) Frame_TrackMenu(*menu, point);
+  if (const tagPZRMENU* menu = ContextMenuOf(view, control)) Frame_ShowContextMenu(*menu, point);
 }
 
 // Returns nothing for messages that the default window procedure must handle.
@@ -257,7 +257,7 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       ShowSelections(view, wparam);
       break;
     case FM_IDLE:
-      return view->infobase && view->window == ViewSite_GetActiveView() && TavView_Idle(view);
+      return view->infobase && view->window == ViewSite_GetActiveView() && TavView_UpdateWhenIdle(view);
     case FM_GETMENU:
       return reinterpret_cast<intptr_t>(TavView_GetMenu(view->window, ActiveControl(view)));
     default:
@@ -269,7 +269,8 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
 // Checks whether the view meets these conditions. If it doesn't, returns the number of the text that explains
 // why, or 0 if no message should be shown. Returns nothing if all conditions are met.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
-  const ZWND popup = Popup_GetHwnd(), focus = Frame_MenuLeavesFocus() ? ActiveControl(&view) : Wnd_GetFocus();
+  const ZWND popup = Popup_GetHwnd(),
+             focus = Frame_WillMenuReturnFocusToView() ? ActiveControl(&view) : Wnd_GetFocus();
   const bool editsNote = Popup_GetType(popup) == kNotePopup;
   const struct {
     uint32_t need;
@@ -311,7 +312,7 @@ intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
   return ViewSite_DefMDIChildProc(window, message, wparam, lparam);
 }
 
-tagTAVVIEW* TavView_GetRecord(ZWND view) {
+tagTAVVIEW* TavView_GetViewData(ZWND view) {
   return Wnd_IsClass(view, kViewClass) ? Wnd_GetDataAs<tagTAVVIEW>(view) : nullptr;
 }
 
@@ -321,7 +322,7 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   const std::optional<uint32_t> refusal = needs == kAnyView ? std::nullopt : FindUnmetNeed(*view, needs);
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
-    std::string text = uikit::FormatString(*refusal, {GetUnambiguousTitle(view->infobase.get())});
+    std::string text = uikit::FormatResourceString(*refusal, {GetUnambiguousTitle(view->infobase.get())});
     constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
     if (view->editing == EditingState::kNever && *refusal >= kFirstMissingRight)
       text += GetShadowAdvice(view);
@@ -339,12 +340,12 @@ ZWND TavView_GetHwnd() {
 }
 
 void TavView_SetExtStatusText(ZWND window, const char* text) {
-  if (tagTAVVIEW* view = TavView_GetRecord(window))
+  if (tagTAVVIEW* view = TavView_GetViewData(window))
     view->extStatusText = text ? std::optional<std::string>(text) : std::nullopt;
 }
 
 void SetExtCloseNotificationFlag(ZWND window, bool told) {
-  if (tagTAVVIEW* view = TavView_GetRecord(window)) view->wasCloseNotified = told;
+  if (tagTAVVIEW* view = TavView_GetViewData(window)) view->wasCloseNotified = told;
 }
 
 }  // namespace reader

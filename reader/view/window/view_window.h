@@ -21,7 +21,7 @@ intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
 void TavView_InstallEventProcs(tagTAVVIEW* view);
 // Updates the status bar, the heading strip, the contents and the ruler according to the position in the
 // text. Returns true if it needs to be called again.
-bool TavView_Idle(tagTAVVIEW* view);
+bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
 // Returns the record that contains the caret. If it isn't visible, returns the visible record that is nearest
 // to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
@@ -38,11 +38,11 @@ bool TavView_ShowSortProgress(ZWND hitList, bool isSorting);
 // Installs a callback for infobases that can't be read because another computer is saving them. Meanwhile,
 // windows show a message in place of the missing text. They are updated automatically when the text can be
 // read again.
-void TavView_InstallWaitProc();
+void TavView_InstallWaitForSaveProc();
 // Opens an infobase like uikit::OpenWithPassPhrasePrompt. If another computer is saving it, waits until that
 // has finished or the user cancels.
-int32_t OpenWaitingForSave(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
-                           uikit::PassPhrases* passPhrases);
+int32_t WaitForSaveAndOpenInfobase(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
+                                   uikit::PassPhrases* passPhrases);
 
 // --- The infobase ---
 
@@ -53,12 +53,12 @@ bool TavView_Init(tagTAVVIEW* view);
 bool TavView_BindControls(tagTAVVIEW* view);
 // Destroys the binder. The controls are then empty.
 void TavView_DestroyBinder(tagTAVVIEW* view);
-// Adapts a shadow to its changed master. `append` is a TAVRECONCILE_ value. If it is 0, text that was changed
-// in both files isn't merged and can be reconciled later.
-bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
+// Adapts a shadow to its changed master. `mergeMode` is a TAVRECONCILE_ value. If it is 0, text that was
+// changed in both files isn't merged and can be reconciled later.
+bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options);
 void TavView_ForgetPassPhrases();
 // Determines the `editing` state of the view, and sets whether its text, popups and ruler are read-only.
-void TavView_UpdateEditing(tagTAVVIEW* view);
+void TavView_UpdateEditingState(tagTAVVIEW* view);
 // Sets whether the infobase is read-only in all views, because the user has chosen to only read it. This
 // applies until the user refreshes one of the views.
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly);
@@ -81,24 +81,24 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 constexpr uint32_t kMaxRankedHits = 50;
 
 // Initializes the record for a query dialog. Returns false if the index can't be updated.
-bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer);
+bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* queryBuffer);
 // Shows the results of a query that such a dialog has run. If the user has chosen to search in all infobases,
 // also runs the query in the other views.
-bool ShowDialogQuery(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, QueryType type);
+bool ShowDialogQueryResults(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, QueryType type);
 
 // --- Panes ---
 
 // Creates the tabs according to the default settings. Returns false if a layout is invalid.
 bool TavView_CreateTabs(tagTAVVIEW* view);
 // Stores the layout and the active pane of each tab as defaults for new views.
-void TavView_StoreTabs(const tagTAVVIEW* view);
+void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view);
 // Places the strip of tabs and the controls of the active tab.
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
 int32_t FindPane(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 if no pane contains the control
 // Makes the text the active pane of every tab whose active pane is an empty contents or hit list. The
 // keyboard moves to the text only if it is in this view, so that users can go on typing in the search box.
-void TavView_LeaveEmptyLists(ZWND view);
+void TavView_ActivateTextInsteadOfEmptyLists(ZWND view);
 
 struct ScrollBarKind {
   ZWND tagTAVVIEW::*control;

@@ -23,7 +23,7 @@ int main(int argc, char** argv) {
   if (server.Listen(uikit::kHelpService, uikit::kHelpTopic) !=
       platform::ConversationServer::ListenResult::kYes)
     return 1;
-  for (pollfd ready = {server.GetDescriptor(), POLLIN, 0}; poll(&ready, 1, -1) > 0;) {
+  for (pollfd ready = {server.GetPollDescriptor(), POLLIN, 0}; poll(&ready, 1, -1) > 0;) {
     for (const auto& event : server.TakeEvents()) {
       if (event.kind != event.kCommand) continue;
       heard << event.command << std::endl;

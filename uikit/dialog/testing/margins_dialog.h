@@ -26,22 +26,24 @@ class CMarginsDlg : public CZRDialog {
  protected:
   void OnInitDialog() override {
     InitSpinner(kLeft, 0, 0, kPageWidth, 360, kUnitCentimeter);
-    Length_Setup(Window(), kWidth,
-                 {.zeroIsAuto = true, .negativeIsPercent = true, .stepper = [](int32_t value, int direction) {
-                    return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
-                  }});
-    Length_Setup(Window(), kLines,
-                 {.min = kLineHeight, .max = 5 * kLineHeight, .step = kLineHeight / 2, .scale = kLineHeight});
+    Length_SetupField(
+        Window(), kWidth,
+        {.zeroIsAuto = true, .negativeIsPercent = true, .stepper = [](int32_t value, int direction) {
+           return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
+         }});
+    Length_SetupField(
+        Window(), kLines,
+        {.min = kLineHeight, .max = 5 * kLineHeight, .step = kLineHeight / 2, .scale = kLineHeight});
     CZRDialog::OnInitDialog();
   }
 
   bool UpdateData(bool save) override {
-    Exchange(save, kMirrored, &mirrored);
-    Exchange(save, kRemarks, &remarks);
+    ExchangeFieldValue(save, kMirrored, &mirrored);
+    ExchangeFieldValue(save, kRemarks, &remarks);
     for (const auto& [id, value] :
          {std::pair(kLeft, &left), std::pair(kWidth, &width), std::pair(kLines, &lines)}) {
-      if (save) *value = Length_GetInRange(Window(), id);
-      if (!save) Length_Set(Window(), id, *value);
+      if (save) *value = Length_GetValueInRange(Window(), id);
+      if (!save) Length_SetValue(Window(), id, *value);
     }
     if (!save || remarks.find('%') == std::string::npos) return true;
     ErrorMessageBox("'%s' is no remark.", desk::kIconStop, {remarks});

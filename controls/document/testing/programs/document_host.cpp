@@ -96,9 +96,9 @@ void FillSampler(SampleInfobase& sample) {
 int32_t Print(ZWND window) {
   const tagDOCUMENTPRINTOPTIONS options{.highlighters = 1, .links = 1, .fields = 1, .notes = 1, .columns = 2};
   Document_SetPrintOptionsEx(window, &options);
-  const ZDC printer = Print_Begin({.file = "document_host.pdf", .paper = "A4"}, "Document");
+  const ZDC printer = Print_BeginDocument({.file = "document_host.pdf", .paper = "A4"}, "Document");
   const int32_t code = Document_Print(window, printer, 1, 0, 0, DOCUMENT_END, DOCUMENT_END, nullptr, nullptr);
-  Print_Finish(printer);
+  Print_FinishDocument(printer);
   return code;
 }
 
@@ -191,7 +191,7 @@ void RunInfobase(const char* path) {
 }  // namespace
 
 int main(int argc, char** argv) try {
-  Desk_StartProgram("document_host", "Document");
+  Desk_InitializeProgram("document_host", "Document");
   document::RegisterTestPictures();
   if (ZrCtrl_Initialize(0) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
   std::filesystem::remove(kMadeInfobase);

@@ -33,7 +33,7 @@ int32_t Obj_Load(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC, t
 }
 
 int32_t Obj_Save(tagOBJECT* object) {
-  desk::Loop_Pump();
+  desk::Loop_ProcessEvents();
   const std::string text = std::to_string(2 * object->width) + " " + std::to_string(object->height);
   tagTAVOBJECT* stream = nullptr;
   if (Tav_OpenObject(object->infobase, &object->id, TAVOBJECT_WRITE, &stream) != TAV_OK) return 1;

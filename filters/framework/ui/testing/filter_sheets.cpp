@@ -45,7 +45,7 @@ int main(int count, char** words) {
   const uint32_t locale = isGerman ? 0x407 : 0x409;
   count -= isGerman, words += isGerman;
   if (count < 3) return 2;
-  desk::Desk_StartProgram("filter_sheets", "Filter Sheets");
+  desk::Desk_InitializeProgram("filter_sheets", "Filter Sheets");
   desk::Res_SetToolkitLanguage(locale);
   tagTAVSESSION* manager;
   tagTOOLSESSION* tool;

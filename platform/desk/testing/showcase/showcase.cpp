@@ -139,19 +139,19 @@ void OpenOver(ZWND window) {
 }
 
 void ActivateBehindMessage(ZWND window) {
-  Loop_Post([=] { Dlg_MessageBox(window, "A message", "Message"); });
-  Loop_Post([=] { Wnd_Activate(window), Say("activated"); });
+  Loop_PostCallback([=] { Dlg_MessageBox(window, "A message", "Message"); });
+  Loop_PostCallback([=] { Wnd_Activate(window), Say("activated"); });
 }
 
 void OpenDialog(ZWND owner) {
-  Dlg_Run(
-      platform::LoadModule("sampleenu4"), 1, owner,
-      [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
-        if (message != WM_COMMAND || CommandId(wparam) > kIdCancel) return 0;
-        Say("answered " + std::to_string(CommandId(wparam)) + " at " + std::to_string(Dlg_FocusedId(dialog)));
-        Dlg_End(dialog, CommandId(wparam));
-        return 0;
-      });
+  Dlg_Run(platform::LoadModule("sampleenu4"), 1, owner,
+          [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+            if (message != WM_COMMAND || CommandId(wparam) > kIdCancel) return 0;
+            Say("answered " + std::to_string(CommandId(wparam)) + " at " +
+                std::to_string(Dlg_FocusedControlId(dialog)));
+            Dlg_End(dialog, CommandId(wparam));
+            return 0;
+          });
 }
 
 void OnKey(ZWND window, uint32_t key) {
@@ -159,7 +159,7 @@ void OnKey(ZWND window, uint32_t key) {
   if (key == VK_F3) Wnd_Activate(window);
   if (key == VK_F4) ActivateBehindMessage(window);
   if (key == VK_F5) Wnd_SetTimer(window, kAskTimer, 1500);
-  if (key == VK_F6) Loop_Post([=] { OpenDialog(window); });
+  if (key == VK_F6) Loop_PostCallback([=] { OpenDialog(window); });
   if (key == VK_F7) Wnd_SetTimer(window, kOpenTimer, 1500);
   if (Key_Modifiers() == kCtrlModifier && key == 'C') return Copy();
   if (Key_Modifiers() == kCtrlModifier && key == 'V')
@@ -233,7 +233,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
 }  // namespace
 
 int main() {
-  Desk_StartProgram("showcase", "Showcase");
+  Desk_InitializeProgram("showcase", "Showcase");
   Wnd_RegisterClass({.name = "Showcase", .procedure = Procedure});
   const ZWND window = Wnd_Create({.className = "Showcase",
                                   .text = "Showcase",

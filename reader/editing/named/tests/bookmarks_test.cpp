@@ -53,9 +53,9 @@ class Bookmarks : public DialogTest {
 
   static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_GetControl(dialog, kNames)); }
   static void TypeName(ZWND dialog, const char* name) {
-    Dlg_Focus(dialog, kNames);
-    Press('A', kCtrlModifier);
-    Type(name);
+    Dlg_FocusControl(dialog, kNames);
+    PressAndReleaseKey('A', kCtrlModifier);
+    TypeCharacters(name);
   }
 };
 
@@ -64,7 +64,7 @@ TEST_F(Bookmarks, OkButtonGoesToOrAddsBookmark) {
                          [](ZWND dialog) {
                            TypeName(dialog, "lATE");
                            EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
-                           Press(VK_RETURN);
+                           PressAndReleaseKey(VK_RETURN);
                          }),
             book_->names["Late"]);
   OpenDialogAt(0, [](ZWND dialog) {
@@ -87,14 +87,15 @@ TEST_F(Bookmarks, AskBeforeReplacingBookmarkAtCaret) {
     TypeName(dialog, "Bookmark 1");
     GetMessageAfterClick(dialog, kDelete, "Yes");
     EXPECT_EQ(Typed(dialog), "");
-    Type("Early");
-    EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk), uikit::FormatString(msg::kReplaceBookmark, {"Late"}));
+    TypeCharacters("Early");
+    EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk),
+              uikit::FormatResourceString(msg::kReplaceBookmark, {"Late"}));
     GetMessageAfterClick(dialog, kIdOk, "Yes");
   });
   EXPECT_EQ(GetPositions(), "Early:0 ");
   OpenDialogAt(0, [](ZWND dialog) {
     GetMessageAfterClick(dialog, kDelete, "Yes");
-    Type("Fresh");
+    TypeCharacters("Fresh");
     ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(GetPositions(), "Fresh:0 ");

@@ -121,8 +121,8 @@ TEST_P(EveryKind, DeletesTheSelectedItemEvenIfItWasRenamed) {
       RequireSuccess(case_.kind->rename(other, GetNumberedName(2).c_str(), "Old"));
       RequireSuccess(case_.kind->rename(other, GetNumberedName(1).c_str(), GetNumberedName(2).c_str()));
       RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
-      Press(VK_TAB);  // from No to Yes
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_TAB);  // from No to Yes
+      PressAndReleaseKey(VK_RETURN);
     });
     ClickControl(dialog, kDelete);
     ClickControl(dialog, kIdCancel);
@@ -306,8 +306,8 @@ TEST_F(Items, IndexesNewFieldAccordingToItsType) {
       ExpectDialog(133, [&](ZWND asking) {
         ClickControl(asking, kPhrases);
         for (const auto& [list, steps] : {std::pair{kType, field.type}, {kIndexing, field.indexing}}) {
-          Dlg_Focus(asking, list);
-          for (int step = 0; step < steps; ++step) Press(VK_DOWN);
+          Dlg_FocusControl(asking, list);
+          for (int step = 0; step < steps; ++step) PressAndReleaseKey(VK_DOWN);
         }
         ClickControl(asking, kIdOk);
       });
@@ -337,8 +337,8 @@ TEST_F(Items, WritesDatePictureOnlyIfChanged) {
       ExpectDialog(kSheetDialog, [&](ZWND sheet) {
         ASSERT_TRUE(Sheet_SelectPage(sheet, 1));
         EXPECT_EQ(List_SelectedIndex(Sheet_CurrentPage(sheet), kList), 2);
-        Dlg_Focus(Sheet_CurrentPage(sheet), kList);
-        if (chooses) Press(VK_DOWN);
+        Dlg_FocusControl(Sheet_CurrentPage(sheet), kList);
+        if (chooses) PressAndReleaseKey(VK_DOWN);
         ClickControl(sheet, kIdOk);
       });
       ClickControl(dialog, 163);
@@ -376,7 +376,7 @@ TEST_F(Items, OffersTaggedRecordsFirstAndRestoresView) {
   Select(1, 1, 3);
   ExpectDialog(140, [](ZWND dialog) {
     EXPECT_THAT(GetListedNames(dialog, 187), ElementsAre("Fruit", "Red"));
-    Press(VK_DOWN);
+    PressAndReleaseKey(VK_DOWN);
     ClickControl(dialog, kSelectedRecords);
     EXPECT_THAT(GetListedNames(dialog), ElementsAre("Roots"));
     ClickControl(dialog, kTaggedRecords);

@@ -57,16 +57,16 @@ class Styles : public DialogTest {
   }
 
   static void Pick(ZWND dialog, std::string_view name) {
-    Dlg_Focus(dialog, kList);
-    Press(VK_HOME);
-    for (int rows = 0; rows < 20 && Selected(dialog) != name; ++rows) Press(VK_DOWN);
+    Dlg_FocusControl(dialog, kList);
+    PressAndReleaseKey(VK_HOME);
+    for (int rows = 0; rows < 20 && Selected(dialog) != name; ++rows) PressAndReleaseKey(VK_DOWN);
     ASSERT_EQ(Selected(dialog), name);
   }
 
   static void FilterBy(ZWND dialog, std::string_view kinds) {
-    Dlg_Focus(dialog, kFilter);
-    Press(VK_HOME);
-    for (int row = List_Find(dialog, kFilter, kinds); row > 0; --row) Press(VK_DOWN);
+    Dlg_FocusControl(dialog, kFilter);
+    PressAndReleaseKey(VK_HOME);
+    for (int row = List_Find(dialog, kFilter, kinds); row > 0; --row) PressAndReleaseKey(VK_DOWN);
   }
 
   // Returns the data and the style of the link at each of these characters.
@@ -118,7 +118,7 @@ TEST_F(Styles, AppliesAllKindsAndStaysOpenAfterError) {
       Document_SetReadOnly(document_, true);
       EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("cannot be applied. "));
       Document_SetReadOnly(document_, false);
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_RETURN);
     }));
     tagTAVID applied{};
     get(document_, &applied);
@@ -163,8 +163,8 @@ TEST_F(Styles, AddsLevelWithCurrentFormatAboveChosenLevel) {
       EXPECT_THAT(GetMessageAfterClick(asking, kIdOk), HasSubstr("already"));
       TypeInto(asking, kName, "Book");
       EXPECT_FALSE(Dlg_IsEnabled(asking, kList));
-      Dlg_Focus(asking, kKinds);
-      Press(VK_END);
+      Dlg_FocusControl(asking, kKinds);
+      PressAndReleaseKey(VK_END);
       Pick(asking, "Part");
       ClickControl(asking, kIdOk);
     });

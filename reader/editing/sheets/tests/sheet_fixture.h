@@ -11,23 +11,23 @@
 namespace reader {
 
 using namespace dialogs::test;
-using document::Differences;
+using document::GetDifferingMembers;
 using PageSteps = std::function<void(ZWND page)>;
 
 class SheetTest : public dialogs::test::DialogTest {
  protected:
-  tagTAVCHARA Character() const { return GetFormat(document_, Document_GetCharFormat); }
-  tagTAVPARA Paragraph() const { return GetFormat(document_, Document_GetParaFormat); }
+  tagTAVCHARA GetCharacterFormat() const { return GetFormat(document_, Document_GetCharFormat); }
+  tagTAVPARA GetParagraphFormat() const { return GetFormat(document_, Document_GetParaFormat); }
 
   // When the next dialog opens, calls `steps` with its current page, and then clicks OK.
-  static void OnSheet(PageSteps steps) {
+  static void ExpectSheet(PageSteps steps) {
     ExpectDialog(kSheetDialog, [steps](ZWND sheet) {
       steps(Sheet_CurrentPage(sheet));
       ClickControl(sheet, kIdOk);
     });
   }
   void FormatSelection(LayoutPage page, PageSteps steps, int32_t unit = uikit::kUnitInch) {
-    OnSheet(std::move(steps));
+    ExpectSheet(std::move(steps));
     DoLayoutDialog(document_, document_, kAllLayoutPages, page, unit);
   }
   static ZWND ShowPage(ZWND page, int index) {
@@ -40,7 +40,7 @@ class SheetTest : public dialogs::test::DialogTest {
   static void VisitAllPages(ZWND page) {
     for (int index = 0; index < List_Count(Sheet_GetFromPage(page), kIdSheetTabs); ++index) {
       const ZWND shown = ShowPage(page, index);
-      for (const int id : Dlg_ControlIds(shown)) Dlg_Focus(shown, id);
+      for (const int id : Dlg_ControlIds(shown)) Dlg_FocusControl(shown, id);
     }
     EXPECT_FALSE(Dlg_IsEnabled(Sheet_GetFromPage(page), kIdApply));
   }
@@ -48,14 +48,14 @@ class SheetTest : public dialogs::test::DialogTest {
   static void SelectEntry(ZWND page, int list, std::string_view entry) {
     const int wanted = List_Find(page, list, entry);
     ASSERT_NE(wanted, kNoItem) << entry;
-    Dlg_Focus(page, list);
+    Dlg_FocusControl(page, list);
     for (int step = 0; step < 30 && Dlg_Text(page, list) != entry && List_SelectedIndex(page, list) != wanted;
          ++step)
-      Press(List_SelectedIndex(page, list) < wanted ? VK_DOWN : VK_UP);
+      PressAndReleaseKey(List_SelectedIndex(page, list) < wanted ? VK_DOWN : VK_UP);
   }
   static void PressKeyInField(ZWND page, int field, uint32_t key) {
-    Dlg_Focus(page, field);
-    Press(key);
+    Dlg_FocusControl(page, field);
+    PressAndReleaseKey(key);
   }
 };
 

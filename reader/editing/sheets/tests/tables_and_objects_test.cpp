@@ -10,11 +10,11 @@ using common::HasMessage;
 class TablesAndObjects : public SheetTest {
  protected:
   void FormatTable(TablePage page, PageSteps steps) {
-    OnSheet(std::move(steps));
+    ExpectSheet(std::move(steps));
     DoTableDialog(document_, document_, page, uikit::kUnitInch);
   }
   tagTAVXPICTURE FormatPicture(int index, PageSteps steps) {
-    OnSheet([&](ZWND page) { steps(ShowPage(page, index)); });
+    ExpectSheet([&](ZWND page) { steps(ShowPage(page, index)); });
     EXPECT_TRUE(ObjectLayoutDialog(document_, document_, uikit::kUnitInch));
     tagTAVXPICTURE picture{.size = sizeof picture};
     Document_GetPicture(document_, &picture, nullptr, nullptr, nullptr);
@@ -37,7 +37,7 @@ TEST_F(TablesAndObjects, InsertDialogCorrectsCountsAndRejectsWideTables) {
     EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kColumnsTooWide, "bqrenu4")));
     TypeInto(dialog, 100, "20");
     TypeInto(dialog, 101, "many");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   ASSERT_TRUE(TableInsertDialog(document_, &table));
   EXPECT_THAT((std::vector{table.columns, table.rows, table.format.columnCount, table.format.mask}),

@@ -13,7 +13,7 @@ class TextPages : public SheetTest {
  protected:
   std::vector<std::pair<int32_t, int>> Stops() const {
     std::vector<std::pair<int32_t, int>> stops;
-    const tagTAVPARA format = Paragraph();
+    const tagTAVPARA format = GetParagraphFormat();
     for (const tagTAVTAB& stop : std::span(format.tabs, format.tabCount))
       stops.emplace_back(stop.position, stop.kind);
     return stops;
@@ -28,11 +28,11 @@ TEST_F(TextPages, AcceptsTypedSizesOffsetsAndFonts) {
   ExpectNothingStored();
   for (const auto& [typed, size] : {std::pair("2000", 32767), {"12.7", 240}}) {
     FormatSelection(kCharacterPage, [typed](ZWND page) { TypeInto(page, 177, typed); });
-    EXPECT_EQ(Character().fontSize, size);
+    EXPECT_EQ(GetCharacterFormat().fontSize, size);
   }
   for (const auto& [typed, set] : {std::pair("arial", 204), {"Symbol", 3}, {"Unknown", 1}}) {
     FormatSelection(kCharacterPage, [typed](ZWND page) { TypeInto(page, 175, typed); });
-    EXPECT_EQ(Character().charSet, set) << typed;
+    EXPECT_EQ(GetCharacterFormat().charSet, set) << typed;
   }
   FormatSelection(kCharacterPage, [](ZWND page) {
     PressKeyInField(page, 100, VK_DOWN);
@@ -40,10 +40,10 @@ TEST_F(TextPages, AcceptsTypedSizesOffsetsAndFonts) {
     TypeInto(page, 100, "0.5");
     SelectEntry(page, 187, "Bold Italic");
   });
-  EXPECT_EQ(Character().offset, 10);
-  EXPECT_TRUE(Character().bold && Character().italic);
+  EXPECT_EQ(GetCharacterFormat().offset, 10);
+  EXPECT_TRUE(GetCharacterFormat().bold && GetCharacterFormat().italic);
   FormatSelection(kCharacterPage, [](ZWND page) { ClickControl(page, 219); });
-  EXPECT_EQ(Character().offset, -60);
+  EXPECT_EQ(GetCharacterFormat().offset, -60);
 }
 
 TEST_F(TextPages, ChoicesForMixedFormatsCanBeReverted) {
@@ -66,7 +66,7 @@ TEST_F(TextPages, ClearingControlMakesMemberOfStyleUnspecified) {
   int writes = 0;
   const tagSTYLEFORMATAPPLY style{infobase_, book_->names["Term"], kCharStyleKind, "Term",
                                   0,         [&] { ++writes; }};
-  OnSheet([](ZWND page) {
+  ExpectSheet([](ZWND page) {
     EXPECT_EQ(List_Count(Sheet_GetFromPage(page), kIdSheetTabs), 1);
     TypeInto(page, 177, "");
     ClickControl(Sheet_GetFromPage(page), kIdApply);
@@ -92,7 +92,7 @@ TEST_F(TextPages, LimitsChangedLengthsToTheirRanges) {
     TypeInto(page, 107, "1.45");
     PressKeyInField(page, 107, VK_UP);
   });
-  const tagTAVPARA format = Paragraph();
+  const tagTAVPARA format = GetParagraphFormat();
   EXPECT_THAT((std::vector{format.leftIndent, format.firstIndent, format.spaceBefore, format.lineHeight,
                            format.lineSpacing & 0xFFFF}),
               ElementsAre(0, -1440, 7200, 0, 0x8001));
@@ -109,7 +109,7 @@ TEST_F(TextPages, KeepsInputAfterError) {
     EXPECT_EQ(Sheet_CurrentPage(Sheet_GetFromPage(page)), page);
     Document_SetReadOnly(document_, false);
   });
-  EXPECT_EQ(Paragraph().leftIndent, 1440);
+  EXPECT_EQ(GetParagraphFormat().leftIndent, 1440);
 }
 
 TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
@@ -129,8 +129,8 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
 
   FormatSelection(kTabsPage, [](ZWND page) {
     ClickControl(page, 219);
-    Dlg_Focus(page, 186);
-    Press(VK_DOWN);
+    Dlg_FocusControl(page, 186);
+    PressAndReleaseKey(VK_DOWN);
     ClickControl(page, 223);
   });
   EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x21), Stop(31680, 0x10), Stop(32767, 2)));
@@ -140,7 +140,7 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
     EXPECT_EQ(List_Count(page, 186), 0);
     ClickControl(page, 161);
   });
-  EXPECT_TRUE((Paragraph().mask & TAVPARA_TABS) && Stops().empty());
+  EXPECT_TRUE((GetParagraphFormat().mask & TAVPARA_TABS) && Stops().empty());
 }
 
 TEST_F(TextPages, AllowsAtMostFortyTabStops) {
@@ -178,7 +178,7 @@ TEST_F(TextPages, UpdatesControlsOfBorderPage) {
     SelectEntry(page, 176, "None");
   });
   Select(0, 0, 0);
-  tagTAVPARA format = Paragraph();
+  tagTAVPARA format = GetParagraphFormat();
   EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.rightBorder.width,
                            format.bottomBorder.width, format.shade.pattern}),
               ElementsAre(30, 31, 30, 0, 0));
@@ -188,7 +188,7 @@ TEST_F(TextPages, UpdatesControlsOfBorderPage) {
     PressKeyInField(page, 231, VK_RIGHT);
     ClickControl(page, 161);
   });
-  format = Paragraph();
+  format = GetParagraphFormat();
   EXPECT_TRUE(format.mask & TAVPARA_TOPBORDER);
   EXPECT_THAT((std::vector{format.leftBorder.width, format.topBorder.width, format.topBorder.space}),
               ElementsAre(0, 30, 43));

@@ -112,15 +112,15 @@ TEST_F(Untouched, SelectedText) {
   }
   for (uint32_t round = 0; round < kTextActions.size(); ++round) {
     const auto formats = [&](uint32_t at) {
-      return Select(round, at, at + 1), std::pair(Character(), Paragraph());
+      return Select(round, at, at + 1), std::pair(GetCharacterFormat(), GetParagraphFormat());
     };
     const std::pair<tagTAVCHARA, tagTAVPARA> before[] = {formats(0), formats(3)};
     Select(round, 0, 5);
     FormatSelection(kCharacterPage, GetSteps(kTextActions[round]), GetRandomNumber(0, kUnits - 1));
     for (const uint32_t index : {0, 1}) {
       const auto [character, paragraph] = formats(3 * index);
-      EXPECT_EQ(Differences(character, before[index].first), kTextActions[round].first) << round;
-      EXPECT_EQ(Differences(paragraph, before[index].second), kTextActions[round].second) << round;
+      EXPECT_EQ(GetDifferingMembers(character, before[index].first), kTextActions[round].first) << round;
+      EXPECT_EQ(GetDifferingMembers(paragraph, before[index].second), kTextActions[round].second) << round;
       // Changing the color must not change the width of a line.
       EXPECT_EQ(paragraph.leftBorder.width, before[index].second.leftBorder.width);
     }
@@ -140,12 +140,12 @@ TEST_F(Untouched, StylesAndLevels) {
     const tagTAVID id = book_->names.at(name(round));
     StoredStyle before, after;
     RequireSuccess(ReadStyle(infobase_, id, kind, &before));
-    OnSheet(std::move(steps));
+    ExpectSheet(std::move(steps));
     ModifyStyleFormat(document_, {infobase_, id, kind, name(round), static_cast<int32_t>(round % kUnits)});
     RequireSuccess(ReadStyle(infobase_, id, kind, &after));
     EXPECT_EQ(after.character.mask & 0x1FFF, 0x1FFFu);
-    return std::pair(Differences(before.character, after.character),
-                     Differences(before.paragraph, after.paragraph));
+    return std::pair(GetDifferingMembers(before.character, after.character),
+                     GetDifferingMembers(before.paragraph, after.paragraph));
   };
   for (const size_t round : {0, 1}) modify(round, VisitAllPages);
   ExpectNothingStored();
@@ -181,7 +181,7 @@ TEST_F(Untouched, Tables) {
   for (int unit = 0; unit < kUnits; ++unit) {
     Select(unit, 0, unit % 2 ? 3 : 0);
     ASSERT_TRUE(Document_IsSelWithinTable(document_));
-    OnSheet(VisitAllPages);
+    ExpectSheet(VisitAllPages);
     DoTableDialog(document_, document_, TablePage::kTable, unit);
     ExpectNothingStored();
   }
@@ -192,14 +192,14 @@ TEST_F(Untouched, Tables) {
     const tagTAVCELL cells[] = {cell(0), cell(2)};
     const tagTAVTABLE table = GetFormat(document_, Document_GetTableFormat);
     Select(round, 0, 3);
-    OnSheet(GetSteps(actions[round]));
+    ExpectSheet(GetSteps(actions[round]));
     DoTableDialog(document_, document_, TablePage::kTable, round);
     const tagTAVTABLE now = GetFormat(document_, Document_GetTableFormat);
-    EXPECT_EQ(Differences(now, table), actions[round].first) << round;
+    EXPECT_EQ(GetDifferingMembers(now, table), actions[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);
     for (const uint32_t index : {0, 1}) {
-      EXPECT_EQ(Differences(cell(2 * index), cells[index]), actions[round].second) << round;
+      EXPECT_EQ(GetDifferingMembers(cell(2 * index), cells[index]), actions[round].second) << round;
       EXPECT_EQ(cell(2 * index).leftBorder.width, cells[index].leftBorder.width);
     }
   }

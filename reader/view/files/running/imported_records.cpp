@@ -121,7 +121,7 @@ std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
 }  // namespace
 
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
-                              const std::function<int32_t(tagFLTSESSION*)>& read) {
+                              const std::function<int32_t(tagFLTSESSION*)>& readRecords) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
@@ -130,7 +130,7 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               : IsInsideChapter(infobase, target.before)
                                   ? "{Options:KeepLevels=1}"
                                   : "{Options:KeepLevels=1;JoinLevels=1}";
-  Run(tools, options, infobase, read, &target);
+  Run(tools, options, infobase, readRecords, &target);
   if (!target.record) return {target.failure, {}, {}};
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;

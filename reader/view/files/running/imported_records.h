@@ -18,12 +18,12 @@ struct ImportedRecords {
   std::optional<tagTAVID> last;  // last imported record; empty if nothing was imported
 };
 
-// Imports a document. `read` passes the document to the import session, and returns 0 or a TFERR code. The
-// new records are inserted after the record that contains the caret, or before all others if the caret is at
-// the very start. If the import fails or is canceled, the records that were already imported remain. If there
-// were none, the infobase doesn't change.
+// Imports a document. `readRecords` passes the document to the import session, and returns 0 or a TFERR code.
+// The new records are inserted after the record that contains the caret, or before all others if the caret is
+// at the very start. If the import fails or is canceled, the records that were already imported remain. If
+// there were none, the infobase doesn't change.
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
-                              const std::function<int32_t(tagFLTSESSION*)>& read);
+                              const std::function<int32_t(tagFLTSESSION*)>& readRecords);
 
 // Scrolls to the first imported record, and moves the caret to the end of the last one, so that the next
 // import is inserted after it. The document must have been refreshed before.

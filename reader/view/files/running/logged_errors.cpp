@@ -38,18 +38,19 @@ FilterErrorLog::~FilterErrorLog() {
   TavFlt_RegisterLogCallBackA(session_, nullptr, nullptr);
 }
 
-void FilterErrorLog::Show(ZWND owner, const std::string& caption, const std::string& path) const {
+void FilterErrorLog::ShowErrors(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
   const bool isAddress = path.find("://") != path.npos;
   const bool isComplete =
       messageNumbers_.size() == 1 && *messageNumbers_.begin() == flt::ReferencedFiles::kIncludedMessage;
-  std::string text = uikit::FormatString(isComplete ? msg::kFilesBroughtAlong : msg::kPartsNotConverted,
-                                         {isAddress ? path : platform::GetFileName(path)}) +
-                     '\n';
+  std::string text =
+      uikit::FormatResourceString(isComplete ? msg::kFilesBroughtAlong : msg::kPartsNotConverted,
+                                  {isAddress ? path : platform::GetFileName(path)}) +
+      '\n';
   for (const std::string& line : firstErrors_) text += '\n' + line;
   if (count_ > firstErrors_.size())
-    text += "\n\n" +
-            uikit::FormatString(msg::kFurtherErrors, {static_cast<uint32_t>(count_ - firstErrors_.size())});
+    text += "\n\n" + uikit::FormatResourceString(msg::kFurtherErrors,
+                                                 {static_cast<uint32_t>(count_ - firstErrors_.size())});
   desk::Dlg_MessageBox(owner, text, caption, desk::kIconWarning);
 }
 

@@ -24,7 +24,7 @@ class FilterErrorLog {
   void Clear() { count_ = 0; }
   // Shows the first errors, if there are any. At least one error of each kind is included, so that a
   // different error isn't lost among many broken links.
-  void Show(ZWND owner, const std::string& caption, const std::string& path) const;
+  void ShowErrors(ZWND owner, const std::string& caption, const std::string& path) const;
 
  private:
   tagTOOLSESSION* session_;

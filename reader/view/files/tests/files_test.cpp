@@ -62,7 +62,7 @@ class Files : public DeskTest {
     if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
         !Brevio_InitializeInstance(arguments))
       throw std::runtime_error(uikit::Brevio_GetError());
-    Frame_CancelWaitForWelcome();
+    Frame_CancelScheduledWelcomeDialog();
     Wnd_Activate(Frame_GetWindow());
     ProcessPendingEvents();
     view_ = TavView_GetActive();
@@ -114,7 +114,7 @@ class Files : public DeskTest {
       for (const ZWND window : Wnd_Children(nullptr)) {
         if (Wnd_GetId(window) != uikit::kProgressDialog) continue;
         timer_.stop();
-        return void(Wnd_Send(window, WM_COMMAND, MakeCommand(kIdCancel, kClicked)));
+        return void(Wnd_Send(window, WM_COMMAND, MakeCommandParam(kIdCancel, kClicked)));
       }
     });
     timer_.start(0);
@@ -139,11 +139,11 @@ TEST_F(Files, UndoAppliesOnlyToChangesAfterAnImport) {
   std::ofstream("in.txt") << "new\n";
   const auto canUndo = [&] { return Document_CanUndo(view_->document) != 0; };
   Document_SetSelection(view_->document, 4, 0, 4, 0);
-  Type("old ");
+  TypeCharacters("old ");
   EXPECT_TRUE(canUndo());
   Run(kImport, kText, "in.txt");
   EXPECT_FALSE(canUndo());
-  Type("er");
+  TypeCharacters("er");
   EXPECT_TRUE(canUndo());
   Document_Undo(view_->document);
   EXPECT_THAT(Exported(), ElementsAre("Trees", "Oaks", "acorn", "Ashes", "old", "key", "new"));
@@ -291,7 +291,7 @@ TEST_F(Files, ExportOffersTheCheckedBranchesFirst) {
   Contents_SetHeadingDepth(view_->contents, 2);
   Wnd_SetFocus(view_->contents);
   Contents_SetCurrentRecord(view_->contents, 2);
-  Type(" ");
+  TypeCharacters(" ");
   Wnd_SetFocus(view_->document);
   EXPECT_THAT(Exported(), ElementsAre("Ashes", "key"));
   EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_ALL);
@@ -310,8 +310,8 @@ TEST_F(Files, ExportsTheChosenRangeWithoutChangingTheView) {
   for (const auto& [range, words] : ranges) {
     EXPECT_EQ(Exported([&](ZWND dialog) {
                 EXPECT_EQ(List_Count(dialog, kRange), 3);
-                Dlg_Focus(dialog, kRange);
-                for (int step = 2; step > range; --step) Press(VK_UP);
+                Dlg_FocusControl(dialog, kRange);
+                for (int step = 2; step > range; --step) PressAndReleaseKey(VK_UP);
               }),
               words);
     EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_HITS);
@@ -383,7 +383,7 @@ TEST_F(Files, ShortcutOpensItsInfobase) {
             "[UIL]\r\n" + GetLocator(view_->infobase.get()));
   const tagTAVID id = view_->infobaseId;
   ASSERT_TRUE(TavView_Close(view_->window, false));
-  const tagTAVVIEW* opened = TavView_GetRecord(TavView_Open(Here("short.tvl")));
+  const tagTAVVIEW* opened = TavView_GetViewData(TavView_Open(Here("short.tvl")));
   ASSERT_TRUE(opened) << uikit::Brevio_GetError();
   EXPECT_EQ(opened->infobaseId, id);
 }

@@ -36,7 +36,7 @@ class Discs : public LinkTest {
     ExpectDialog(kMessageBox, [book](ZWND) {
       EXPECT_EQ(umount(kDrive), 0);
       Insert(book);
-      Press(VK_RETURN);
+      PressAndReleaseKey(VK_RETURN);
     });
   }
 
@@ -69,7 +69,7 @@ TEST_F(Discs, AsksOnceAboutChangesOnAUsbDrive) {
   ASSERT_EQ(mount("tmpfs", kDrive, "tmpfs", 0, nullptr), 0);
   std::filesystem::copy("one.tav", kDrive);
   Start(std::string(kDrive) + "/one.tav");
-  Type("new");
+  TypeCharacters("new");
   ExpectMessageBox("No");
   ChangeTo("TWO.TAV");
   EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "D:\\two.tav", .name = "d2"}}));

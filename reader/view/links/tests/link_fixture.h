@@ -38,7 +38,7 @@ struct Link {
         bytes(common::WriteLinkData(data).value()),
         content(markup.empty() ? "" : document::MakeStoredText(markup)) {}
 
-  tagTAVLINKA MakeRecord() const {
+  tagTAVLINKA ToTavLink() const {
     tagTAVLINKA record = common::MakeLink(type, bytes);
     record.content = content.data();
     record.contentLength = static_cast<uint32_t>(content.size());
@@ -79,7 +79,7 @@ class Book : public document::SampleInfobase {
     RequireSuccess(Tav_CreatePageRecord(otherPage, &last, nullptr, &record, nullptr));
     for (const Link& link : links) {
       if (token == TXR_NOTE && &link != &links.front()) Write(record, "{p}");
-      const tagTAVLINKA stored = link.MakeRecord();
+      const tagTAVLINKA stored = link.ToTavLink();
       RequireSuccess(Tav_WriteRecordA(record, token, reinterpret_cast<uintptr_t>(&stored), 0));
       Write(record, token == TXR_LINK ? "link{/link}" : "link");
     }
@@ -126,17 +126,17 @@ class LinkTest : public DeskTest {
 
   static ZWND View() { return TavView_GetHwnd(); }
   static ZWND Text() { return TavView_GetHwnd(View(), KX_CONTROL_DOCUMENT); }
-  static ZWND PopupText() { return Popup_GetDocumentHwnd(Popup_GetHwnd()); }
+  static ZWND GetPopupDocument() { return Popup_GetDocumentHwnd(Popup_GetHwnd()); }
 
   static bool FollowLink(const Link& link) {
-    const tagTAVLINKA record = link.MakeRecord();
+    const tagTAVLINKA record = link.ToTavLink();
     const bool followed = TavView_ExecuteLink(View(), &record, {}, false);
     ProcessPendingEvents();
     return followed;
   }
 
   static void RunCommand(const char* name) {
-    Wnd_Send(Frame_GetWindow(), WM_COMMAND, MakeWords(uikit::CmdMgr_GetCommandID(name), kFromAccelerator));
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, CombineWords(uikit::CmdMgr_GetCommandID(name), kFromAccelerator));
     ProcessPendingEvents();
   }
 

@@ -67,7 +67,7 @@ class LinkTypes : public LinkTest {
     if (const ZWND popup = Popup_GetHwnd()) {
       const ZRECT inside = Wnd_GetClientRect(popup);
       told += ", " + Wnd_GetText(popup) + " " + std::to_string(inside.right) + "x" +
-              std::to_string(inside.bottom) + " " + GetShownText(PopupText());
+              std::to_string(inside.bottom) + " " + GetShownText(GetPopupDocument());
     }
     for (std::string call : programs_.TakeCalls()) {
       if (const size_t cache = call.find(currentFolder_ + "/cache/"); cache != call.npos)
@@ -140,7 +140,7 @@ TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
       cut.bytes = {test.link.bytes.begin(), test.link.bytes.begin() + static_cast<ptrdiff_t>(length)};
       // If the data of a link ends with a string, the truncated link may still be valid. In that case, only
       // check that following the link doesn't crash.
-      if (common::ReadLinkData(cut.MakeRecord())) {
+      if (common::ReadLinkData(cut.ToTavLink())) {
         AllowUnexpectedDialogs(true);
         FollowLink(cut);
         AllowUnexpectedDialogs(false);
@@ -155,7 +155,7 @@ TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
       ExpectMessageBox();
       EXPECT_FALSE(FollowLink(cut));
       EXPECT_EQ(GetMessageBoxTexts().back(),
-                uikit::FormatString(msg::kCannotFollowLink, {common::GetLinkTypeName(cut.type)}));
+                uikit::FormatResourceString(msg::kCannotFollowLink, {common::GetLinkTypeName(cut.type)}));
       EXPECT_EQ(Outcome(), "one 0");
     }
   }
@@ -272,7 +272,7 @@ TEST_F(HostileBook, StartsProgramsOnlyAfterConfirmation) {
     EXPECT_EQ(Dlg_Text(dialog, 100), "/bin/sh");
     EXPECT_EQ(Dlg_Text(dialog, 101), "-c\necho\\x0Arm x");
     SavePng(dialog, "program_question");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_FALSE(FollowLink({{.type = LinkType::kProgram, .text = "/bin/sh -c \"echo\nrm x\""}}));
   ClickInNextDialog(kAddressQuestion, kIdCancel);

@@ -18,7 +18,7 @@ class Popups : public LinkTest {
 
   static void Close(const char* answer) {
     ExpectMessageBox(answer);
-    Press(VK_ESCAPE);
+    PressAndReleaseKey(VK_ESCAPE);
   }
 
   static std::string TextOf(std::string_view stored) {
@@ -30,7 +30,7 @@ class Popups : public LinkTest {
   static void OpenNote(uint32_t record, uint32_t offset, const char* text) {
     Document_SetSelection(Text(), record, offset, record, offset);
     const Link note = PopupWith(text);
-    const tagTAVLINKA stored = note.MakeRecord();
+    const tagTAVLINKA stored = note.ToTavLink();
     ASSERT_TRUE(TavView_ExecuteLink(View(), &stored, {}, true));
     ProcessPendingEvents();
   }
@@ -60,7 +60,7 @@ class Popups : public LinkTest {
   // Saves the infobase, opens it in another session, and returns "link CAPTION WIDTHxHEIGHT TEXT" for each
   // link and "note ..." for each note.
   static std::vector<std::string> Stored() {
-    EXPECT_TRUE(TavView_Save(TavView_GetRecord(View())));
+    EXPECT_TRUE(TavView_Save(TavView_GetViewData(View())));
     const char* const all = "[include:[partition][universe][fulltext]]";
     tagTAVSESSION* session = nullptr;
     tagTAV* infobase = nullptr;
@@ -102,15 +102,15 @@ TEST_F(Popups, OpenOnTopOfEachOtherAndCloseOnAJump) {
   Wnd_Activate(Frame_GetWindow());
   ClickAt(Text(), kLinks, 1);
   EXPECT_EQ(Popup_GetHwnd(), first) << "what lies under a popup takes no input";
-  EXPECT_EQ(Wnd_GetFocus(), PopupText());
-  ClickAt(PopupText(), 1, 1);
+  EXPECT_EQ(Wnd_GetFocus(), GetPopupDocument());
+  ClickAt(GetPopupDocument(), 1, 1);
   ASSERT_NE(Popup_GetHwnd(), first);
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
   EXPECT_EQ(Popup_GetHwnd(), first);
-  EXPECT_EQ(Wnd_GetFocus(), PopupText());
-  EXPECT_EQ(TavView_GetActiveDocumentCtl(View()), PopupText());
-  ClickAt(PopupText(), 1, 1);
-  ClickAt(PopupText(), 0, 1);
+  EXPECT_EQ(Wnd_GetFocus(), GetPopupDocument());
+  EXPECT_EQ(TavView_GetActiveDocumentCtl(View()), GetPopupDocument());
+  ClickAt(GetPopupDocument(), 1, 1);
+  ClickAt(GetPopupDocument(), 0, 1);
   EXPECT_FALSE(Popup_GetHwnd());
   EXPECT_EQ(DescribePosition(), "a 3");
   EXPECT_EQ(Wnd_GetFocus(), Text());
@@ -124,8 +124,8 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second"), PopupWith("third")}); }
   Start("a.tav");
   ClickAt(Text(), kLinks, 7);
-  ASSERT_EQ(GetShownText(PopupText()), "second");
-  Type("the ");
+  ASSERT_EQ(GetShownText(GetPopupDocument()), "second");
+  TypeCharacters("the ");
   Document_SetSelection(Text(), 1, 2, 1, 0);
   ExpectMessageBox("Cancel");
   EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, kAdvancedQuery));
@@ -133,7 +133,7 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   ASSERT_FALSE(Popup_GetHwnd());
 
   ClickAt(Text(), kLinks, 0);
-  Type("not ");
+  TypeCharacters("not ");
   Close("No");
   ClickAt(Text(), kLinks, 9);
   ExpectDialog(10003, [](ZWND dialog) { TypeInto(dialog, 100, "Mine"), ClickControl(dialog, kIdOk); });
@@ -144,21 +144,21 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
                                     "link Mine 4500x3000 third"));
   TavView_SetAutoOpenPopups(View(), true);
   EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, kAdvancedQuery));
-  EXPECT_EQ(GetShownText(PopupText()), "the second");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "the second");
 }
 
 TEST_F(Popups, SavesANoteAlthoughAnotherUserHasChangedTheRecord) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second")}, TXR_NOTE); }
   Start("a.tav");
   OpenNote(kLinks, 6, "second");
-  Type("my ");
+  TypeCharacters("my ");
   ChangeElsewhere(kLinks, true);
   Close("Yes");
   EXPECT_FALSE(Popup_GetHwnd());
   EXPECT_THAT(Stored(), ElementsAre("note  3001x1501 first", "note Note 3001x1501 my second"));
 
   OpenNote(kLinks, 6, "first");
-  Type("my ");
+  TypeCharacters("my ");
   ChangeElsewhere(kLinks, false);
   ExpectMessageBox("Yes");
   Close("Cancel");
@@ -177,7 +177,7 @@ TEST_F(Popups, SetsANewLinkOnTheWordsThatWereSelected) {
   const auto make = [](uint32_t from, uint32_t to) {
     Document_SetSelection(Text(), 1, to, 1, from);
     RunCommand("Popup Link");
-    Type("mine");
+    TypeCharacters("mine");
   };
   make(6, 16);
   ChangeElsewhere(1, true);
@@ -197,20 +197,20 @@ TEST_F(Popups, OfPicturesDoNotChangeLinksInTheText) {
   Start("a.tav");
   const auto open = [](const Link& link) {
     Document_SetSelection(Text(), kLinks, 2, kLinks, 2);
-    const tagTAVLINKA record = link.MakeRecord();
+    const tagTAVLINKA record = link.ToTavLink();
     ASSERT_TRUE(TavView_FollowLink(View(), {&record, {}, DOCUMENT_CLICK_PICTURE}));
     ProcessPendingEvents();
   };
   open(PopupWith("first"));
-  EXPECT_TRUE(Document_GetReadOnly(PopupText()));
+  EXPECT_TRUE(Document_GetReadOnly(GetPopupDocument()));
   EXPECT_FALSE(Popup_CanSetCaption(Popup_GetHwnd()));
-  Press(VK_ESCAPE);
+  PressAndReleaseKey(VK_ESCAPE);
   open({{.type = LinkType::kNamedPopup, .id = gloss}});
-  Type("meaning");
+  TypeCharacters("meaning");
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link  0x0 "));
   open({{.type = LinkType::kNamedPopup, .id = gloss}});
-  EXPECT_EQ(GetShownText(PopupText()), "meaning");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "meaning");
 }
 
 TEST_F(Popups, AskBeforeReplacingANamedPopupThatAnotherUserHasSaved) {
@@ -222,7 +222,7 @@ TEST_F(Popups, AskBeforeReplacingANamedPopupThatAnotherUserHasSaved) {
   }
   Start("a.tav");
   ClickAt(Text(), kLinks, 1);
-  Type("my ");
+  TypeCharacters("my ");
   {
     document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
     const std::string text = document::MakeStoredText("theirs");
@@ -255,18 +255,18 @@ TEST_F(Popups, SaveNamedPopupsAndEndNotesInTheOriginalText) {
   }
   Start("a.tav");
   ClickAt(Text(), kLinks, 1);
-  Type("meaning");
+  TypeCharacters("meaning");
   Wnd_Move(Popup_GetHwnd(), {100, 100, 400, 300});
   Close("Yes");
   EXPECT_EQ(dialogs::ReadPopupSize(TavView_GetTav(View()), gloss).ToPixels(), (ZSIZE{300, 200}));
 
   ClickAt(Text(), kLinks, 5);
-  Type("added ");
+  TypeCharacters("added ");
   Popup_SetCaption(Popup_GetHwnd(), "See");
   Close("Yes");
   EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
   ClickAt(Text(), kLinks, 1);
-  EXPECT_EQ(GetShownText(PopupText()), "meaning");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "meaning");
   EXPECT_TRUE(TavView_DoQuery(View(), "added", true, kAdvancedQuery));
   EXPECT_EQ(DescribePosition(), "a 2 added");
 }

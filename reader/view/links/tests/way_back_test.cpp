@@ -219,12 +219,12 @@ TEST_F(WayBack, GoToAcceptsOnlyExistingPositionsAndCancelChangesNothing) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_HITS);
 
   ExpectDialog(kGoToDialog, [](ZWND dialog) {
-    Type(std::string(TAV_NAME_SIZE, 'x'));
+    TypeCharacters(std::string(TAV_NAME_SIZE, 'x'));
     EXPECT_EQ(Dlg_Text(dialog, 175).size(), TAV_NAME_SIZE - 1);
     ExpectMessageBox();
-    Press(VK_RETURN);
-    Type("d1");
-    Press(VK_RETURN);
+    PressAndReleaseKey(VK_RETURN);
+    TypeCharacters("d1");
+    PressAndReleaseKey(VK_RETURN);
     EXPECT_FALSE(Wnd_IsVisible(dialog));
   });
   RunCommand("Go To");
@@ -245,7 +245,7 @@ TEST_F(WayBack, GoToHidesGeneratedDestinationNames) {
   ExpectDialog(kGoToDialog, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 175), "c#4-1");
     ClickControl(dialog, 220);
-    Type("3");
+    TypeCharacters("3");
     EXPECT_EQ(Dlg_Text(dialog, 100), "3") << "who chooses a number types it at once";
     ClickControl(dialog, kIdCancel);
   });
@@ -265,7 +265,7 @@ TEST_F(WayBack, DistinguishesEditionsAndCopiesWithTheSameName) {
     return FollowLink({{.type = LinkType::kInterJump, .infobaseId = id, .locator = locator, .name = "d2"}});
   };
   Start("2023/law.tav");
-  const tagTAVID own = TavView_GetRecord(View())->infobaseId;
+  const tagTAVID own = TavView_GetViewData(View())->infobaseId;
   for (const bool recycle : {false, true}) {
     SCOPED_TRACE(recycle);
     Frame_SetRecycleView(recycle);
@@ -308,14 +308,14 @@ TEST_F(WayBack, FollowsLinksWithTheKeyboard) {
   RunCommand("Previous Link");
   EXPECT_EQ(CountBeeps(), 1);
   // The document must not treat Ctrl+Enter like Enter, which would insert a paragraph.
-  Press(VK_RETURN, kCtrlModifier);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier);
   EXPECT_EQ(CountBeeps(), 2);
   EXPECT_EQ(Document_IsRecordDirty(Text()), 0);
   RunCommand("Next Link");
   EXPECT_EQ(DescribePosition(), "a 6");
   RunCommand("Next Link");
   EXPECT_EQ(CountBeeps(), 3);
-  Press(VK_RETURN, kCtrlModifier);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier);
   EXPECT_EQ(DescribePosition(), "a 2");
 }
 

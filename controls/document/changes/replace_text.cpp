@@ -1,4 +1,4 @@
-#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/replace_text.h"
 
 namespace document {
 namespace {
@@ -202,10 +202,10 @@ Record MakeFragment(std::initializer_list<Block> blocks) {
   return record;
 }
 
-Record MakeFragment(std::string_view characters, const Run& prototype) {
+Record MakeFragment(std::string_view characters, const Run& formatSource) {
   auto paragraph = std::make_shared<Paragraph>();
-  paragraph->Append(characters, prototype);
-  paragraph->Append({&kEndMark, 1}, prototype);
+  paragraph->Append(characters, formatSource);
+  paragraph->Append({&kEndMark, 1}, formatSource);
   Record record;
   record.blocks.Append({std::move(paragraph)});
   return record;

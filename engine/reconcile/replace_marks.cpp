@@ -1,4 +1,4 @@
-#include "engine/reconcile/master_marks.h"
+#include "engine/reconcile/replace_marks.h"
 
 #include <algorithm>
 
@@ -58,8 +58,8 @@ struct MarkedText {
       } else if (token == TXR_CHARFORMAT) {
         tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
         if (format.charSet == kUnknownCharSet) format.charSet = kAnsiCharSet;
-        copy.SetFormat(token, reinterpret_cast<uintptr_t>(&format), 0);
-      } else if (copy.SetFormat(token, a, b)) {
+        copy.SetFormatFromToken(token, reinterpret_cast<uintptr_t>(&format), 0);
+      } else if (copy.SetFormatFromToken(token, a, b)) {
         if (token != TXR_LINK || !a) return;
         StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
         links.push_back(link);
@@ -68,11 +68,11 @@ struct MarkedText {
         copy.SetLink(std::move(link));
       } else {
         const std::string more = GetCharacters(token, a, b);
-        more.empty() ? copy.Write(token, a, b) : copy.WriteFormatted(token, a, b);
+        more.empty() ? copy.Write(token, a, b) : copy.WriteWithFormats(token, a, b);
         characters += more;
       }
     });
-    rest = copy.Finish();
+    rest = copy.FinishText();
   }
 
   std::string characters;
@@ -170,7 +170,7 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
       if (std::ranges::none_of(removed, isSame)) copy.Write(token, a, b);
       return;
     }
-    if (copy.SetFormat(token, a, b)) {
+    if (copy.SetFormatFromToken(token, a, b)) {
       if (token != TXR_LINK || !a) return;
       StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
       if (const StoredLink* newer = links.Find(link)) {
@@ -187,17 +187,17 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
       const size_t end = next == added.end() ? count : std::min(count, next->position - at + done);
       const size_t length = end - done;
       if (token == TXR_TEXT)
-        copy.WriteFormatted(token, a + done, length);
+        copy.WriteWithFormats(token, a + done, length);
       else if (token == TXR_TAB)
-        copy.WriteFormatted(token, length);
+        copy.WriteWithFormats(token, length);
       else
-        copy.WriteFormatted(token, a, b);
+        copy.WriteWithFormats(token, a, b);
       at += length;
       done = end;
     }
   });
   writeMarks(SIZE_MAX);
-  return copy.Finish();
+  return copy.FinishText();
 }
 
 }  // namespace engine

@@ -21,7 +21,7 @@ struct Replacement {
   // The new text. In a cell, it can only contain paragraphs. The resulting records get the IDs of the
   // fragment's records. The last end mark of the fragment isn't inserted, but marks directly before it are.
   // They precede the marks of the character after the range.
-  Fragment fragment{Record::Empty()};
+  Fragment fragment{Record::MakeEmpty()};
 
   // Changes to the paragraph that contains `to`: its new note (null to remove the note), and how many marks
   // at `to` are removed, starting with the first one.
@@ -49,7 +49,7 @@ std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_
 // paragraph at its end, which isn't inserted.
 Record MakeFragment(std::initializer_list<Block> blocks);
 // Returns a record for a fragment that inserts exactly these characters.
-Record MakeFragment(std::string_view characters, const Run& prototype);
+Record MakeFragment(std::string_view characters, const Run& formatSource);
 // Returns an empty paragraph with the attributes of `paragraph`, but without its note. The end mark has the
 // attributes and the link of `run`, and is heading text if `run` is.
 ParagraphPtr MakeEmptyParagraphLike(const Paragraph& paragraph, const Run& run);

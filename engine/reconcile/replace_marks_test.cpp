@@ -1,4 +1,4 @@
-#include "engine/reconcile/master_marks.h"
+#include "engine/reconcile/replace_marks.h"
 
 #include <gtest/gtest.h>
 
@@ -27,23 +27,23 @@ std::vector<uint8_t> Write(const std::string& notation) {
       copy.Write(c == '!' ? TXR_JUMPDEST : TXR_BOOKMARK, at(id));
     } else if (c == '(') {
       tagTAVLINKA link{sizeof link, "Jump", 1, &notation[++i], kContent.size(), kContent.data()};
-      copy.SetFormat(TXR_LINK, at(link), 0);
+      copy.SetFormatFromToken(TXR_LINK, at(link), 0);
     } else if (c == '[') {
       const tagTAVLINKA link{sizeof link, "Jump", 1, &notation[++i]};
       copy.Write(TXR_LINK, at(link));
       copy.Write(TXR_LINK);
     } else if (c == ')') {
-      copy.SetFormat(TXR_LINK, 0, 0);
+      copy.SetFormatFromToken(TXR_LINK, 0, 0);
     } else if (c == '*') {
       isHighlighted = !isHighlighted;
-      copy.SetFormat(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
+      copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
     } else if (c == '/') {
-      copy.WriteFormatted(TXR_END_PARA);
+      copy.WriteWithFormats(TXR_END_PARA);
     } else {
-      copy.WriteFormatted(TXR_TEXT, at(c), 1);
+      copy.WriteWithFormats(TXR_TEXT, at(c), 1);
     }
   }
-  return copy.Finish();
+  return copy.FinishText();
 }
 
 TEST(MasterMarks, CopiesMarksToShadowText) {
@@ -83,11 +83,11 @@ TEST(MasterMarks, IgnoresDifferencesBetweenKindsOfSources) {
     TextCopy copy;
     copy.Write(TXR_BEGIN_TABLE);
     if (isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
-    copy.SetFormat(TXR_CHARFORMAT, at(code), 0);
-    copy.WriteFormatted(TXR_TEXT, at("x"), 1);
+    copy.SetFormatFromToken(TXR_CHARFORMAT, at(code), 0);
+    copy.WriteWithFormats(TXR_TEXT, at("x"), 1);
     if (!isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
     copy.Write(TXR_END_TABLE);
-    return copy.Finish();
+    return copy.FinishText();
   };
   const std::vector<uint8_t> own = Write("mine");
   EXPECT_EQ(ReplaceMasterMarks(own, write(false, 20), write(true, 20)), own);
