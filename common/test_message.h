@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <regex>
 #include <string>
 #include <string_view>
 
@@ -22,21 +21,38 @@ inline std::string ReadEnglishText(const std::string& module, uint32_t id) {
   return text ? reinterpret_cast<const char*>(text) : "";
 }
 
-// Whether a text contains this message with any inserts. The default module has the messages of the engine.
+// Returns the length of a placeholder such as "%s" or "%1!lu!" at the start of this text, or 0 if there is
+// none.
+inline size_t GetPlaceholderLength(std::string_view text) {
+  if (text.size() < 2 || text[0] != '%') return 0;
+  if (text[1] == 's' || text[1] == 'd' || text[1] == 'u') return 2;
+  const size_t type = text.find('!');
+  const size_t end = type == text.npos ? type : text.find('!', type + 1);
+  return text[1] >= '0' && text[1] <= '9' && end != text.npos ? end + 1 : 0;
+}
+
+// Reports whether a text contains this message with any inserts. The default module has the messages of the
+// engine.
 inline bool ContainsMessage(std::string_view text, uint32_t id, const std::string& module = "tavenu4") {
-  static const std::regex placeholder("%(\\d+!\\w+!|[sdu])");
   const std::string message = ReadEnglishText(module, id);
-  size_t at = 0;
-  for (std::sregex_token_iterator part(message.begin(), message.end(), placeholder, -1), end; part != end;
-       ++part) {
-    at = text.find(part->str(), at);
-    if (at == text.npos) return false;
-    at += part->length();
+  size_t position = 0;
+  std::string part;  // the words between two placeholders
+  for (size_t i = 0; i <= message.size(); ++i) {
+    const size_t length = GetPlaceholderLength(std::string_view(message).substr(i));
+    if (i < message.size() && length == 0) {
+      part += message[i];
+      continue;
+    }
+    position = text.find(part, position);
+    if (position == text.npos) return false;
+    position += part.size();
+    part.clear();
+    if (length > 0) i += length - 1;
   }
   return !message.empty();
 }
 
-// The same as a matcher: EXPECT_THAT(error, HasMessage(msg::kNotAHeading)).
+// Matches a text that contains the message: EXPECT_THAT(error, HasMessage(msg::kNotAHeading)).
 inline auto HasMessage(uint32_t id, const std::string& module = "tavenu4") {
   return testing::ResultOf(
       "whether it contains \"" + ReadEnglishText(module, id) + '"',
