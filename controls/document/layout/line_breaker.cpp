@@ -281,14 +281,14 @@ void CopyRemainingLines(Passage& passage, const Passage& previous) {
   const uint32_t start = passage.lines.back().end - growth;
   const Line& first = previous.FindLine(start);
   if (first.start != start || start == 0) return;
-  const int64_t offset = passage.Height() - first.top;
+  const int64_t downwardShift = passage.Height() - first.top;
   const uint32_t moreTabs = static_cast<uint32_t>(passage.tabs.size()) - first.firstTab;
   passage.tabs.insert(passage.tabs.end(), previous.tabs.begin() + first.firstTab, previous.tabs.end());
   for (Line line : std::span(&first, previous.lines.data() + previous.lines.size())) {
     for (uint32_t* const offset : {&line.start, &line.end, &line.bodyEnd}) *offset += growth;
     if (line.stretchFrom != 0) line.stretchFrom += growth;
     line.firstTab += moreTabs;
-    line.top += offset;
+    line.top += downwardShift;
     passage.lines.push_back(line);
   }
 }

@@ -168,13 +168,13 @@ tagTAVTABLE EmptyFormat<tagTAVTABLE>() {
 
 const tagTAVCHARA& DefaultCharFormat() {
   static const tagTAVCHARA format = [] {
-    tagTAVCHARA format{.size = sizeof format,
+    tagTAVCHARA result{.size = sizeof result,
                        .mask = kAllMembers,
                        .fontSize = kDefaultFontSize,
                        .textColor = kAutomaticText,
                        .backColor = kAutomaticBackground};
-    std::strcpy(format.fontName, "Times New Roman");
-    return format;
+    std::strcpy(result.fontName, "Times New Roman");
+    return result;
   }();
   return format;
 }
