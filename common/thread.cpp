@@ -72,7 +72,7 @@ void CThreadPoolThread::RunJobs() {
       running_ = true;
       lock.unlock();
       RunIgnoringExceptions(job);
-    }  // destroys the job and everything that it has captured before `Wait` returns
+    }  // destroys the job and everything that it has captured before `WaitForJobs` returns
     lock.lock();
     running_ = false;
     if (jobs_.empty()) idle_.notify_all();

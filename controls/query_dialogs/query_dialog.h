@@ -52,8 +52,8 @@ DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record)
 // Connects the component to the record's binder. Throws if the record has none.
 DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record);
 
-// For exported functions that have separate parameters instead of a record: `MakeRecord` creates a record
-// from them, and `StoreIfNotNull` copies the results back.
+// For exported functions that have separate parameters instead of a record: `MakeDialogParameters` creates a
+// record from them, and `StoreIfNotNull` copies the results back.
 tagQUERYDLGA MakeDialogParameters(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                                   const int32_t* checkedBranches, const int32_t* applyToAll);
 template <class Value>

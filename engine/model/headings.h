@@ -30,7 +30,7 @@ class Headings final : public InfobasePart {
   // changed, or after the master has been replaced.
   void InvalidateStoredHeadings();
   // Marks all stored parents and ranges as valid, except for those near the changes that are reported with
-  // `AddChange` from now on.
+  // `AddLevelChange` from now on.
   void RevalidateStoredHeadings();
   // Reports that the record at this position has a different level. A level of zero means that the record was
   // not a heading, or is not a heading any more.

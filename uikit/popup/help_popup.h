@@ -23,7 +23,7 @@ class CZRHelp : public TopicViewer {
   void SetKeepOpen(bool keep) { keepOpen_ = keep; }
 
   // Shows the first 4,096 characters of the records that match the query. `query` has the syntax that users
-  // type. If that fails, no window is shown, and `Error` returns the reason.
+  // type. If that fails, no window is shown, and `GetError` returns the reason.
   bool ShowTopic(ZWND anchor, std::string_view query);
   bool ShowTopic(ZWND anchor, uint32_t topic) override;
 

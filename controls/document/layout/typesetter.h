@@ -81,7 +81,8 @@ class Typesetter {
   const LayoutSettings& GetSettings() const { return settings_; }
   // Existing layouts are invalid afterwards, and must be created again.
   void ApplySettings(const LayoutSettings& settings);
-  // Clears all cached formats, and invalidates the references that `GetLook` has returned.
+  // Clears all cached formats, and invalidates the references that `GetParaLook` and `GetCharLook` have
+  // returned.
   void ClearCache();
   // Call this before the infobase is closed. Cached formats can still be used, but nothing more is read from
   // the infobase.
@@ -101,7 +102,7 @@ class Typesetter {
   int64_t ToDeviceUnits(int64_t twips) const {
     return (twips * settings_.resolution + kTwipsPerInch - 1) / kTwipsPerInch;
   }
-  // Like `ToUnits`, but returns 0 for negative values.
+  // Like `ToDeviceUnits`, but returns 0 for negative values.
   int64_t ToNonNegativeDeviceUnits(int64_t twips) const { return twips > 0 ? ToDeviceUnits(twips) : 0; }
   double ToExactDeviceUnits(double twips) const { return twips * settings_.resolution / kTwipsPerInch; }
   double ToTwips(int64_t units) const {

@@ -56,7 +56,7 @@ class LoadedRecords {
   bool IsEmptyPage() const { return page_ && count_ == 0; }
 
   // Returns a record, which is read if it isn't loaded yet. It remains loaded until `FreeUnusedRecords`,
-  // `Show` or `Reload` is called.
+  // `ShowPage`, `ShowSingleRecord` or `ReloadRecords` is called.
   LoadedRecord& Get(uint32_t index);
   RecordLayout& GetLayout(uint32_t index) { return Get(index).layout; }
   const Record& Text(uint32_t index) { return GetLayout(index).Text(); }

@@ -28,10 +28,11 @@ class View {
 
   // ---- The text ----
 
-  // Shows a text from its start, and moves the caret there. See also `LoadedRecords::Show`.
+  // Shows a text from its start, and moves the caret there. See also the functions of `LoadedRecords` with
+  // these names.
   void ShowSingleRecord(Record record);
   void ShowPage(tagTAVPAGE* page);
-  // The number of calls of `Show`.
+  // The number of calls of these two functions.
   uint64_t ShownTextCount() const { return textsShown_; }
   // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
   // scrolls if the view is beyond the new end of the text.
@@ -85,7 +86,7 @@ class View {
   void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 
   // Call these two functions when records have been added to the page or removed from it. They only correct
-  // indexes, and don't read or free anything. Call `UpdateRecordCount` or `Reload` afterwards.
+  // indexes, and don't read or free anything. Call `UpdateRecordCount` or `ReloadRecords` afterwards.
   void OnRecordsInserted(uint32_t first, uint32_t count);
   void OnRecordsRemoved(uint32_t first, uint32_t count);
   // Counts the records again, and corrects the view and the selection if they are beyond the end of the text.

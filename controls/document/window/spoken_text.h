@@ -15,7 +15,7 @@ class SpokenText {
   // the offset is that of the nearest end of the text.
   desk::AccessInfo DescribeText(View& view, bool isReadOnly);
 
-  // The offsets in these two functions refer to the text that `Describe` has returned last.
+  // The offsets in these two functions refer to the text that `DescribeText` has returned last.
   void MoveCaret(View& view, int32_t offset);
   // Returns the position of the character in the window, or an empty rectangle if it is out of view.
   ZRECT GetCharacterRect(View& view, int32_t offset) const;

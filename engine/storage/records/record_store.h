@@ -96,7 +96,7 @@ class Reservation {
   explicit Reservation(const CVRTLSession& session) : session_(session) {}
   Reservation(const Reservation&) = delete;
   Reservation& operator=(const Reservation&) = delete;
-  ~Reservation();  // calls `Finish`, but ignores errors
+  ~Reservation();  // calls `FinishReservation`, but ignores errors
 
   VHANDLE Store(common::Bytes record);
   // Ends the reservation and releases the pages that weren't needed.

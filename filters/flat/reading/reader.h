@@ -123,7 +123,7 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
-  // If the source names a file, call `MayInclude` before you read this file, and `AddIncludedFile` if its
+  // If the source names a file, call `MayIncludeFile` before you read this file, and `AddIncludedFile` if its
   // content is used.
   bool MayIncludeFile(const std::string& path) const;
   void AddIncludedFile(const std::string& path) const;

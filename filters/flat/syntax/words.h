@@ -171,7 +171,7 @@ void SetBorders(Format& format, const Borders& borders) {
 }
 
 // Checks whether the marks for the beginning and end of a heading are at valid positions in the record.
-// `Begin` and `End` return 0, or the number of the message that describes the error.
+// `BeginHeading` and `EndHeading` return 0, or the number of the message that describes the error.
 class HeadingState {
  public:
   void BeginRecord(bool hasLevel, bool isAnnounced) {

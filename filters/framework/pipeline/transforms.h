@@ -14,10 +14,10 @@ namespace framework {
 // has a unique name, because other runs may be converting the same source.
 struct IntermediateFile {
   std::string path;       // the current path
-  std::string finalName;  // the path to which `Finish` moves the file
+  std::string finalName;  // the path to which `FinishIntermediateFile` moves the file
   std::string kind;       // names the files of this transform if the user is asked about replacing others
   bool isNumbered = false;
-  bool isDeleted = false;  // whether `Finish` deletes the file instead of moving it
+  bool isDeleted = false;  // whether `FinishIntermediateFile` deletes the file instead of moving it
 };
 
 // Runs a list of transforms, each on the output of the one before.
@@ -26,13 +26,13 @@ class TransformRun {
   // `sources` contains all sources of the run, or is empty if there is only this one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
       : tool_(tool), source_(source), currentFile_{source, source}, sources_(sources) {}
-  // Deletes the last intermediate file unless `Finish` has moved it to its final name.
+  // Deletes the last intermediate file unless `FinishIntermediateFile` has moved it to its final name.
   ~TransformRun();
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
   // Returns 0, TFERR_NOTHING_TO_DO for an empty list, or the first result that isn't 0. If `finalName` is
-  // given, the last transform writes this file, and `Finish` need not be called.
+  // given, the last transform writes this file, and `FinishIntermediateFile` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return currentFile_.path; }
   // Must be called after the last file has been read, even if reading failed. Gives the file its final name,

@@ -22,8 +22,8 @@ class Objects {
   // output.
   static std::set<std::string>& GetMissingPictures(tagTOOLSESSION* tool);
 
-  // The `Define` functions return the name of the object. They return nullopt if the file can't be retrieved
-  // or displayed, or if the writer rejects it.
+  // The functions that define objects return the name of the object. They return nullopt if the file can't be
+  // retrieved or displayed, or if the writer rejects it.
 
   // Defines each combination of address and map only once per run. `areas` contains the area lines of a
   // hypergraphic.

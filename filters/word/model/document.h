@@ -84,7 +84,7 @@ struct Paragraph {
   uint32_t end = 0;
   uint16_t istd = 0;
   const Style* style = nullptr;  // never null
-  uint32_t heading = 0;          // heading depth, usually from the style; `FindLevel` returns the level
+  uint32_t heading = 0;  // heading depth, usually from the style; `FindHeadingStyle` returns the style
   Pap pap;
   Chp chp;  // the paragraph's character format, which each run can change
 };

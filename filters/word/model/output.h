@@ -34,7 +34,7 @@ class Output {
   void Write(std::string_view text);
   // Converts a character to the nearest equivalent in Windows-1252. A character from a symbol font keeps its
   // code in that font. If there is no equivalent, returns a question mark and counts it for the message in
-  // `Finish`.
+  // `FinishDocument`.
   std::string ToInfobaseText(char32_t character);
   void WriteUnicode(char32_t character) { Write(ToInfobaseText(character)); }
   void Flush();
@@ -48,8 +48,8 @@ class Output {
   // Logs how many characters couldn't be converted, and reports 100 percent.
   void FinishDocument();
 
-  // Call `MayInclude` before you read a file that the document refers to, and `AddIncludedFile` after it has
-  // been imported.
+  // Call `MayIncludeFile` before you read a file that the document refers to, and `AddIncludedFile` after it
+  // has been imported.
   bool MayIncludeFile(const std::string& file) const;
   void AddIncludedFile(const std::string& file) const;
 

@@ -62,8 +62,8 @@ class DocumentReader {
   // Returns the size of the code at the start of `remainingText`, which is at least 1.
   virtual size_t GetCodeSize(ByteRange remainingBytes) const = 0;
   virtual void ProcessCode(ByteRange code, ByteRange followingBytes) = 0;
-  // Processes another text with `Walk`. The derived class must save its state for the current text first, and
-  // restore it afterwards.
+  // Processes another text with `ReadText`. The derived class must save its state for the current text first,
+  // and restore it afterwards.
   virtual void ReadStory(ByteRange text) = 0;
 
   // Returns the result of the import.

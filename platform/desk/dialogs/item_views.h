@@ -24,7 +24,8 @@ class ItemView : public CompactWidget<QTreeWidget> {
 
   bool HasChecks() const { return hasChecks_; }
 
-  // For trees. `Item` returns the invisible root for the number 0, and null if the item no longer exists.
+  // For trees. `GetItemByNumber` returns the invisible root for the number 0, and null if the item no longer
+  // exists.
   QTreeWidgetItem* CreateItem();
   QTreeWidgetItem* GetItemByNumber(TreeItem itemNumber) const;
   static TreeItem GetItemNumber(const QTreeWidgetItem* item);

@@ -59,7 +59,7 @@ class CItemDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override;
   void OnOK() override;
 
-  // Call this after a change. It calls `List` and `ShowCurrent`.
+  // Call this after a change. It calls `List` and `ShowCurrentItem`.
   void RefreshList(const NamedItem* selected);
   // Enables or disables buttons. If a disabled button had the focus, the New button receives it.
   void Enable(std::initializer_list<int> buttonIds, bool enabled);
