@@ -73,6 +73,11 @@ class Translator {
     if (!Take(token)) throw error;
     return text;
   }
+  std::string_view RequireName(QUERYERROR error) {
+    const std::string_view name = Require(kWord, error);
+    if (name == "''") throw error;
+    return name;
+  }
   std::string_view RequireNumber(QUERYERROR error) {
     if (!IsNumber(scanner_.Text(), kMaxNumberDigits)) throw error;
     return Require(kWord, error);
@@ -94,7 +99,7 @@ class Translator {
   // the query must be added.
   Nodes& ParsePrefixes(Nodes& top) {
     if (TakeElement(kPartition, kUnknownFirstKeyword)) {
-      Add(top, kPartition, Require(kWord, kLevelNameExpected));
+      Add(top, kPartition, RequireName(kLevelNameExpected));
       Require(kCloseBracket, kBracketExpected);
     }
     Nodes& rest = TakeElement(kRank, kUnknownKeywordAfterPrefix) ? ParseRank(top) : top;
@@ -105,7 +110,7 @@ class Translator {
   Nodes& ParseRank(Nodes& nodes) {
     Node& rank = Add(nodes, kRank, RequireNumber(kBadRank));
     Require(kCloseBracket, kBracketExpected);
-    if (TakeElement(kDomain, kUnknownKeywordAfterPrefix)) {
+    if (TakeElement(kDomain, kUnknownRankedKeyword)) {
       Take(kColon);
       ParseContentsOf(Add(rank.children, kDomain));
     }
@@ -180,6 +185,8 @@ class Translator {
       if (!inField_) throw kComparisonOutsideField;
       Scan();
       Add(nodes, token, Require(kWord, kWordExpected));
+    } else if (token == kCloseBracket && brackets_ == 0 && !inField_) {
+      throw kOpeningBracketMissing;
     } else if (token != kCloseParenthesis || parentheses_ == 0 || isRanked_) {
       throw inField_ ? kOperandInFieldExpected : kOperandExpected;
     }
@@ -198,7 +205,7 @@ class Translator {
     Node& phrase = Add(nodes, kOrderedProx, kNoDistance);
     Scan();
     if (At(kQuote)) throw kWordExpected;
-    while (!Take(kQuote)) ParseWord(phrase.children, kBadPhrase);
+    while (!Take(kQuote)) ParseWord(phrase.children, kQuoteExpected);
 
     const QUERYTOKEN sign = scanner_.CurrentToken();
     if (sign != kSlash && sign != kAt && sign != kHash) return;
@@ -237,6 +244,9 @@ class Translator {
         return ParseWeight(nodes);
       case kServer:
         return;  // a Server element ends the expression
+      case kPartition:
+      case kRank:
+        throw kNotAtBeginning;
       default:
         throw isRanked_ ? kUnknownRankedKeyword : kUnknownKeyword;
     }
@@ -251,7 +261,9 @@ class Translator {
   }
 
   void ParseContentsOf(Node& element) {
+    ++brackets_;
     ParseBoolean(element.children, kAnd, kCloseBracket);
+    --brackets_;
     Require(kCloseBracket, kBracketExpected);
   }
 
@@ -264,7 +276,7 @@ class Translator {
 
   void ParseFieldOrHighlighter(Nodes& nodes, QUERYERROR noName) {
     const QUERYTOKEN kind = TakeKeyword(kFieldInField);
-    const std::string_view name = Require(kWord, noName);
+    const std::string_view name = RequireName(noName);
     if (!Take(kColon) && (isRanked_ || !At(kCloseBracket)))
       throw isRanked_ ? kColonExpected : kColonOrBracketExpected;
     ParseContentsOfField(Add(nodes, kind, name));
@@ -278,21 +290,24 @@ class Translator {
 
   void ParseGroup(Nodes& nodes) {
     TakeKeyword(kGroupInField);
-    Add(nodes, kGroup, Require(kWord, kGroupNameExpected));
+    Add(nodes, kGroup, RequireName(kGroupNameExpected));
+    if (At(kColon)) throw kWordInGroup;
     Require(kCloseBracket, kBracketExpected);
   }
 
   void ParseLevel(Nodes& nodes) {
     TakeKeyword(kLevelInField);
     if (inLevel_) throw kLevelInLevel;
-    Node& level = Add(nodes, kLevel, Require(kWord, kLevelNameExpected));
+    Node& level = Add(nodes, kLevel, RequireName(kLevelNameExpected));
     if (!Take(kColon) && !At(kCloseBracket)) throw kColonOrBracketExpected;
     inLevel_ = true;
+    ++brackets_;
     while (!Take(kCloseBracket)) {
       if (At(kCloseParenthesis) || At(kEnd)) throw kBracketExpected;
       ParseBoolean(level.children, kOr, kCloseBracket);
       Take(kAnd);
     }
+    --brackets_;
     inLevel_ = false;
   }
 
@@ -308,7 +323,8 @@ class Translator {
 
   void ParseHeadings(Nodes& nodes) {
     TakeKeyword(kHeadingsInField);
-    Node& headings = Add(nodes, kHeadings, Require(kWord, kLevelNameExpected));
+    Node& headings = Add(nodes, kHeadings, RequireName(kLevelNameExpected));
+    if (At(kColon)) throw kCommaExpected;
     while (Take(kComma) && !At(kCloseBracket))
       Add(headings.children, kParameter,
           At(kComma) ? std::string_view() : Require(kParameter, kHeadingExpected));
@@ -325,6 +341,7 @@ class Translator {
   QueryScanner scanner_;
   bool isRanked_ = false, inField_ = false, inLevel_ = false;
   int parentheses_ = 0, nesting_ = 0;
+  int brackets_ = 0;            // number of elements whose operands are being parsed
   size_t bracketsInField_ = 0;  // number of brackets that are open in a field of server text
 };
 

@@ -110,7 +110,7 @@ enum QUERYERROR : int32_t {
   kListNotClosed = 21,
   kBracketExpected = 22,
   kWordExpected = 23,
-  kBadPhrase = 24,
+  kQuoteExpected = 24,
   kBadDistance = 25,
   kUnknownKeyword = 26,
   kUnknownRankedKeyword = 27,
@@ -123,12 +123,16 @@ enum QUERYERROR : int32_t {
   kBadWeight = 34,
   kParenthesisExpected = 35,
   kHeadingsInField = 36,
-  // Except for kTooDeep, these errors occur only when a query of version 3.1 is converted.
+  // Except for kTooDeep, the errors from 41 to 45 occur only when a query of version 3.1 is converted.
   kOlderQueryTooLong = 41,
   kTooDeep = 42,
   kOutOfMemory = 43,
   kNameOrBracketMissing = 44,
   kNoIndexOfHeadings = 45,
+  kOpeningBracketMissing = 46,
+  kWordInGroup = 47,
+  kNotAtBeginning = 48,
+  kCommaExpected = 49,
 };
 
 }  // namespace query

@@ -148,9 +148,9 @@ void SearchDialog::Accept(bool appliesToAll) {
 void SearchDialog::AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll) {
   const std::string typed = GetQuery();
   if (result.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
+    if (!result.fault.empty()) return ShowRejection(result.fault);
     const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
-    return ShowRejection(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
-                         (result.fault.empty() ? "" : "\n\n" + result.fault));
+    return ShowRejection(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound));
   }
   const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareQueryForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)

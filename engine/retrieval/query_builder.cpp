@@ -529,9 +529,11 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
     if (length == 0) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
+      // If only the first part of a value is valid, as in "1.5" for a whole number, report the entire value.
+      const size_t start = at == 0 ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
       ThrowQueryError(
           field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
-          GetSubrange(sourceRange, at, text.size() - at));
+          GetSubrange(sourceRange, start, text.size() - start));
     }
     at += skipped;
     std::string source = text.substr(at, length);

@@ -108,6 +108,7 @@ TEST_F(QueryBuilderTest, ReportsErrorsAndTheirPositions) {
       {"[group,A.0.0.0]", "Invalid group ID at position 7"},
       {"[field,Count:many]", "'many' is not a whole number"},
       {"[field,Count:3 \\many]", "'many' is not a whole number"},
+      {"[field,Count:1.5]", "'1.5' is not a whole number"},
       {"[field,Day:[and:[>=:May] 12, 1999]]", "'May' is not a date"},
       {"[field,Day:[<:*/3/1999]]", "Wildcards cannot be used in compare operator"},
       {"[field,Name:[<:a*]]", "Wildcards cannot be used in compare operator"},

@@ -129,10 +129,9 @@ TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
       PressAndReleaseKey(VK_RETURN);
     }
     EXPECT_THAT(GetMessageBoxTexts(),
-                testing::ElementsAre(
-                    HasMessage(msg::kNoRecordsFound, "zrcenu4"),
-                    testing::AllOf(HasMessage(msg::kNoRecordsFound, "zrcenu4"), testing::HasSubstr("\n\n")),
-                    HasMessage(msg::kQueryTooLong, "zrcenu4")));
+                testing::ElementsAre(HasMessage(msg::kNoRecordsFound, "zrcenu4"),
+                                     testing::StartsWith("A word is missing next to an operator"),
+                                     HasMessage(msg::kQueryTooLong, "zrcenu4")));
     TypeInto(dialog, kFirstField, "oak or elm");
     PressAndReleaseKey(VK_HOME), PressAndReleaseKey(VK_DELETE), PressAndReleaseKey(VK_RETURN);
   });
