@@ -218,46 +218,50 @@ class Bible {
   // Queries in links must be in their stored form. If a query consists only of words, this is the same as its
   // text.
   void WriteFirstPage(const std::string& firstChapter) {
-    const tagTAVID edition = AddNamedPopup("This Edition",
-                                           "The translation of 1611, in the spelling of 1769: 66 books and "
-                                           "31,102 verses. It is in the public domain.");
+    const tagTAVID edition =
+        AddNamedPopup("This Edition",
+                      "This is the translation of 1611, in the spelling of 1769. It "
+                      "contains 66 books and 31,102 verses, and is in the public domain.");
     Heading(testament_, "How to Read This Book");
     NewRecord();
     Text(
-        "Open the contents at the left, and double-click a heading to go there. Under the name of each book "
-        "stand links to its chapters.");
+        "To go to a book or chapter, double-click its heading in the table of contents on the left. Below "
+        "the "
+        "name of each book, there are links to its chapters.");
     NewRecord();
     Text(
-        "To search, type a few words into the box at the bottom and press Enter. The best verses are listed "
-        "below the text, and F3 leads from hit to hit. Ctrl+F offers phrases, operators and a list of all "
-        "words.");
+        "To search, type a few words into the search box at the bottom of the window, and press Enter. The "
+        "verses that match best are listed below the text. To go to the next hit, press F3. To search for "
+        "phrases, or to choose from a list of all words, press Ctrl+F.");
     NewRecord();
     Text(
-        "Highlight, write notes, and change what you like: all that goes into a small file of its own, the "
-        "shadow, and the book stays as it is. File, Properties shows where that file lies. Delete it, and "
-        "you have the clean book back.");
+        "You can highlight text, write notes and even change the text. Your changes are saved in a separate "
+        "file, which is called a shadow file. To see where this file is stored, choose File > Properties. To "
+        "go "
+        "back to the original text, delete the shadow file.");
     NewRecord();
-    Text("Blue links lead elsewhere: ");
-    Link("a jump", leading_, {.type = LinkType::kJump, .id = chapters_.at(firstChapter)});
+    Text("Blue links lead to another place: ");
+    Link("a jump link", leading_, {.type = LinkType::kJump, .id = chapters_.at(firstChapter)});
     Text(" goes to the first chapter, and ");
     Link("a query link", leading_, {.type = LinkType::kQuery, .query = "lilies", .showsOnlyHits = true});
-    Text(" shows all verses that name a certain flower. Alt+Left brings you back.");
+    Text(" shows all verses that mention lilies. To go back, press Alt+Left.");
     NewRecord();
-    Text("Green links open a small window, which Escape closes: ");
-    Link("a popup", opening_,
-         {.type = LinkType::kPopup, .text = "A Popup", .width = kPopupWidth, .height = kPopupHeight},
-         PopupText("This text is stored in its link. You can change it: closing the window then asks whether "
-                   "to keep the change."));
-    Text(" holds a text of its own, ");
+    Text("Green links open a small window. To close it, press Escape. ");
+    Link(
+        "A popup", opening_,
+        {.type = LinkType::kPopup, .text = "A Popup", .width = kPopupWidth, .height = kPopupHeight},
+        PopupText("This text is stored in the link. You can change it. When you close the popup, Brevio asks "
+                  "whether you want to keep your changes."));
+    Text(" contains its own text, ");
     Link("a named popup", opening_, {.type = LinkType::kNamedPopup, .id = edition});
-    Text(" one that many places can share, and ");
+    Text(" shows a text that several links can share, and ");
     Link("an end note", opening_,
          {.type = LinkType::kEndNote,
           .query = "alpha omega",
           .text = "Alpha and Omega",
           .width = 7200,
           .height = 3600});
-    Text(" shows other records of the book.");
+    Text(" shows verses from other parts of the Bible.");
   }
 
   void WriteBook(const Book& book) {
