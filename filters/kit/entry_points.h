@@ -7,8 +7,8 @@
 //   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
 //   FLT_PAGES(FromFlt, , rtf::ReaderPages)
 //
-// The CMakeLists.txt of the library contains `tool_library(...)`. See filters/kit/testing/lines/ for a
-// complete example.
+// The CMakeLists.txt of the library must call `tool_library(...)`, as the one in filters/flat/ does. For an
+// example of the source code, see filters/kit/testing/lines/.
 #pragma once
 
 #include <span>
