@@ -107,6 +107,10 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"stencil tab order", "Stencil Tab Order"},
       {"make a backup", "Back Up"},
       {"why is the whole book underlined", "Atelier Mixed Sources"},
+      {"add a page number", "Header and Footer"},
+      {"where are my notes stored", "Stored Notes"},
+      {"turn off the highlighting of search results", "Clear Search"},
+      {"how do I open a second document", "Open Books"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
@@ -115,6 +119,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Inhaltsverzeichnis ist weg", "Lost Panes"},
       {"Kennwort vergessen", "Set Password"},
       {"Sicherungskopie machen", "Back Up"},
+      {"wo sind meine Notizen gespeichert", "Stored Notes"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
