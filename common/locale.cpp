@@ -6,7 +6,6 @@
 #include <mutex>
 
 #include "common/ascii.h"
-#include "common/bytes.h"
 #include "common/exception.h"
 #include "common/message.h"
 #include "platform/module.h"
@@ -44,6 +43,7 @@ constexpr Locale kLocales[] = {
     {0x380a, "ESU", "es_PY"}, {0x041d, "SVE", "sv_SE"}, {0x041f, "TRK", "tr_TR"}, {0x0422, "UKR", "uk_UA"},
 };
 
+constexpr uint32_t kBritishEnglish = 0x0809;
 constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr uint32_t kDefaultSublanguage = 1 << 10;
 constexpr uint32_t PrimaryLanguage(uint32_t locale) {
@@ -52,9 +52,9 @@ constexpr uint32_t PrimaryLanguage(uint32_t locale) {
 
 struct MessageSource {
   platform::FindResourceProc find = nullptr;
-  uint32_t language = kUsEnglish;
 };
 std::atomic<const MessageSource*> messages = nullptr;
+std::atomic<uint32_t> requestedLocale = kUsEnglish;
 
 // Returns the messages of a language module. Each module is loaded only once, and remains loaded until the
 // process exits.
@@ -71,15 +71,11 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
   auto find = reinterpret_cast<platform::FindResourceProc>(
       platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
-  const uint8_t* languageData = find ? find("600", 0, &size) : nullptr;
-  const uint32_t language = languageData && size >= 4 ? LoadLittleEndian<uint16_t>(languageData + 2) << 10 |
-                                                            LoadLittleEndian<uint16_t>(languageData)
-                                                      : 0;
-  if (language == 0) {
+  if (!find || !find("600", 0, &size)) {
     platform::FreeModule(module);
     CException::ThrowText(TAV_FAILED, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
   }
-  return &opened->emplace(file, MessageSource{find, language}).first->second;
+  return &opened->emplace(file, MessageSource{find}).first->second;
 }
 
 const MessageSource* OpenNearestModule(uint32_t* locale) {
@@ -163,6 +159,8 @@ uint32_t GetSystemLocale() {
     if (!value || !*value) continue;
     std::string_view name = value;
     name = name.substr(0, name.find_first_of(".@"));
+    if (name.starts_with("en_") && name != "en_US" && name != "en_CA" && name != "en_PH")
+      return kBritishEnglish;
     for (const Locale& known : kLocales) {
       if (name == known.name) return known.id;
     }
@@ -192,12 +190,14 @@ std::string GetLocaleFileName(std::string_view pattern, uint32_t locale) {
 }
 
 uint32_t SetMessageLocale(uint32_t locale) {
-  messages.store(OpenNearestModule(&locale), std::memory_order_release);
-  return locale;
+  uint32_t available = locale;
+  messages.store(OpenNearestModule(&available), std::memory_order_release);
+  requestedLocale = locale;
+  return available;
 }
 
 uint32_t GetLanguageID() {
-  return GetMessageSource()->language;
+  return requestedLocale;
 }
 
 std::string GetMessageText(uint32_t id) {

@@ -22,7 +22,8 @@ std::optional<uint32_t> GetCodeLocale(std::string_view code);
 std::string GetSystemLocaleName(uint32_t locale);
 
 // Returns the user's locale. It is specified by the environment variables LC_ALL, LC_MESSAGES and LANG, of
-// which the first one that is set applies. Returns US English if this locale is unknown.
+// which the first one that is set applies. Returns US English if this locale is unknown. Returns British
+// English for all English-speaking countries that write the day before the month, such as Australia.
 uint32_t GetSystemLocale();
 
 // Returns the locale to try next if `locale` has no module. This is first the default locale of the same
@@ -38,7 +39,9 @@ std::string GetLocaleFileName(std::string_view pattern, uint32_t locale);
 // all. Until this function is called, messages are in US English.
 uint32_t SetMessageLocale(uint32_t locale);
 
-// Returns the locale of the messages that are currently in use.
+// Returns the locale that was passed to `SetMessageLocale`. It determines the default language of new
+// infobases. The messages can be in another language, because some locales, such as British English, have no
+// messages of their own.
 uint32_t GetLanguageID();
 
 // Returns the translations of a message into all languages that have a module. This is needed to recognize a

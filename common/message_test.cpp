@@ -78,11 +78,11 @@ TEST(Message, UsesModuleOfNearestLocale) {
 }
 
 TEST(Message, ReadsSystemLocaleFromEnvironment) {
-  const std::pair<const char*, uint32_t> cases[] = {{"de_CH.UTF-8", 0x0807},
-                                                    {"C", kUsEnglish},
-                                                    {"es_AR", 0x040a},
-                                                    {"sv_SE@euro", 0x041d},
-                                                    {"POSIX", kUsEnglish}};
+  const std::pair<const char*, uint32_t> cases[] = {
+      {"de_CH.UTF-8", 0x0807},      {"C", kUsEnglish},     {"es_AR", 0x040a},
+      {"en_US.UTF-8", kUsEnglish},  {"en_PH", kUsEnglish}, {"en_CA", 0x1009},
+      {"en_IE.UTF-8@euro", 0x0809}, {"en_IN", 0x0809},     {"sv_SE@euro", 0x041d},
+      {"POSIX", kUsEnglish}};
   for (const auto& [value, expected] : cases) {
     setenv("LC_ALL", value, 1);
     EXPECT_EQ(GetSystemLocale(), expected) << value;

@@ -43,8 +43,14 @@ TEST_F(LanguageBindingTest, FindsTheModuleOfAnInfobase) {
     EXPECT_EQ(LanguageInfo(test.name, test.file).GetName(), test.expected);
   }
 
-  common::SetMessageLocale(0x407);
-  EXPECT_EQ(LanguageInfo("").GetName(), german->name);
+  // Austria and France have no module, and the British one contains no messages.
+  for (const auto& [locale, name] : {std::pair(0x0407, german->name),
+                                     {0x0c07, german->name},
+                                     {0x0809, "Brixa UK English Server Extension Module. Version 1.00"},
+                                     {0x040c, kEnglish}}) {
+    common::SetMessageLocale(locale);
+    EXPECT_EQ(LanguageInfo("").GetName(), name);
+  }
   common::SetMessageLocale(0x409);
 
   EXPECT_TRUE(LanguageInfo(kEnglish).HasDictionary());
