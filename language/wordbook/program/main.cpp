@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <optional>
 #include <sstream>
 
 #include "common/locale.h"
@@ -105,9 +106,18 @@ std::string ErrorText(int32_t code) {
   }
 }
 
-std::string ModuleName() {
-  const std::string name = common::GetLocaleFileName("TAV%s4.DLL", common::GetSystemLocale());
-  return name.empty() ? "TAVENU4.DLL" : name;
+// Returns the module of the user's language, or of the nearest one that has a module. New infobases use the
+// same module by default.
+std::string GetDefaultModuleName() {
+  std::string name;
+  for (std::optional<uint32_t> locale = common::GetSystemLocale(); locale;
+       locale = common::FindFallbackLocale(*locale, true)) {
+    name = common::GetLocaleFileName("TAV%s4.DLL", *locale);
+    void* const module = platform::LoadModule(name);
+    platform::FreeModule(module);
+    if (module) break;
+  }
+  return name;
 }
 
 void Run(const std::string& argument, const std::string& moduleName) {
@@ -133,7 +143,7 @@ int main(int count, char** arguments) {
     return count < 2;
   }
   try {
-    Run(arguments[1], count > 2 ? arguments[2] : ModuleName());
+    Run(arguments[1], count > 2 ? arguments[2] : GetDefaultModuleName());
   } catch (const Failure& failure) {
     printf("Error: %s\n", failure.text.c_str());
     return failure.code;
