@@ -42,6 +42,15 @@ TEST_F(EditingTest, DestroyedWindowWritesTextAndHeadingEndsWithParagraph) {
   EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
 
+TEST_F(EditingTest, ReplacesTypedLettersThatTheFontDoesNotContain) {
+  ShowRecords({""});
+  const int32_t beeps = CountBeeps();
+  TypeCharacters("Łódź ẞ Ж…");
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("L\xF3"
+                                            "dz SS \x85|"));
+  EXPECT_EQ(CountBeeps() - beeps, 1);
+}
+
 // Reconciling creates such a record if a reader has changed a heading that also has a different text in the
 // next edition.
 TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {

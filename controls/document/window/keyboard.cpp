@@ -2,6 +2,7 @@
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/window/document_window.h"
+#include "platform/code_page.h"
 #include "platform/desk/accessible.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
@@ -40,6 +41,15 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
     default:
       return false;
   }
+}
+
+// Returns the bytes to insert for a character. If the character set doesn't contain the character, it is
+// replaced with similar ones. Returns an empty string if there are none.
+std::string EncodeTypedCharacter(char32_t character, const CharacterSet& characterSet) {
+  std::string utf8;
+  platform::AppendUtf8(character, &utf8);
+  EncodedText encoded = EncodeUtf8(utf8, characterSet);
+  return encoded.isComplete ? std::move(encoded.text) : std::string();
 }
 
 }  // namespace
@@ -106,16 +116,17 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   }
   const bool isControl = character == kTab || character == kBackspace;
   if (!isControl && (character < ' ' || character == kDeleteCharacter)) return false;
-  const std::optional<char> byte =
-      isControl ? static_cast<char>(character) : EncodeCharacter(character, GetTypingCharacterSet(view_));
-  if (!byte) return Desk_Beep(), true;
+  const std::string typed = isControl ? std::string(1, static_cast<char>(character))
+                                      : EncodeTypedCharacter(character, GetTypingCharacterSet(view_));
+  if (typed.empty()) return Desk_Beep(), true;
 
-  const std::string announced(*byte == kBackspace ? 1 : count,
-                              *byte == kHardSpace ? static_cast<char>(character) : *byte);
+  std::string text;
+  for (uint32_t i = 0; i < count; ++i) text += typed;
+  std::string announced = character == kBackspace ? typed : text;
+  std::ranges::replace(announced, kHardSpace, '\xA0');
   const int32_t answer =
       Notify(DOCUMENT_EVENT_TYPED, reinterpret_cast<uintptr_t>(announced.data()), announced.size());
-  if (Exists() && answer != ZRCTRL_REFUSED)
-    *byte == kBackspace ? Delete(count, false) : Insert(std::string(count, *byte));
+  if (Exists() && answer != ZRCTRL_REFUSED) character == kBackspace ? Delete(count, false) : Insert(text);
   return true;
 }
 

@@ -1,6 +1,6 @@
-// Makes sure that text fields only contain characters of Windows-1252. If the user types another character,
-// it is rejected with a beep. In pasted text, such characters are replaced with similar ones. Those for which
-// there is no similar one are removed, with a single beep for the whole text.
+// Makes sure that text fields only contain characters of Windows-1252. Other characters that the user types
+// or pastes are replaced with similar ones. Those for which there is no similar one are left out, with a
+// single beep for the whole text.
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -10,7 +10,6 @@
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/toolkit.h"
-#include "platform/desk/windows/input.h"
 
 namespace desk {
 namespace {
@@ -38,15 +37,16 @@ class InputFilter : public QObject {
     if (event->type() == QEvent::InputMethod) {
       auto* composed = static_cast<QInputMethodEvent*>(event);
       if (IsSupported(composed->commitString())) return false;
-      const QString text = ConvertTypedText(composed->commitString());
-      composed->setCommitString(IsSupported(text) ? text : QString());
-      if (!IsSupported(text)) Desk_Beep();
+      bool lost = false;
+      composed->setCommitString(ConvertToCodePage(composed->commitString(), &lost));
+      if (lost) Desk_Beep();
     } else if (event->type() == QEvent::KeyPress) {
       const auto* key = static_cast<QKeyEvent*>(event);
       if (IsSupported(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
-      const QString text = ConvertTypedText(key->text());
-      if (!IsSupported(text)) return Desk_Beep(), true;
+      bool lost = false;
+      const QString text = ConvertToCodePage(key->text(), &lost);
+      if (lost) return Desk_Beep(), true;
       QKeyEvent fitting(key->type(), key->key(), key->modifiers(), text, key->isAutoRepeat());
       return field->event(&fitting);
     }

@@ -344,13 +344,13 @@ TEST_F(WindowTest, RestrictsFieldsToTheCodePage) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
     const int32_t beeps = CountBeeps();
     Wnd_SetFocus(field);
-    TypeCharacters("äЖ€ẞ");
+    TypeCharacters("äЖ€ẞź");
     ComposeText("中"), ComposeText("ẞ");
     Paste(field, "ﬁЖЖő");
     TypeCharacters("!");
     EXPECT_TRUE(Wnd_IsClass(field, "edit"));
     EXPECT_EQ(Wnd_GetText(field),
-              "\xE4\x80SSSS"
+              "\xE4\x80SSzSS"
               "fio!");
     EXPECT_EQ(CountBeeps() - beeps, 3);
   }
