@@ -144,6 +144,23 @@ TEST_F(ExchangeTest, WritesPdfFilesWithTextAtTheMeasuredPositions) {
               0.1);
 }
 
+TEST_F(ExchangeTest, UsesThePaperSizeOfTheCountryAndNotOfTheLanguage) {
+  const char* const kVariables[] = {"LC_ALL", "LC_PAPER", "LANG"};
+  const struct {
+    const char *values[3], *paper;
+  } kCases[] = {{{"", "de_DE.UTF-8", "en_US.UTF-8"}, "A4"},
+                {{"", "", "en_US.UTF-8"}, "Letter"},
+                {{"en_CA", "de_DE.UTF-8", "en_GB"}, "Letter"},
+                {{"", "", ""}, "A4"}};
+  std::vector<std::string> before;
+  for (const char* variable : kVariables) before.push_back(qgetenv(variable).toStdString());
+  for (const auto& [values, paper] : kCases) {
+    for (size_t i = 0; i < std::size(kVariables); ++i) setenv(kVariables[i], values[i], 1);
+    EXPECT_EQ(Print_GetSelectedPaper({.file = "a.pdf"}).id, paper);
+  }
+  for (size_t i = 0; i < std::size(kVariables); ++i) setenv(kVariables[i], before[i].c_str(), 1);
+}
+
 TEST_F(ExchangeTest, LeavesNoFileAfterACanceledOrFailedJob) {
   std::ofstream("old.pdf") << "old";
   for (const char* name : {"old.pdf", "new.pdf"}) {

@@ -58,11 +58,21 @@ QList<QPageSize> PageSizes(const QPrinterInfo& printer) {
   return sizes;
 }
 
+// Returns the country whose paper size is used. `QLocale::system()` returns the country of the programs'
+// language, which is the United States for many users in Europe.
+QLocale::Territory GetPaperTerritory() {
+  for (const char* variable : {"LC_ALL", "LC_PAPER", "LANG"}) {
+    const QString locale = qEnvironmentVariable(variable);
+    if (!locale.isEmpty()) return QLocale(locale).territory();
+  }
+  return QLocale::AnyTerritory;
+}
+
 QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
   for (const QPageSize& size : PageSizes(printer))
     if (size.key() == ToQt(setup.paper)) return size;
   if (printer.defaultPageSize().isValid()) return printer.defaultPageSize();
-  const QLocale::Territory territory = QLocale::system().territory();
+  const QLocale::Territory territory = GetPaperTerritory();
   const bool hasLetter =
       territory == QLocale::UnitedStates || territory == QLocale::Canada || territory == QLocale::Mexico;
   return QPageSize(hasLetter ? QPageSize::Letter : QPageSize::A4);
