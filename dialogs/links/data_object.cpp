@@ -137,11 +137,11 @@ std::string CreateCopyFolder(tagTAV* infobase, const tagTAVID& object, bool isPr
   return CreateFolder(folder) ? folder : "";
 }
 
+// Reports whether there already is a copy of this object, which the user may have changed. The name of its
+// folder depends on the time when the object was stored. If this time is unknown, the copy may be of another
+// edition.
 bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
-  const std::optional<TimeProperty> stored = ReadStoredTime(infobase, object);
-  struct stat copy {};
-  return stored && stat(path.c_str(), &copy) == 0 &&
-         ToStoredTime(copy.st_mtim) >= common::LoadLittleEndian<uint64_t>(stored->data());
+  return ReadStoredTime(infobase, object) && access(path.c_str(), F_OK) == 0;
 }
 
 bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
@@ -194,10 +194,8 @@ bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& na
     return CheckManagerResult(
         Tav_WritePropertyA(infobase, &id, kObjectProperty, property, value, static_cast<uint32_t>(size)));
   };
-  // Uses the same clock as the file system. A more precise clock could be ahead of it, and a copy that is
-  // made immediately would then seem to be older than the object.
   timespec now{};
-  clock_gettime(CLOCK_REALTIME_COARSE, &now);
+  clock_gettime(CLOCK_REALTIME, &now);
   uint8_t time[8];
   common::StoreLittleEndian(time, ToStoredTime(now));
   const std::string type = GetFileType(path).name;

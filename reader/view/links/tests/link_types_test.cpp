@@ -306,7 +306,7 @@ TEST_F(HostileBook, FilesAreOpenedInSeparateFolders) {
     book.SetRecords({"text"});
     std::ofstream(name + ".id").write(reinterpret_cast<const char*>(&id), sizeof id);
   };
-  publish("one", "one", 0);
+  publish("one", "one", uint64_t{1} << 62);  // the publisher's clock was ahead
   publish("two", "two", 0);
   const auto open = [&](const std::string& book) {
     std::ifstream(book + ".id").read(reinterpret_cast<char*>(&id), sizeof id);
