@@ -7,6 +7,7 @@
 
 #include "filters/kit/formats.h"
 #include "language/nl.h"
+#include "manager/tav.h"
 #include "platform/code_page.h"
 
 namespace markup {
@@ -34,8 +35,6 @@ struct MarkupFilter::Parsers {
 
 MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
     : ChainFilter(start),
-      language_("tavenu4"),
-      parsers_(new Parsers{language_}),
       overlaps_(IsOptionOn("Overlapping", false)),
       isOn_{IsOptionOn("DateMarkup"), IsOptionOn("TimeMarkup"), IsOptionOn("IntegerMarkup"),
             IsOptionOn("RealMarkup")},
@@ -48,13 +47,24 @@ MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
       takes24Hours_(IsOptionOn("Time24Hour")),
       years_(ReadLimits("DateMinYear", "DateMaxYear", {1950, 2010})),
       integers_(ReadLimits("IntegerMin", "IntegerMax", {INT32_MIN, INT32_MAX})),
-      reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {
-  char error[512] = "";
-  if (parsers_->Init(error, sizeof error, 0) != 0) flt::Fail(FailWithReason(TFERR_GENERAL, error));
-}
+      reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {}
 
 MarkupFilter::~MarkupFilter() {
-  parsers_->Terminate();
+  if (parsers_) parsers_->Terminate();
+}
+
+// Loads the language module that will read the values in the fields. If the output isn't an infobase, it is
+// American English.
+void MarkupFilter::LoadLanguage() {
+  char file[TAV_NAME_SIZE] = "tavenu4";
+  tagTAV* infobase = nullptr;
+  if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase)
+    Tav_GetLocaleA(infobase, file, nullptr, nullptr);
+  language_ = common::CSharedLibrary(file);
+  std::unique_ptr<Parsers> parsers(new Parsers{language_});
+  char error[512] = "";
+  if (parsers->Init(error, sizeof error, 0) != 0) flt::Fail(FailWithReason(TFERR_GENERAL, error));
+  parsers_ = std::move(parsers);
 }
 
 MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char* maxOption,
@@ -68,7 +78,10 @@ MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char*
 }
 
 int32_t MarkupFilter::WriteCode(const flt::Code& code) {
-  if (code.code != TF_NONE && !std::exchange(areFieldsDefined_, true)) DefineFields();
+  if (code.code != TF_NONE && !parsers_) {
+    LoadLanguage();
+    DefineFields();
+  }
   if (code.code != TF_TEXT || !code.data) {
     SendWithFields(std::exchange(pendingText_, {}));
     return next_(code);
@@ -151,8 +164,8 @@ std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_vie
     value.start += startOffset;
     value.end += startOffset;
     value.isAccepted &= isOn_[kind];
-    if (value.isAccepted || !value.isLoneYear) return value;
-    startOffset = value.end;  // A year that isn't accepted as a date may still be a number.
+    if (value.isAccepted || !value.canBeNumber) return value;
+    startOffset = value.end;
   }
   return std::nullopt;
 }
@@ -164,7 +177,12 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
   if (kind == kDate) {
     int32_t month = 0, day = 0, year = 0;
     parsers_->ParseDate(text.data(), size, flags, &month, &day, &year, &start, &length);
-    value.isLoneYear = year && !month && !day;
+    const bool isLoneYear = year && !month && !day;
+    // In German, the number "5.000" could also be a month and a year.
+    const auto isNumber = [&] {
+      return Parse(kInteger, text.substr(start, length), NL_COMPLETE | NL_FROM_START).end == length;
+    };
+    value.canBeNumber = isLoneYear || (month && !day && year < 1000 && isNumber());
     value.isAccepted =
         year && years_.Contains(year) && (month ? (day ? takesDays_ : takesMonths_) : !day && takesYears_);
   } else if (kind == kTime) {

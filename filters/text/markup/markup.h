@@ -24,13 +24,14 @@ class MarkupFilter final : public flt::ChainFilter {
     Kind kind;
     size_t start, end;
     bool isAccepted;
-    bool isLoneYear = false;
+    bool canBeNumber = false;  // a date that may still be a number if it isn't accepted
   };
   struct Limits {
     double min, max;
     bool Contains(double value) const { return value >= min && value <= max; }
   };
 
+  void LoadLanguage();
   void DefineFields();
   void SendWithFields(std::string_view text);
   std::vector<Value> FindValues(std::string_view text) const;
@@ -44,14 +45,13 @@ class MarkupFilter final : public flt::ChainFilter {
   Limits ReadLimits(const char* minOption, const char* maxOption, Limits defaultLimits) const;
 
   struct Parsers;
-  const common::CSharedLibrary language_;
-  const std::unique_ptr<const Parsers> parsers_;
+  common::CSharedLibrary language_;
+  std::unique_ptr<const Parsers> parsers_;  // created by the first code, because the output is open then
   const bool overlaps_, isOn_[kKindCount];
   const bool takesDays_, takesMonths_, takesYears_, takesSeconds_, takesMinutes_, takes12Hours_,
       takes24Hours_;
   const Limits years_, integers_, reals_;
 
-  bool areFieldsDefined_ = false;
   std::string pendingText_;
 };
 

@@ -3,13 +3,14 @@
 #include <random>
 
 #include "filters/kit/testing/bench.h"
+#include "manager/tav.h"
 
 namespace markup {
 namespace {
 
 class MarkupTest : public flt::Bench {
  protected:
-  MarkupTest() { printer_.hiddenCodes.insert(TF_DEFINE_FIELD); }
+  MarkupTest() { printer_.hiddenCodes.insert({TF_DEFINE_FIELD, TF_GET_BUILD_TO_TAV}); }
   static std::string In(const std::string& field, const std::string& text) {
     return " FIELD('" + field + "') '" + text + "' END_FIELD('" + field + "') ";
   }
@@ -33,6 +34,24 @@ TEST_F(MarkupTest, AddsFieldsForValuesThatOptionsAccept) {
   };
   for (const auto& [text, options, codes] : kCases)
     EXPECT_EQ(RunChainFilter<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
+}
+
+TEST_F(MarkupTest, ReadsValuesInTheLanguageOfTheInfobase) {
+  constexpr uint32_t kGerman = 0x407;
+  tagTAVSESSION* manager = nullptr;
+  tagTAV* infobase = nullptr;
+  ASSERT_EQ(Tav_Initialize(kGerman), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_CreateSession(&manager), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_CreateInfobaseA(manager, "buch.tav", nullptr, &infobase), TAV_OK) << Tav_GetErrorA();
+  printer_.getResult = [infobase](const flt::Code& code) {
+    if (code.code == TF_GET_BUILD_TO_TAV) *static_cast<tagTAV**>(const_cast<void*>(code.data)) = infobase;
+    return 0;
+  };
+  EXPECT_EQ(RunChainFilter<MarkupFilter>(
+                "'am 12. Mai 1999 kosteten 5.000 (oder 2,5) Hefte 1.234.567 Mark, nicht 12.2020!'"),
+            "'am '" + In("Date", "12. Mai 1999") + "' kosteten '" + In("Integer", "5.000") + "' (oder '" +
+                In("Real", "2,5") + "') Hefte '" + In("Integer", "1.234.567") + "' Mark, nicht 12.2020!'");
+  Tav_Terminate();
 }
 
 TEST_F(MarkupTest, ContinuesAfterRejectionButNotAfterError) {
