@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/exception.h"
+#include "engine/model/headings.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/infobase_sets.h"
@@ -378,6 +379,22 @@ uint32_t CBinder::GetPartitionDepth() const {
   return IsNone(hits_.partition) ? 0 : searchedInfobase.GetDepthOfLevel(hits_.partition);
 }
 
+bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
+                             const CTumbler& heading, uint32_t depth) const {
+  if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
+  if (depth <= clause.depth) return true;
+  if (clause.records != kToc) return false;  // other records in `shown` don't mean that a branch is open
+  // The branch is open if other headings below the same parent are shown.
+  auto& headings = infobase.Get<engine::Headings>();
+  const auto stored =
+      storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading));
+  if (!stored) return false;
+  const CTumbler parent = headings.GetParentHeading(*stored);
+  const uint32_t count = shown.GetCount(parent, headings.GetBranchEndAt(parent.Empty() ? heading : parent));
+  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
+  return count > uint32_t{contains(parent)} + contains(heading);
+}
+
 uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,
                                       const STAVID& predecessor) const {
   const bool isRanked = set.GetType() == storage::SetType::RankedRecords;
@@ -473,8 +490,8 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
         restore(sets.includes[i], built.includes[i],
                 clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
-      const bool isHeadingShown = clause.IncludesRecordKinds(kToc) && depth <= clause.depth;
-      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isHeadingShown)
+      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) ||
+          IsHeadingShown(clause, *sets.includes[i], position, depth))
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
@@ -522,10 +539,13 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     bool isShown = false;
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
-      if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords)) {
-        const bool was = oldDepth <= clause.depth, is = depth <= clause.depth;
-        if (is && !was) sets.includes[i] = change.AddTo(sets.includes[i]);
-        if (was && !is) sets.includes[i] = change.RemoveFrom(sets.includes[i]);
+      if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
+        const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
+        if (IsHeadingShown(clause, *sets.includes[i], position, depth)) {
+          sets.includes[i] = change.AddTo(sets.includes[i]);
+        } else if (was) {
+          sets.includes[i] = change.RemoveFrom(sets.includes[i]);
+        }
       }
       isShown |= Contains(sets.includes[i], position);
     }

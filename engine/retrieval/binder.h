@@ -115,6 +115,10 @@ class CBinder final : public tagSRVBINDER,
                         Query query, storage::ShareTime* work = nullptr);
   uint32_t GetLevelDepth(const STAVID& level) const;  // UINT32_MAX if there is no such level
   uint32_t GetPartitionDepth() const;                 // 0 if the query has no partitions
+  // Reports whether a table of contents shows a heading. `shown` contains the records that the clause
+  // includes now. Headings below the levels of the clause are shown if the client has opened their branch.
+  bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
+                      const storage::CTumbler& heading, uint32_t depth) const;
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void RememberDeletedHit(const storage::CTumbler& record);

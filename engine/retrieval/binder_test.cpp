@@ -200,6 +200,46 @@ TEST_F(BinderTest, OpensAndClosesBranchesOfTheContents) {
   }
 }
 
+TEST_F(BinderTest, ShowsNewHeadingsInOpenBranches) {
+  const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
+  const STAVID a = Append("\7A\7", chapter), a1 = Append("\7A1\7", section), b = Append("\7B\7", chapter);
+  const STAVID b1 = Append("\7B1\7", section), text = Append("text");
+  tagSRVBINDER* binder = OpenBinder("", {"[include:[toc,1]]"});
+  ASSERT_EQ(result, 0) << error;
+  tagSRVPAGE* const contents = pages[0];
+  known[contents] = GetRecords(contents);
+  ASSERT_EQ(Srv_AddChildren(contents, 0, 0, &version, error), 0) << error;
+  const auto expect = [&](const std::vector<STAVID>& headings) {
+    std::vector<uint32_t> serials;
+    for (const STAVID& heading : headings) serials.push_back(heading.serial);
+    EXPECT_EQ(GetRecords(contents), serials);
+    EXPECT_EQ(known[contents], serials);
+  };
+  const auto insert = [&](const STAVID& after) {
+    tagSRVRECORD* record;
+    EXPECT_EQ(Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &record, &version, error), 0) << error;
+    return WriteAndClose(record, "\7new\7", section);
+  };
+  const auto setLevel = [&](const STAVID& id, const STAVID& level) {
+    tagSRVRECORD* record;
+    ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &id, &record, &version, error), 0) << error;
+    WriteAndClose(record, "\7changed\7", level);
+  };
+  const STAVID first = insert(a), second = insert(a1);
+  insert(b);
+  expect({a, first, a1, second, b});
+  setLevel(text, section);
+  setLevel(first, {});
+  expect({a, a1, second, b});
+  setLevel(first, section);
+  setLevel(b, section);
+  expect({a, first, a1, second, b});
+  Destroy(tav, second);
+  setLevel(b1, chapter);
+  expect({a, first, a1, b, b1});
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(BinderTest, FindsItemsByTheirCurrentNames) {
   const STAVID title = AddField("Title", 1, 5);
   Append(MemoryInfobase::MakeBeginTag(title) + "cat" + MemoryInfobase::MakeEndTag(title));
