@@ -74,6 +74,8 @@ TEST_F(CopiedFolder, UsesBookInSameFolder) {
   } cases[] = {
       {"a newer edition", [] { CopyNotes(), CopyEdition("higher.tav"); }, "higher"},
       {"an older one", [] { CopyNotes(), CopyEdition("lower.tav"); }, "lower"},
+      {"a copy on another computer", [] { CopyNotes(), CopyEdition("higher.tav"), fs::remove_all("2026"); },
+       "higher"},
       {"a link to the notes",
        [] {
          CopyNotes(), CopyEdition("higher.tav"), fs::create_symlink("../2027/notes.sdw", "editions/link.sdw");

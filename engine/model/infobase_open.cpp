@@ -1,4 +1,6 @@
 // Opens an infobase: its file, the masters of a shadow, and the settings.
+#include <unistd.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -121,15 +123,17 @@ bool CInfobase::IsMaster(const CPageFileView& view) const {
 // Returns the path where the master is looked for first. If a folder with a master and its shadow was copied,
 // the copied shadow belongs to the copied master next to it. However, the path in the shadow still refers to
 // the original master. This function recognizes such a copy by the fact that the original folder still
-// contains a shadow with the same name and the same IDs.
+// contains a shadow with the same name and the same IDs, or that the original master doesn't exist, for
+// example because the copy is on another computer.
 std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
   const auto replaceFileName = [](const std::string& path, const std::string& other) {
     return platform::GetDir(path) + '/' + platform::GetFileName(other);
   };
   CPageFileView& view = GetView();
   const std::string original = replaceFileName(info.masterPath, view.GetPath());
-  if (view.GetFile().IsSameFile(original) || view.ReadFileIdentity(original) != view.GetIdentity())
-    return info.masterPath;
+  const bool isCopy =
+      !view.GetFile().IsSameFile(original) && view.ReadFileIdentity(original) == view.GetIdentity();
+  if (!isCopy && access(info.masterPath.c_str(), F_OK) == 0) return info.masterPath;
   const std::string copiedMaster = replaceFileName(view.GetPath(), info.masterPath);
   const auto found = view.ReadFileIdentity(copiedMaster);
   return found && found->file == view.GetIdentity().file ? copiedMaster : info.masterPath;
