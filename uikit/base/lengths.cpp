@@ -64,7 +64,11 @@ LengthWords GetLocalLengthWords() {
 
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words) {
   if (!IsUnit(unit)) return {};
-  std::string text = FormatDecimal(twips / kUnits[unit].twips, kUnits[unit].decimals, words.decimalPoint);
+  std::string text;
+  for (int decimals = 0; decimals <= kUnits[unit].decimals; ++decimals) {
+    text = FormatDecimal(twips / kUnits[unit].twips, decimals, words.decimalPoint);
+    if (ParseLength(text, unit, words) == twips) break;
+  }
   if (unit < kUnitPercent) text += words.suffixes[unit];
   if (unit == kUnitPercent) text += '%';
   return text;

@@ -37,7 +37,8 @@ const LengthWords& GetFixedLengthWords();  // the same in every language, such a
 // Returns the words in the language of this library's resource module, as in 1", 2.54 cm or 2,54 cm.
 LengthWords GetLocalLengthWords();
 
-// Returns an empty string for an unknown unit.
+// Writes as few decimals as possible for `ParseLength` to return the same length, so that 2.5 cm doesn't
+// become 2.499 cm. Returns an empty string for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
 // Converts typed text to twips, or to a plain number if `unit` is kUnitPlain. A unit in the text, which may
 // also be "mm", takes precedence over `unit`, except with kUnitPlain. Unknown units count as inches. Both a

@@ -11,17 +11,11 @@ TEST(Lengths, AreWritten) {
   const struct {
     int32_t twips, unit;
     const char* text;
-  } kCases[] = {{1440, kUnitInch, "1 \""},
-                {1440, kUnitCentimeter, "2.54 cm"},
-                {-50, kUnitPoint, "-2.5 pt"},
-                {1000, kUnitTwip, "1000 tw"},
-                {100, kUnitPica, "0.42 pi"},
-                {1440, kUnitCicero, "5.63 ci"},
-                {213, kUnitDidot, "9.99 di"},
-                {-2500, kUnitPercent, "25%"},
-                {0, kUnitPercent, "0%"},
-                {120, kUnitPlain, "120"},
-                {1, 9, ""}};
+  } kCases[] = {
+      {1440, kUnitInch, "1 \""},         {1440, kUnitCentimeter, "2.54 cm"}, {-50, kUnitPoint, "-2.5 pt"},
+      {1000, kUnitTwip, "1000 tw"},      {100, kUnitPica, "0.42 pi"},        {1440, kUnitCicero, "5.63 ci"},
+      {1417, kUnitCentimeter, "2.5 cm"}, {213, kUnitDidot, "10 di"},         {-2500, kUnitPercent, "25%"},
+      {0, kUnitPercent, "0%"},           {120, kUnitPlain, "120"},           {1, 9, ""}};
   for (const auto& [twips, unit, text] : kCases) EXPECT_EQ(TwipsToString(twips, unit), text);
 }
 
