@@ -16,7 +16,12 @@ intptr_t PageWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t 
   if (message == desk::WM_SETFONT) {
     font_ = wparam ? std::optional(*reinterpret_cast<const desk::Font*>(wparam)) : std::nullopt;
   }
-  if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) UpdateMeasures();
+  if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) {
+    const intptr_t result = desk::Wnd_CallDefault(Window(), message, wparam, lparam);
+    UpdateMeasures();  // afterwards, because child windows such as the header of the hit list use the new
+                       // font
+    return result;
+  }
   if (message == desk::WM_MOUSEWHEEL && (wparam & desk::MK_CONTROL)) {
     SetZoom(std::max(zoom_ + zoomWheel_.CountSteps(wparam, kPercentPerNotch), 1));
     return 0;

@@ -163,6 +163,15 @@ TEST_F(HitListTest, ReportsScrollRangeToHost) {
   HitList_SetEventHandler(window_, nullptr, nullptr);
 }
 
+TEST_F(HitListTest, HeaderMakesRoomForLargeFont) {
+  const int32_t top = FindPaintedText("1990").y;
+  Wnd_SetFont(window_, Font({.face = "Arial", .size = 30}));
+  const int32_t below = FindPaintedText("1990").y;
+  EXPECT_GT(below, top + 20);
+  Wnd_Move(window_, {0, 0, 500, 300});
+  EXPECT_EQ(FindPaintedText("1990").y, below);
+}
+
 TEST_F(HitListTest, ExplainsItsPurposeWithoutHits) {
   book_.RunQuery("");
   EXPECT_THAT(GetPaintedLines(), ElementsAre(HasMessage(msg::kEmptyHitList, "zrcenu4")));
