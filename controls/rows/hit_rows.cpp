@@ -210,8 +210,7 @@ Row HitRows::Read(uint32_t record) {
     if (appliesPictures_ && !cell.empty()) cell = values_->FormatValue(column.field, cell);
   }
   Row row = {content.id};
-  const bool areCellsEmpty =
-      !HasColumn(HITLIST_COLUMN_RELEVANCE) && std::ranges::all_of(cells.cells, &std::string::empty);
+  const bool areCellsEmpty = cells.weight == 0 && std::ranges::all_of(cells.cells, &std::string::empty);
   if (!areCellsEmpty || content.contexts.empty()) row.lines.push_back(std::move(cells));
   for (MarkedText& context : content.contexts)
     row.lines.push_back({.isContext = true, .marked = std::move(context)});

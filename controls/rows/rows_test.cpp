@@ -222,6 +222,20 @@ TEST_F(RowsTest, FormatsFirstValueOfFieldsAndIgnoresDeletedFields) {
   EXPECT_EQ(rows.Description(), description);
 }
 
+TEST_F(RowsTest, ShowsOnlyContextBelowPartition) {
+  book_.Add(1, "Trees");
+  book_.Add(TestBook::kText, "one two oak three four");
+  book_.Save();
+  TestBook::ExpectSuccess(Tav_SetDefPartitionID(book_.infobase, &book_.levels[0]));
+  HitRows rows;
+  rows.SetColumns(std::array{tagHITLISTCOLUMN{0, 9, HITLIST_COLUMN_RELEVANCE},
+                             tagHITLISTCOLUMN{0, 9, HITLIST_COLUMN_PARTITION}});
+  rows.SetContextWords(1);
+  rows.BindPage(book_.NewPage(rows.Description()));
+  book_.RunQuery("oak");
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre("|Trees|", "two <oak> three"));
+}
+
 TEST_F(RowsTest, RestoresChecksOfAllRecords) {
   std::mt19937 random(5);
   book_.AddRandomRecords(random, 80);
