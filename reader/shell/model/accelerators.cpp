@@ -117,6 +117,22 @@ void AccelMgr_AssignKey(ZRACCEL* table, Keystroke stroke, uint32_t command) {
                     static_cast<uint16_t>(stroke.key), static_cast<uint16_t>(command)});
 }
 
+ZRACCEL AccelMgr_Merge(const ZRACCEL& current, const ZRACCEL& original, ZRACCEL stored) {
+  const auto parts = [](const KeyEntry& entry) { return std::tuple(entry.flags, entry.key, entry.command); };
+  // Menus show the first shortcut of a command, so keep the order if possible.
+  if (std::ranges::equal(stored, original, {}, parts, parts)) return current;
+  const auto contains = [&](const ZRACCEL& table, const KeyEntry& entry) {
+    return std::ranges::find(table, parts(entry), parts) != table.end();
+  };
+  std::erase_if(
+      stored, [&](const KeyEntry& entry) { return contains(original, entry) && !contains(current, entry); });
+  for (const KeyEntry& entry : current) {
+    if (!contains(original, entry))
+      AccelMgr_AssignKey(&stored, {entry.key, entry.flags & kModifiers}, entry.command);
+  }
+  return stored;
+}
+
 std::string AccelMgr_GetCue(Keystroke stroke) {
   return GetModifierNames(stroke.modifiers) + GetKeyName(stroke.key);
 }

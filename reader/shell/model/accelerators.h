@@ -30,6 +30,9 @@ bool AccelMgr_IsAccelerator(const desk::KeyEntry& entry, desk::Keystroke stroke)
 uint32_t AccelMgr_Translate(const ZRACCEL& table, desk::Keystroke stroke);
 // Assigns a key to this command. The key no longer starts any other command.
 void AccelMgr_AssignKey(ZRACCEL* table, desk::Keystroke stroke, uint32_t command);
+// Returns the stored shortcuts, but with every shortcut that was added or removed between `original` and
+// `current` also added or removed.
+ZRACCEL AccelMgr_Merge(const ZRACCEL& current, const ZRACCEL& original, ZRACCEL stored);
 
 // Returns the names of the keys in the user's language, such as "Ctrl+Shift+Del".
 std::string AccelMgr_GetCue(desk::Keystroke stroke);

@@ -299,8 +299,7 @@ ZRFRAMEMGR Frame_MergeSettings(const ZRFRAMEMGR& current, const ZRFRAMEMGR& orig
   Merge(current.layout, original.layout, &stored.layout);
   MergeToolBars(current.toolBars, original.toolBars, &stored.toolBars);
   Merge(current.menu, original.menu, &stored.menu);
-  const auto parts = [](const desk::KeyEntry& key) { return std::tuple(key.flags, key.key, key.command); };
-  if (!std::ranges::equal(current.keys, original.keys, {}, parts, parts)) stored.keys = current.keys;
+  stored.keys = AccelMgr_Merge(current.keys, original.keys, std::move(stored.keys));
   if (current.recentFiles.GetSize() != original.recentFiles.GetSize())
     stored.recentFiles.SetSize(current.recentFiles.GetSize());
   stored.recentFiles.ReplayChangesOf(current.recentFiles);

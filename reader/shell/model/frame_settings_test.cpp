@@ -94,6 +94,7 @@ TEST_F(FrameSettings, KeepsChangesOfAnotherReader) {
   ours.toolBars[0].visible = !ours.toolBars[0].visible;
   ours.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdNew}});
   ours.menu.items[0].text = "Books";
+  AccelMgr_AssignKey(&ours.keys, {'K', desk::kCtrlModifier}, msg::kCmdOpen);
   theirs.preferences.webBrowser = "/browser";
   theirs.recentFiles.Add("/missing.tav");
   theirs.recentFiles.Add("/other.tav");
@@ -116,6 +117,7 @@ TEST_F(FrameSettings, KeepsChangesOfAnotherReader) {
     EXPECT_EQ(stored.toolBars[1].side, kBottom);
     EXPECT_EQ(stored.menu.items[0].text, "Books");
     EXPECT_EQ(AccelMgr_GetCue(stored.keys, msg::kCmdNew), "");
+    EXPECT_EQ(AccelMgr_Translate(stored.keys, {'K', desk::kCtrlModifier}), msg::kCmdOpen);
     key_.Delete("Frame");
     key_.Delete("UI");
   }
