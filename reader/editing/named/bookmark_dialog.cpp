@@ -90,9 +90,9 @@ class CBookmarkDlg : public CItemDlg {
 
   bool Add(const std::string& name) {
     const std::string nameAtCaret = NameAtCaret();
-    if (!LockRecord()) return false;
-    if (nameAtCaret.empty()) return AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
-    return Confirm(kReplaceQuestion, nameAtCaret) &&
+    if (nameAtCaret.empty())
+      return LockRecord() && AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
+    return Confirm(kReplaceQuestion, nameAtCaret) && LockRecord() &&
            (Tav_RenameBookmarkA(context_.infobase, nameAtCaret.c_str(), name.c_str()) == TAV_OK ||
             ShowManagerError(kind_.texts.renameFailed));
   }
@@ -102,7 +102,7 @@ class CBookmarkDlg : public CItemDlg {
   bool Move(const NamedItem& item) {
     if (item.id == atCaret_) return true;
     const std::string replacedName = NameAtCaret();
-    if (!LockRecord() || (!replacedName.empty() && !Confirm(kReplaceQuestion, replacedName))) return false;
+    if ((!replacedName.empty() && !Confirm(kReplaceQuestion, replacedName)) || !LockRecord()) return false;
     tagTAV* infobase = context_.infobase;
     if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
         (!replacedName.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))

@@ -71,6 +71,11 @@ TEST_F(Bookmarks, OkButtonGoesToOrAddsBookmark) {
     EXPECT_EQ(Typed(dialog), "Late");
     ClickControl(dialog, kMove);
   });
+  OpenDialogAt(0, [](ZWND dialog) {
+    TypeName(dialog, "Early");
+    GetMessageAfterClick(dialog, kIdOk);
+    ClickControl(dialog, kIdCancel);
+  });
   ExpectNothingStored();
 
   EXPECT_FALSE(OpenDialogAt(1, [](ZWND dialog) {
