@@ -32,12 +32,12 @@ bool IsSame(const Query& a, const Query& b) {
 void RecentQueries::Append(const Query& query) {
   if (maxCount_ < 1 || query.text.empty()) return;
   appended_.push_back(query);
-  if (std::ssize(list_) >= maxCount_) list_.pop_back();
   if (const std::optional<size_t> same = Find(query)) {
     const auto there = list_.begin() + static_cast<ptrdiff_t>(*same);
     std::rotate(list_.begin(), there, there + 1);
   } else {
     list_.push_front(query);
+    if (std::ssize(list_) > maxCount_) list_.pop_back();
   }
 }
 

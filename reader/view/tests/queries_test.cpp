@@ -584,6 +584,9 @@ TEST_F(QueriesTest, RecentQueriesContainEachQueryOnce) {
   again.Read(key);
   EXPECT_THAT(again.List(),
               ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", kNaturalQuery}, Query{"three"}));
+  again.Append({"four"});
+  EXPECT_THAT(again.List(),
+              ElementsAre(Query{"four"}, Query{"five"}, Query{"one, two", kNaturalQuery}, Query{"three"}));
 }
 
 TEST_F(ViewTest, RunsTemplatesPartitionHitsAndInfobaseHelp) {
