@@ -150,7 +150,7 @@ EXECUTE_PROC(TavView_DoNaturalQuery) {
   dialog.flags = QUERYDLG_CHECKED_BRANCHES;
   dialog.history = view->naturalHistory.get();
   dialog.component = ComponentOrDefault(view->naturalComponent);
-  CopyCurrentQueryToDialog(view, dialog);
+  if (view->lastQuery && view->lastQuery->type & kNaturalQuery) CopyCurrentQueryToDialog(view, dialog);
   const int32_t result = NaturalQuery_DialogExA(view->window, &dialog);
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&

@@ -460,20 +460,25 @@ TEST_F(QueriesTest, ViewShowsTheQueriesOfTheDialogs) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
 
-TEST_F(QueriesTest, QueryDialogStartsWithTheCurrentQuery) {
-  constexpr int32_t kAdvancedDialog = 101, kQueryField = 100;
+TEST_F(QueriesTest, QueryDialogsStartWithTheCurrentQueryIfItIsInTheirLanguage) {
+  constexpr int32_t kAdvancedDialog = 101, kNaturalDialog = 103, kQueryField = 100;
   StartOnBook();
   TavView_SetShowCurrentQuery(View(), true);
+  const auto getShownQuery = [](int32_t dialogId, const char* command) {
+    std::string shown;
+    ExpectDialog(dialogId, [&shown](ZWND dialog) {
+      shown = Dlg_Text(dialog, kQueryField);
+      ClickControl(dialog, kIdCancel);
+    });
+    RunCommand(command);
+    return shown;
+  };
   ExpectDialog(kAdvancedDialog, [](ZWND dialog) { TypeCharacters("pears"), ClickControl(dialog, kIdOk); });
   RunCommand("Advanced Query");
+  EXPECT_EQ(getShownQuery(kNaturalDialog, "Query"), "");
   RunTypedQuery("red");
-  std::string shown;
-  ExpectDialog(kAdvancedDialog, [&shown](ZWND dialog) {
-    shown = Dlg_Text(dialog, kQueryField);
-    ClickControl(dialog, kIdCancel);
-  });
-  RunCommand("Advanced Query");
-  EXPECT_EQ(shown, "red");
+  EXPECT_EQ(getShownQuery(kNaturalDialog, "Query"), "red");
+  EXPECT_EQ(getShownQuery(kAdvancedDialog, "Advanced Query"), "red");
 }
 
 TEST_F(QueriesTest, QueryInAllInfobasesReportsWhichOthersHaveHits) {
