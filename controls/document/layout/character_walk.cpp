@@ -30,7 +30,7 @@ void CharacterIterator::EnterRun() {
 double CharacterIterator::EmbeddedWidth() const {
   if (run_->object)
     return typesetter_->ToTwips(
-        typesetter_->GetObjectBox(run_->object, passage_->MaxPictureWidth()).frame.width);
+        typesetter_->GetObjectBox(run_->object, passage_->MaxPictureSize()).frame.width);
   return look_->measure.Width(typesetter_->GetGeneratedText(run_->generated));
 }
 

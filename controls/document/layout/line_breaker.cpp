@@ -131,7 +131,7 @@ class LineBreaker {
     if (!isEmpty_ && !Fits(x_ + width)) return false;
     if (const auto& object = iterator_.GetRun().object)
       maxObjectHeight_ = std::max<int64_t>(
-          maxObjectHeight_, typesetter_.GetObjectBox(object, passage_.MaxPictureWidth()).frame.height);
+          maxObjectHeight_, typesetter_.GetObjectBox(object, passage_.MaxPictureSize()).frame.height);
     x_ += width;
     extent_.Include(iterator_.Look());
     EndBody(iterator_.Offset() + 1);
@@ -328,6 +328,9 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   passage.left = std::clamp(left, 0.0, width);
   passage.firstLeft = std::clamp(left + format.firstIndent, 0.0, width);
   passage.right = std::max(passage.left, width - format.rightIndent * indents);
+  if (const int32_t page = typesetter.GetSettings().maxPictureHeight; page > 0)
+    passage.maxPictureHeight =
+        std::max(page / 2, page - static_cast<int32_t>(std::ceil(typesetter.ToTwips(space.reservedHeight))));
 
   const uint32_t length = passage.paragraphs.Length();
   uint32_t unchangedFrom = length;

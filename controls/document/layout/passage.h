@@ -46,13 +46,15 @@ struct Passage {
   double firstLeft = 0;
   double left = 0;
   double right = 0;
+  int32_t maxPictureHeight = INT32_MAX;  // twips
   std::vector<Line> lines;
   std::vector<TabGap> tabs;
 
   int64_t Height() const { return lines.back().top + lines.back().height; }
-  // Returns the width in twips that a picture can have in any of the lines.
-  int32_t MaxPictureWidth() const {
-    return static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize));
+  // Returns the size in twips that a picture can have in any of the lines.
+  ZSIZE MaxPictureSize() const {
+    return {static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize)),
+            maxPictureHeight};
   }
   const Line& FindLine(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
@@ -73,6 +75,9 @@ bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph
 struct AvailableSpace {
   int64_t width = 0;  // device units
   bool isCell = false;
+  // The height of what is printed above and below the passage on the same page, such as table headers, in
+  // device units. Pictures leave space for it.
+  int64_t reservedHeight = 0;
 };
 
 // Breaks paragraphs into lines. To save time after a change to the text, pass the passage as it was before in

@@ -92,14 +92,14 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
 // Breaks the text of a cell into lines. The position of each passage is relative to the top of the cell's
 // text.
 std::vector<CellPassage> LayOutCell(Typesetter& typesetter, const tagTAVID& level, const Cell& cell,
-                                    uint32_t start, int64_t width) {
+                                    uint32_t start, const AvailableSpace& space) {
   std::vector<CellPassage> passages;
   Sequence<ParagraphPtr> joined;
   int64_t top = 0;
   for (const ParagraphPtr& paragraph : cell.paragraphs) {
     joined.Append(paragraph);
     if (&paragraph != &cell.paragraphs.back() && HasHiddenEnd(typesetter, level, *paragraph)) continue;
-    passages.push_back({start, top, BreakLines(typesetter, level, std::exchange(joined, {}), {width, true})});
+    passages.push_back({start, top, BreakLines(typesetter, level, std::exchange(joined, {}), space)});
     start += passages.back().passage.paragraphs.Length();
     top += passages.back().passage.Height();
   }
@@ -192,13 +192,17 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   const size_t first = layout.cells.size();
   const uint32_t firstRow = cells[first].row;
 
+  const int64_t headerHeight = first > 0 ? layout.HeaderBox().Height() : 0,
+                reservedHeight = headerHeight + 2 * layout.padding;
+
   std::vector<int64_t> heights(std::max(table.HeaderRows(), firstRow + 1) - firstRow);
   for (size_t index = first; index < cells.size() && cells[index].row < firstRow + heights.size(); ++index) {
     const Cell& cell = cells[index];
     const int64_t width = GetTextWidth(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
     if (previousLayout) passages = ReuseCell(*previousLayout, index, cell, cells.StartOf(index), width);
-    if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
+    if (passages.empty())
+      passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), {width, true, reservedHeight});
     const int64_t needed = std::max(GetHeight(passages) + 2 * layout.padding,
                                     typesetter.ToNonNegativeDeviceUnits(cell.local.height));
     heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));

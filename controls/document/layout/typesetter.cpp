@@ -103,7 +103,7 @@ CharLook Typesetter::MakeCharLook(const BaseFormats& base, const Interned<CharAt
           .attributes = attributes};
 }
 
-ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, int32_t maxWidth) {
+ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, ZSIZE maxSize) {
   const auto units = [this](int32_t twips) {
     return static_cast<int32_t>(ToDeviceUnits(ClampPictureMeasure(twips)));
   };
@@ -113,10 +113,18 @@ ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, int32_t maxWidth) {
   const auto measure = [](const tagTAVBORDER& border) {
     return ClampPictureMeasure(border.space) + ClampPictureMeasure(border.width);
   };
-  const int32_t maxPictureWidth = std::min(settings_.maxPictureWidth, maxWidth) - measure(format.leftBorder) -
-                                  measure(format.rightBorder);
+  const int32_t maxPictureWidth = std::min(settings_.maxPictureWidth, maxSize.width) -
+                                  measure(format.leftBorder) - measure(format.rightBorder);
   if (maxPictureWidth > 0 && twips.width > maxPictureWidth)
     twips = {maxPictureWidth, std::max(common::MulDiv(twips.height, maxPictureWidth, twips.width), 1)};
+  // Calculated in device units, because a picture that is only one unit too high would be cut off.
+  const int64_t maxFrameHeight =
+      int64_t{std::min(settings_.maxPictureHeight, maxSize.height)} * settings_.resolution / kTwipsPerInch;
+  const auto maxPictureHeight =
+      static_cast<int32_t>((maxFrameHeight - side(format.topBorder) - side(format.bottomBorder)) *
+                           kTwipsPerInch / settings_.resolution);
+  if (maxPictureHeight > 0 && twips.height > maxPictureHeight)
+    twips = {std::max(common::MulDiv(twips.width, maxPictureHeight, twips.height), 1), maxPictureHeight};
   const ZRECT picture = ZRECT::FromPositionAndSize({side(format.leftBorder), side(format.topBorder)},
                                                    {units(twips.width), units(twips.height)});
   return {

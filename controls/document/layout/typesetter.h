@@ -40,7 +40,8 @@ struct LayoutSettings {
   int32_t resolution = 96;  // device units per inch, including the zoom
   char decimal = '.';
   bool emphasizesHits = false;  // for printing: search hits are bold and underlined
-  int32_t maxPictureWidth = 0;  // twips, including the frame; wider pictures are reduced; 0 for no limit
+  // In twips, including the frame; larger pictures are reduced; 0 for no limit.
+  int32_t maxPictureWidth = 0, maxPictureHeight = 0;
   // When printing: the width between the page margins in twips, regardless of the number of columns. On the
   // screen: 0.
   int32_t paperWidth = 0;
@@ -92,9 +93,9 @@ class Typesetter {
 
   const ParaLook& GetParaLook(const tagTAVID& level, const Paragraph& paragraph);
   const CharLook& GetCharLook(const ParaLook& paragraph, const Run& run);
-  // Returns the size of an object with its frame. If the settings limit the width of pictures, it is also
-  // limited to `maxWidth` twips.
-  ObjectBox GetObjectBox(const ObjectPtr& object, int32_t maxWidth = INT32_MAX);
+  // Returns the size of an object with its frame. If the settings limit the size of pictures, it is also
+  // limited to `maxSize`, in twips.
+  ObjectBox GetObjectBox(const ObjectPtr& object, ZSIZE maxSize = {INT32_MAX, INT32_MAX});
   // Returns generated text, such as the page number. Control characters are replaced with blanks.
   std::string GetGeneratedText(uint8_t fieldKind);
 

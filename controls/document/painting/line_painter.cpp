@@ -44,7 +44,7 @@ ZCOLOR GetSelectionColor() {
 }
 
 Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedCharacter& object) {
-  const ZSIZE size = typesetter.GetObjectBox(object.run->object, box.passage->MaxPictureWidth()).frame;
+  const ZSIZE size = typesetter.GetObjectBox(object.run->object, box.passage->MaxPictureSize()).frame;
   const int64_t left = std::llround(object.x);
   const int64_t bottom = box.top + box.line->above + box.line->ascent + box.line->descent;
   return {left, bottom - size.height, left + size.width, bottom};
@@ -216,7 +216,7 @@ void LinePainter::PaintObject(const PlacedCharacter& placed) const {
   }
   PaintFramedBox(frame, {format.leftBorder, format.topBorder, format.rightBorder, format.bottomBorder},
                  format.shade);
-  const ObjectBox box = typesetter_.GetObjectBox(object, box_.passage->MaxPictureWidth());
+  const ObjectBox box = typesetter_.GetObjectBox(object, box_.passage->MaxPictureSize());
   const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
   desk::Draw_Clip(options_.surface, picture);
   if (picture.Intersects(options_.area)) options_.paintObject(object, box.twips, picture);

@@ -7,11 +7,9 @@
 #include "platform/desk/drawing.h"
 
 namespace document {
-namespace {
 
-enum class Edge { kTop, kBottom };
-
-int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, ZRECT* rect) {
+int32_t LayOutPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, bool isPrinted,
+                   ZRECT* rect) {
   return CallDocument(window, [&](DocumentWindow& document) {
     PrintContext paper(document, page, printer, pageNumber);
     *rect = GetPrintableArea(printer, document.GetOptions().pageMargins);
@@ -23,19 +21,19 @@ int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumbe
     } else {
       rect->top = rect->bottom - height;
     }
+    if (!isPrinted) return;
     const desk::SavedState saved(printer);
     desk::Draw_Clip(printer, *rect);
     PaintRecord(paper.MakePaintOptions(*rect), layout, {rect->left, rect->top});
   });
 }
 
-}  // namespace
 }  // namespace document
 
 int32_t Document_PrintHeader(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, ZRECT* rect) {
-  return document::PrintPart(window, page, printer, pageNumber, document::Edge::kTop, rect);
+  return document::LayOutPart(window, page, printer, pageNumber, document::Edge::kTop, true, rect);
 }
 
 int32_t Document_PrintFooter(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, ZRECT* rect) {
-  return document::PrintPart(window, page, printer, pageNumber, document::Edge::kBottom, rect);
+  return document::LayOutPart(window, page, printer, pageNumber, document::Edge::kBottom, true, rect);
 }

@@ -17,9 +17,12 @@ PrintContext::PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC print
   typesetter_.ApplySettings(setting);
 }
 
-void PrintContext::SetColumnWidth(int32_t columnWidth, int32_t paperWidth) {
+void PrintContext::SetColumnSize(ZSIZE column, int32_t paperWidth) {
   LayoutSettings setting = typesetter_.GetSettings();
-  setting.maxPictureWidth = common::MulDiv(columnWidth, kTwipsPerInch, setting.resolution);
+  setting.maxPictureWidth = common::MulDiv(column.width, kTwipsPerInch, setting.resolution);
+  // Rounded down, because a line that is higher than the column would be cut off.
+  setting.maxPictureHeight =
+      static_cast<int32_t>(int64_t{column.height} * kTwipsPerInch / setting.resolution);
   setting.paperWidth = common::MulDiv(paperWidth, kTwipsPerInch, setting.resolution);
   typesetter_.ApplySettings(setting);
 }

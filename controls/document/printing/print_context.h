@@ -11,9 +11,9 @@ class PrintContext final : private ContentProvider {
   // be null.
   PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber);
 
-  // Sets the width of a column, and of the paper between its margins, in printer units. Text and pictures are
-  // made to fit the column, because readers can't scroll on paper.
-  void SetColumnWidth(int32_t columnWidth, int32_t paperWidth);
+  // Sets the size of a column, and the width of the paper between its margins, in printer units. Text and
+  // pictures are made to fit the column, because readers can't scroll on paper.
+  void SetColumnSize(ZSIZE column, int32_t paperWidth);
 
   Typesetter& GetTypesetter() { return typesetter_; }
   // Returns a typesetter that makes everything smaller, including the fonts, so that something that is

@@ -33,9 +33,9 @@ class Columns {
         paper_(document, document.GetBinding().Page(), printer, firstPage),
         margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
                                kScreenResolution)),
-        body_(GetPrintableArea(printer, document.GetOptions().pageMargins)) {
+        body_(pages_.MeasureBody()) {
     CheckSpace();
-    paper_.SetColumnWidth(TextWidth(), body_.Width());
+    paper_.SetColumnSize({TextWidth(), body_.Height()}, body_.Width());
   }
 
   // Prints a record. Calls `shouldContinue` before every block and column. If it returns false, stops and

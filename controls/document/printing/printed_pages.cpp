@@ -62,18 +62,22 @@ void PrintedPages::Load(const char* partName, tagTAV* infobase, const tagDOCUMEN
   controls::CheckLibraryCode(Document_SetTxr(part->window, &reader));
 }
 
+ZRECT PrintedPages::LayOutParts(bool arePrinted) {
+  ZRECT body = GetPrintableArea(printer_, margins_);
+  const auto layOut = [&](const Part& part, Edge edge) {
+    ZRECT area;
+    controls::CheckLibraryCode(LayOutPart(part.window, page_, printer_, number_, edge, arePrinted, &area));
+    return area;
+  };
+  if (header_.window) body.top = layOut(header_, Edge::kTop).bottom;
+  if (footer_.window) body.bottom = layOut(footer_, Edge::kBottom).top;
+  if (body.IsEmpty()) controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
+  return body;
+}
+
 ZRECT PrintedPages::Start() {
   CheckPrinter(desk::Print_StartPage(printer_));
-  ZRECT body = GetPrintableArea(printer_, margins_), part;
-  if (header_.window) {
-    controls::CheckLibraryCode(Document_PrintHeader(header_.window, page_, printer_, number_, &part));
-    body.top = part.bottom;
-  }
-  if (footer_.window) {
-    controls::CheckLibraryCode(Document_PrintFooter(footer_.window, page_, printer_, number_, &part));
-    body.bottom = part.top;
-  }
-  if (body.IsEmpty()) controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
+  const ZRECT body = LayOutParts(true);
   ++number_;
   return body;
 }

@@ -9,6 +9,12 @@ namespace document {
 // Returns the area of the page that is inside the margins and that the printer can reach.
 ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins);
 
+enum class Edge { kTop, kBottom };
+// Lays out the text of a window as a header or footer, and prints it if `isPrinted` is true. Stores the area
+// that it needs in `rect`. Returns an error code like an exported function.
+int32_t LayOutPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, bool isPrinted,
+                   ZRECT* rect);
+
 class PrintedPages {
  public:
   // Throws if the user doesn't have the right to print. Generated text in the header and footer, such as the
@@ -16,6 +22,8 @@ class PrintedPages {
   PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
                uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options = {});
 
+  // Returns the area between the header and footer of the next page, without starting the page.
+  ZRECT MeasureBody() { return LayOutParts(false); }
   // Starts the next page, prints its header and footer, and returns the area between them. If `EndPage` isn't
   // called, the page remains open, so that the host can cancel the job.
   ZRECT Start();
@@ -31,6 +39,7 @@ class PrintedPages {
     ZWND window = nullptr;
   };
   void Load(const char* partName, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options, Part* part) const;
+  ZRECT LayOutParts(bool arePrinted);
 
   tagTAVPAGE* page_;
   ZDC printer_;

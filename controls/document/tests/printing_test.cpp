@@ -176,17 +176,23 @@ TEST_F(Printing, StopsIfCanceledOrTextChanges) {
 }
 
 TEST_F(Printing, RepeatsHeadersAndSplitsTallRows) {
-  Sample().AddPicture("Tall", 150, 3000);
-  ShowRecords({"{table}{cell header=1}head{r}{cell}{picture Tall 150 3000}{r}{cell}foot{r}{/table}"});
-  EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "page", "head", "page", "head", "foot"));
+  Sample().AddPicture("Tall", 150, 3000);  // is reduced instead of split
+  ShowRecords(
+      {"{table}{cell header=1}head{r}{cell}{char size=3000}I{r}{cell}{char}{picture Tall 150 3000}{r}"
+       "{cell}foot{r}{/table}"});
+  EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "I", "page", "head", "I", "page", "head", "I",
+                                             "page", "head", "page", "head", "foot"));
 }
 
-TEST_F(Printing, ShrinksWidePictures) {
+TEST_F(Printing, ShrinksPicturesThatAreLargerThanThePage) {
   Sample().AddPicture("Wide", 12000, 3000);
-  ShowRecords({"{picture Wide 12000 3000}"});
+  Sample().AddPicture("High", 3000, 12000);
+  AddObject("Page Layout", "Footer", "-");
+  ShowRecords({"{picture Wide 12000 3000}", "{picture High 3000 12000}"});
   DrawingRecorder paper({400, 400});
   EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
+  EXPECT_THAT(paper.Lines(), Contains("fill 0,0,96,384 #88ccff"));
 }
 
 TEST_F(Printing, ShrinksWideTablesWithTheirText) {

@@ -158,7 +158,7 @@ std::optional<ObjectRects> GetObjectRects(View& view, Position position) {
   for (const PlacedCharacter& placed : shown->box.GetPlacedCharacters(typesetter)) {
     if (placed.offset != position.offset || placed.character != kObject) continue;
     const ZRECT frame = GetObjectFrame(typesetter, shown->box, placed).ToRect();
-    const ObjectBox box = typesetter.GetObjectBox(placed.run->object, shown->box.passage->MaxPictureWidth());
+    const ObjectBox box = typesetter.GetObjectBox(placed.run->object, shown->box.passage->MaxPictureSize());
     return ObjectRects{frame, box.picture.Moved(frame.left, frame.top), box.twips};
   }
   return std::nullopt;
