@@ -31,7 +31,7 @@ Portion BlockPaginator::TakePortion(int64_t bottom, int64_t nextTop) {
 
 std::optional<Portion> BlockPaginator::FillWithLines(int64_t availableHeight, bool isEmpty) {
   if (block_.bottom <= top_ + availableHeight) return TakePortion(block_.bottom, block_.bottom);
-  if (keepTogether_ && !isEmpty) return std::nullopt;
+  if (!isEmpty && keepsTogether_(*block_.passage)) return std::nullopt;
   const Line& firstLeftOut = block_.passage->FindLineAt(top_ + availableHeight - block_.top);
   const int64_t cut = block_.top + firstLeftOut.top;
   if (cut > top_) return TakePortion(cut, cut);
@@ -60,6 +60,20 @@ std::vector<BlockPaginator::LineExtent> BlockPaginator::GetLinesOfRow(uint32_t r
   return lines;
 }
 
+// Returns the top of the topmost cell that covers this row and must not be split, or no value if there is
+// none.
+std::optional<int64_t> BlockPaginator::GetTopOfKeptCells(uint32_t row) const {
+  const Table& table = *block_.table->table;
+  std::optional<uint32_t> topRow;
+  for (uint32_t column = 0; column < table.Columns(); column = table.CellAt(row, column).EndColumn()) {
+    const auto keepsTogether = [&](const CellPassage& within) { return keepsTogether_(within.passage); };
+    if (std::ranges::any_of(block_.table->cells[table.CellIndexAt(row, column)], keepsTogether))
+      topRow = std::min(topRow.value_or(row), table.CellAt(row, column).row);
+  }
+  if (!topRow) return std::nullopt;
+  return block_.top + block_.table->rowEdges[*topRow];
+}
+
 // Fills the column with table rows. A column never ends at `bodyTop` or above, because it would then contain
 // only the headers of the table.
 std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop) {
@@ -72,15 +86,6 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
   const uint32_t row = block_.table->RowAt(limit - block_.top);
   bool hasSeveral = false;
   const std::vector<LineExtent> lines = GetLinesOfRow(row, &hasSeveral);
-  int64_t lastBottom = 0;
-  for (const LineExtent& line : lines) lastBottom = std::max(lastBottom, line.bottom);
-  // If a row is split, keep at least one line for the next column. Otherwise, only the borders of empty cells
-  // would be printed there.
-  int64_t cut = block_.top + edges[row];
-  for (const LineExtent& line : lines) {
-    if (hasSeveral && line.bottom <= limit && line.bottom < lastBottom) cut = std::max(cut, line.bottom);
-  }
-
   // Returns where the next column starts: at the top of the topmost line that isn't completely in this
   // column. Lines that start above `sliced` are ignored, because they are cut into slices.
   const auto getNextTop = [&](int64_t bottom, int64_t sliced) {
@@ -91,8 +96,24 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
     return top;
   };
   const int64_t start = std::max(top_, bodyTop);
-  if (const int64_t next = getNextTop(cut, Portion().slicedBottom); next > start && cut > printed_)
-    return TakePortion(cut, next);
+  const auto takePortionUpTo = [&](int64_t cut) {
+    const int64_t next = getNextTop(cut, Portion().slicedBottom);
+    return next > start && cut > printed_ ? std::optional(TakePortion(cut, next)) : std::nullopt;
+  };
+  if (const std::optional<int64_t> top = GetTopOfKeptCells(row)) {
+    if (const std::optional<Portion> portion = takePortionUpTo(*top)) return portion;
+    if (!isEmpty) return std::nullopt;
+  }
+
+  int64_t lastBottom = 0;
+  for (const LineExtent& line : lines) lastBottom = std::max(lastBottom, line.bottom);
+  // If a row is split, keep at least one line for the next column. Otherwise, only the borders of empty cells
+  // would be printed there.
+  int64_t cut = block_.top + edges[row];
+  for (const LineExtent& line : lines) {
+    if (hasSeveral && line.bottom <= limit && line.bottom < lastBottom) cut = std::max(cut, line.bottom);
+  }
+  if (const std::optional<Portion> portion = takePortionUpTo(cut)) return portion;
   if (!isEmpty) return std::nullopt;
 
   const int64_t middle = start + (limit - start + 1) / 2;

@@ -4,6 +4,7 @@
 // All vertical positions are relative to the top of the record's layout.
 #pragma once
 
+#include <functional>
 #include <limits>
 
 #include "controls/document/layout/record_layout.h"
@@ -29,8 +30,13 @@ struct Portion {
 // Distributes a block over one or more columns.
 class BlockPaginator {
  public:
-  BlockPaginator(LayoutBlock block, bool keepTogether)
-      : block_(std::move(block)), keepTogether_(keepTogether), top_(block_.top), printed_(block_.top) {}
+  // `keepsTogether` reports whether a passage has the format "Keep lines together". A table row that contains
+  // such a passage isn't split either.
+  BlockPaginator(LayoutBlock block, std::function<bool(const Passage&)> keepsTogether)
+      : block_(std::move(block)),
+        keepsTogether_(std::move(keepsTogether)),
+        top_(block_.top),
+        printed_(block_.top) {}
 
   bool IsDone() const { return top_ >= block_.bottom; }
   // Returns the next portions of the block, which are printed below each other in the current column.
@@ -47,9 +53,10 @@ class BlockPaginator {
   std::optional<Portion> FillWithLines(int64_t availableHeight, bool isEmpty);
   std::optional<Portion> FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop);
   std::vector<LineExtent> GetLinesOfRow(uint32_t row, bool* hasSeveral) const;
+  std::optional<int64_t> GetTopOfKeptCells(uint32_t row) const;
 
   LayoutBlock block_;
-  bool keepTogether_;
+  std::function<bool(const Passage&)> keepsTogether_;
   int64_t top_;  // top of the next portion
   int64_t printed_;
 };

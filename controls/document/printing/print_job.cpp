@@ -87,7 +87,7 @@ class Columns {
   }
 
   bool PrintPiece(const Piece& piece, const std::function<bool()>& shouldContinue) {
-    for (BlockPaginator paginator(piece.block, KeepsTogether(piece.block)); !paginator.IsDone();) {
+    for (BlockPaginator paginator(piece.block, keepsTogether_); !paginator.IsDone();) {
       if (!shouldContinue()) return false;
       if (!isOpen_) StartPage();
       for (const Portion& portion : paginator.FillColumn(body_.Height() - usedHeight_, body_.Height()))
@@ -100,8 +100,8 @@ class Columns {
   // Reports whether a block must be printed together with the next one, so that a heading is in the same
   // column as the text below it. Returns false if the waiting blocks would fill half of a column or more.
   bool MustKeepWithNext(const LayoutBlock& block) {
-    const ParaLook* look = GetLook(block);
-    return look && look->format.flag2 && GetWaitingHeight() + block.bottom - block.top < body_.Height() / 2;
+    return block.passage && GetFormat(*block.passage).flag2 &&
+           GetWaitingHeight() + block.bottom - block.top < body_.Height() / 2;
   }
 
   int64_t GetWaitingHeight() const {
@@ -117,7 +117,7 @@ class Columns {
     const int64_t availableHeight = body_.Height() - usedHeight_ - GetWaitingHeight();
     const auto fits = [&] {
       return availableHeight > 0 &&
-             !BlockPaginator(*next, KeepsTogether(*next)).FillColumn(availableHeight, body_.Height()).empty();
+             !BlockPaginator(*next, keepsTogether_).FillColumn(availableHeight, body_.Height()).empty();
     };
     if (next && isOpen_ && usedHeight_ > 0 && !fits()) EndColumn();
     for (const Piece& piece : std::exchange(waiting_, {})) PrintPiece(piece, [] { return true; });
@@ -138,17 +138,10 @@ class Columns {
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
-  // Returns null for a table.
-  const ParaLook* GetLook(const LayoutBlock& block) {
-    const Passage* passage = block.passage.get();
-    return passage ? &paper_.GetTypesetter().GetParaLook(passage->level,
-                                                         *passage->paragraphs[passage->formatParagraph])
-                   : nullptr;
-  }
-
-  bool KeepsTogether(const LayoutBlock& block) {
-    const ParaLook* look = GetLook(block);
-    return look && look->format.flag1;
+  const tagTAVPARA& GetFormat(const Passage& passage) {
+    return paper_.GetTypesetter()
+        .GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph])
+        .format;
   }
 
   void StartPage() {
@@ -192,6 +185,9 @@ class Columns {
   bool isOpen_ = false;
   int32_t column_ = 0;
   int64_t usedHeight_ = 0;
+  const std::function<bool(const Passage&)> keepsTogether_ = [this](const Passage& passage) {
+    return GetFormat(passage).flag1 != 0;
+  };
   std::vector<Piece> waiting_;  // blocks that must be in the same column as the next one
 };
 

@@ -78,6 +78,13 @@ TEST_F(Printing, FillsColumnsAndBreaksPages) {
   EXPECT_THAT(Lines({400, 500}, {2, 0}), ElementsAre("page", "h", "i"));
 }
 
+TEST_F(Printing, KeepsTableRowsTogetherIfTheyFitOnAPage) {
+  ShowRecords(
+      {"{table}{cell}a{r}{cell}{para together=1}b{n}c{r}{cell}{para together=1}d{n}e{n}f{n}g{r}{/table}h"});
+  EXPECT_THAT(Lines({400, 50}),
+              ElementsAre("page", "a", "page", "b", "c", "page", "d", "e", "page", "f", "g", "page", "h"));
+}
+
 TEST_F(Printing, KeepsHeadingsWithTextBelow) {
   ShowRecords({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
   EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "c", "d", "e", "page", "f"));
@@ -244,6 +251,7 @@ TEST_F(Printing, PrintsEachLineOfRandomTablesOnce) {
     for (uint32_t rows = pick(1, 8); rows > 0; --rows) {
       for (uint32_t cells = pick(1, 3); cells > 0; --cells) {
         markup += "{cell rows=" + std::to_string(pick(0, 4) ? 1 : 2) + " align=" + number(0, 2) + "}";
+        if (pick(0, 5) == 0) markup += "{para together=1}";
         if (pick(0, 15) == 0) markup += "{picture 1 100 " + number(100, 6000) + "}{p}";
         addLines();
         markup += cells == 1 ? "{r}" : "{c}";
