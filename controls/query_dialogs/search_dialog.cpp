@@ -83,7 +83,9 @@ void SearchDialog::ShowOptionBoxes() {
   Dlg_SetChecked(Window(), kHitsOnlyBox, record_.flags & QUERYDLG_HITS_ONLY && record_.hitsOnly);
   Dlg_SetChecked(Window(), kCheckedBranchesBox,
                  record_.flags & QUERYDLG_CHECKED_BRANCHES && record_.checkedBranches);
-  Dlg_Enable(Window(), kCheckedBranchesBox, !component_.IsOlderInfobase());
+  Dlg_Enable(Window(), kCheckedBranchesBox,
+             record_.flags & QUERYDLG_CHECKED_BRANCHES && !component_.IsOlderInfobase() &&
+                 HasChecks(component_.Binder()));
 }
 
 void SearchDialog::OnDestroy() {
@@ -200,7 +202,7 @@ Snapshot SearchDialog::TakeSnapshot() const {
 void SearchDialog::Restore(const Snapshot* snapshot) {
   if (!snapshot) return;
   for (const ControlState& control : *snapshot) {
-    if (!Dlg_IsShown(Window(), control.id)) continue;
+    if (!Dlg_IsShown(Window(), control.id) || !Dlg_IsEnabled(Window(), control.id)) continue;
     IsField(control.id) ? Dlg_SetText(Window(), control.id, control.text)
                         : Dlg_SetChecked(Window(), control.id, control.isChecked);
   }

@@ -163,6 +163,9 @@ TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
 }
 
 TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
+  tagTAVPAGE* headings = nullptr;
+  ASSERT_EQ(Tav_AddPageA(library.binder, "[include:[toc,1][toctag]]", &headings), 0);
+  ASSERT_EQ(Tav_TagChildren(headings, UINT32_MAX, 1), 0);  // otherwise, the check box is disabled
   for (int32_t checkedBranches : {1, 0}) {
     strcpy(buffer, checkedBranches ? "oak" : "elm");
     int32_t applyToAll = 0;
