@@ -107,7 +107,7 @@ LinkDialogResult AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
   if (TavView_UpdateIndex(TavView_GetViewData(view.window)) != 0) return LinkDialogResult::kFailed;
   tagTAV* infobase = view.infobase.get();
   const std::string typed = GetTypedQuery(view, data->query);
-  QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);
+  QueryRequest request(view, typed, 0);
   tagQUERYDLGA& record = request.record;
   if (Tav_CreateBinderA(infobase, nullptr, 0, nullptr, nullptr, &record.binder) != TAV_OK)
     return Fail(msg::kCannotAskEndNoteQuery, {Tav_GetErrorA()});

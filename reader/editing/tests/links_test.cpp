@@ -194,7 +194,11 @@ TEST_F(LinkCommands, KeepDataThatDialogDoesNotShow) {
         .text = "Title",
         .width = 777,
         .height = 888}});
-  Run("End Note Link", kEndNoteDialog, [](ZWND dialog) { TypeText(dialog, "beets "); });
+  Run("End Note Link", kEndNoteDialog, [](ZWND dialog) {
+    constexpr int kApplyToAll = 159;
+    EXPECT_FALSE(Dlg_IsShown(dialog, kApplyToAll));
+    TypeText(dialog, "beets ");
+  });
   EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kEndNote,
                                              .query = EncodeQuery(prefix + "beets "),
                                              .text = "Title",
