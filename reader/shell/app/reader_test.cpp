@@ -96,6 +96,13 @@ TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   ASSERT_TRUE(WaitUntil([] { return !Wnd_IgnoresInput(Frame_GetWindow()); }));
   RunIdleProcessing();
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
+
+  ExpectDialog(142, [](ZWND dialog) {
+    ClickControl(dialog, 101);
+    ClickControl(dialog, kIdCancel);
+  });
+  RunCommand(msg::kCmdWelcome);
+  EXPECT_FALSE(Frame_GetWelcomeDialog());
 }
 
 TEST_F(Reader, ContinuesIfPasswordDialogIsCanceled) {

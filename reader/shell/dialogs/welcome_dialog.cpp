@@ -45,4 +45,9 @@ void WelcomeDialog::OnCommand(int id, int code) {
   }
 }
 
+void WelcomeDialog::OnCancel() {
+  showAgain = !Dlg_IsChecked(Window(), kNeverAgain);
+  CZRDialog::OnCancel();
+}
+
 }  // namespace reader::shell

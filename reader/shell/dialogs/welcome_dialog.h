@@ -16,15 +16,16 @@ class WelcomeDialog : public uikit::CZRDialog {
   WelcomeDialog(ZWND parent, std::vector<std::string> recentFiles, bool canFind)
       : CZRDialog(kDialogId, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
 
+  bool showAgain = true;
   // The user's choices, which are set when the user clicks OK.
   Choice choice = kNothing;
   // The infobase to open if `choice` is kOpen. Empty if the user wants to open one that isn't in the list.
   std::string file;
-  bool showAgain = true;
 
  private:
   bool UpdateData(bool save) override;
   void OnCommand(int id, int code) override;
+  void OnCancel() override;
 
   std::vector<std::string> recentFiles_;
   bool canFind_;
