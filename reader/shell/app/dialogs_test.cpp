@@ -29,6 +29,8 @@ TEST_F(Dialogs, OpensInfobaseWithPassword) {
       ClickControl(phrase, kIdOk);
     });
     ClickControl(dialog, 159);
+    ExpectDialog(10023, [](ZWND phrase) { ClickControl(phrase, kIdCancel); });
+    ClickControl(dialog, 159);
     TypeName(dialog, folder_ + "/b");
     ClickControl(dialog, kIdOk);
   });

@@ -96,9 +96,9 @@ std::optional<tagOPENDLG> OpenDialog() {
                      .filters = uikit::ParseFileFilters(FastString(msg::kFilesToOpen)),
                      .okText = FastString(msg::kOpenButton)};
   SetUpFileDialog(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
-    auto& phrase = chosen.options.passPhrase;
-    SetFixedText(phrase, {});
-    uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase);
+    char typed[sizeof chosen.options.passPhrase] = "";
+    if (uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, typed, sizeof typed))
+      SetFixedText(chosen.options.passPhrase, typed);
   });
   if (!Dlg_ChooseFileToOpen(Frame_GetWindow(), &request)) return std::nullopt;
   chosen.path = request.path;
