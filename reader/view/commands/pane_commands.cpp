@@ -152,7 +152,7 @@ ZWND ActiveObject() {
 }
 
 void ZoomObject(ZWND object, int32_t percent) {
-  Object_SetFitWindow(object, false);
+  TavView_SetObjectFitToWindow(TavView_GetHwnd(), false);
   Object_SetZoom(object, percent);
 }
 
@@ -182,7 +182,8 @@ EXECUTE_PROC(TavView_DoZoomObj) {
 }
 
 EXECUTE_PROC(TavView_FitToWindow) {
-  Object_SetFitWindow(ActiveObject(), !Object_GetFitWindow(ActiveObject()));
+  if (const ZWND object = ActiveObject())
+    TavView_SetObjectFitToWindow(TavView_GetHwnd(), !Object_GetFitWindow(object));
   return 1;
 }
 

@@ -148,7 +148,7 @@ class CObjectLink : public CInterLink {
 
     const ZWND control = TavView_GetHwnd(destination_, KX_CONTROL_OBJECT);
     TavView_ActivateCtl(destination_, control);
-    Object_SetFitWindow(control, data_.fitsWindow);
+    Object_SetFitWindow(control, data_.fitsWindow || TavView_GetObjectFitToWindow(destination_));
     return CheckControlResult(Object_SetObjectID(control, &data_.id));
   }
 

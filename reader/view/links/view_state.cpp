@@ -64,7 +64,7 @@ ZWND CViewState::Restore(ZWND view) const {
   Document_SetViewPos(document, &position_);
   TavView_SelectCurrentRecordInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
-  Object_SetFitWindow(pane, fitsWindow_);
+  Object_SetFitWindow(pane, fitsWindow_ || TavView_GetObjectFitToWindow(view));
   Object_SetObjectID(pane, &object_);
   uikit::Brevio_SetError({});
   return view;

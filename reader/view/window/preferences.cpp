@@ -86,7 +86,8 @@ constexpr Preference kPreferences[] = {
                                                                                  INT32_MAX),
     StoredInControl<&V::hitList, HitList_GetApplyPictureString, HitList_SetApplyPictureString>(
         &P::hitListApplyPictureString),
-    StoredInControl<&V::object, Object_GetFitWindow, Object_SetFitWindow>(&P::objectFitToWindow),
+    // Not read from the control, because links can fit an object to the pane regardless of this preference.
+    {&P::objectFitToWindow, [](V* view, int32_t fits) { Object_SetFitWindow(view->object, fits); }},
     StoredInControl<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kMinZoom, kMaxObjectZoom),
 };
 

@@ -130,6 +130,22 @@ TEST_F(LinkTypes, LeadFromOnePictureToAnother) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Jump link cannot be followed")));
 }
 
+TEST_F(LinkTypes, FitObjectsToThePaneIfTheLinkOrTheOptionSaysSo) {
+  tagTAVID map{};
+  {
+    Book one("one.tav");
+    one.AddPicture("map", 900, 900);
+    map = one.names["map"];
+  }
+  Start("one.tav");
+  for (const auto& [option, link] : {std::pair(false, true), {false, false}, {true, false}}) {
+    TavView_SetObjectFitToWindow(View(), option);
+    EXPECT_TRUE(FollowLink({{.type = LinkType::kObject, .id = map, .fitsWindow = link}}));
+    EXPECT_EQ(Object_GetFitWindow(TavView_GetHwnd(View(), KX_CONTROL_OBJECT)) != 0, option || link);
+    EXPECT_EQ(TavView_GetObjectFitToWindow(View()), option);
+  }
+}
+
 TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
   const std::vector<Case> cases = MakeCases();
   Start("shelf/one.tav");
