@@ -65,7 +65,8 @@ void ListPrinters(ZWND dialog, int listId, const PrintSetup& setup) {
 }
 
 void ReadChosenPrinter(ZWND dialog, int listId, PrintSetup* setup) {
-  PrintSetup newSetup{.landscape = setup->landscape};  // use the new printer's defaults for paper and sides
+  // If the new printer doesn't support this paper, its default paper is used.
+  PrintSetup newSetup{.paper = setup->paper, .landscape = setup->landscape};
   if (List_SelectedIndex(dialog, listId) == List_Count(dialog, listId) - 1)
     newSetup.file = kUnnamedFile;
   else

@@ -6,6 +6,7 @@
 #include "common/test_message.h"
 #include "controls/object.h"
 #include "reader/editing/printing/print_job.h"
+#include "reader/editing/printing/printer_choice.h"
 #include "reader/editing/printing/printing.enu.h"
 #include "reader/editing/tests/command_fixture.h"
 
@@ -244,6 +245,17 @@ TEST_F(Printing, PageSetupChangesOnlyEditedMargins) {
   });
   RunCommand("Page Setup");
   EXPECT_FALSE(Tav_IsModified(Infobase()));
+}
+
+TEST_F(Printing, KeepsPaperIfAnotherPrinterIsSelected) {
+  ExpectDialog(kDialog, [](ZWND dialog) {
+    PrintSetup setup{.printer = "Cellar", .paper = "A5"};
+    ReadChosenPrinter(dialog, 1139, &setup);
+    EXPECT_FALSE(setup.file.empty());
+    EXPECT_EQ(setup.paper, "A5");
+    ClickControl(dialog, kIdCancel);
+  });
+  RunCommand("Print");
 }
 
 }  // namespace
