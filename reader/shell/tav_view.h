@@ -133,6 +133,8 @@ void TavView_ShowScrollBar(ZWND view, ZWND control, bool vertical, bool show);
 struct ViewFont {
   std::string face;
   int32_t points = 0;
+
+  bool operator==(const ViewFont&) const = default;
 };
 ViewFont TavView_GetFont(ZWND view);
 void TavView_SetFont(ZWND view, const ViewFont& font);

@@ -258,5 +258,20 @@ TEST_F(Printing, KeepsPaperIfAnotherPrinterIsSelected) {
   RunCommand("Print");
 }
 
+TEST_F(Printing, UsesMarginsOfOtherViews) {
+  const ZWND first = View();
+  document::SampleInfobase("other.tav").SetRecords({"other"});
+  ASSERT_TRUE(TavView_Open("other.tav"));
+  const tagPAGEMARGINS margins{1001, 1003, 1007, 1009};
+  TavView_SetPageMargins(first, margins);
+  ClickInNextDialog(129, kIdCancel);
+  RunCommand("Page Setup");
+  EXPECT_EQ(TavView_GetPageMargins(first).left, margins.left);
+  TavView_SetPageMargins(first, {9000, 0, 9000, 0});
+  ExpectMessageBox();
+  EXPECT_EQ(Print([](ZWND) {}), "none");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("margins")));
+}
+
 }  // namespace
 }  // namespace reader::test

@@ -107,8 +107,9 @@ bool App_DoToolBars() {
 bool App_DoOptions() {
   const ZWND view = GetActiveInfobaseView();
   if (!view) return true;
-  tagOPTIONS options = Options_Get(view);
-  if (Options_Dialog(Frame_GetWindow(), &options) && IsOpenView(view)) Options_Set(view, options);
+  const tagOPTIONS before = Options_Get(view);
+  tagOPTIONS options = before;
+  if (Options_Dialog(Frame_GetWindow(), &options) && IsOpenView(view)) Options_Set(view, options, before);
   return true;
 }
 

@@ -109,10 +109,12 @@ TEST_F(Dialogs, AppliesOptionsToFrameAndView) {
     ClickControl(sheet, kIdOk);
   });
   RunCommand(msg::kCmdOptions);
-  const std::map<std::string, int32_t> expected{
-      {"TavView_GetZoom", 120},      {"TavView_GetContentsImageID", 151}, {"TavView_GetViewAfterQuery", 2},
-      {"TavView_GetHitListKwic", 5}, {"TavView_GetObjectZoom", 100},      {"tabs", 1},
-      {"tab style", kTabsAtTop}};
+  const std::map<std::string, int32_t> expected{{"TavView_GetZoom", 120},
+                                                {"TavView_GetContentsImageID", 151},
+                                                {"TavView_GetViewAfterQuery", 2},
+                                                {"TavView_GetHitListKwic", 5},
+                                                {"tabs", 1},
+                                                {"tab style", kTabsAtTop}};
   std::erase_if(view_.values, [](const auto& value) { return value.second == 0; });
   EXPECT_EQ(view_.values, expected);
   EXPECT_TRUE(view_.print.hidden && view_.font.points == 9);

@@ -209,7 +209,7 @@ class OptionsPage : public uikit::CZRPage {
                            kBoxYesNo | kIconWarning, {typed}) == kIdNo) {
       return false;
     }
-    options_.infobaseDirectory = typed;
+    if (typed != withSlash(options_.infobaseDirectory)) options_.infobaseDirectory = typed;
     return true;
   }
 
@@ -285,15 +285,21 @@ bool Options_Dialog(ZWND parent, tagOPTIONS* options) {
   return result == kIdOk;
 }
 
-void Options_Set(ZWND view, const tagOPTIONS& options) {
-  for (const Option& option : kOptions) option.setting.set(view, options.values.at(option.control));
-  Print print = TavView_GetPrintOptions(view);
-  SetFixedText(print.pathFontName, options.printFont.face);
-  print.pathFontSize = options.printFont.points;
-  TavView_SetPrintOptions(view, print);
-  if (!options.infobaseHasFont) TavView_SetFont(view, options.font);
-  Frame_SetInfobaseDirectory(options.infobaseDirectory);
-  Frame_SetWebBrowserPath(options.webBrowser);
+void Options_Set(ZWND view, const tagOPTIONS& options, const tagOPTIONS& before) {
+  for (const Option& option : kOptions) {
+    const int32_t value = options.values.at(option.control);
+    if (value != before.values.at(option.control)) option.setting.set(view, value);
+  }
+  if (options.printFont != before.printFont) {
+    Print print = TavView_GetPrintOptions(view);
+    SetFixedText(print.pathFontName, options.printFont.face);
+    print.pathFontSize = options.printFont.points;
+    TavView_SetPrintOptions(view, print);
+  }
+  if (!options.infobaseHasFont && options.font != before.font) TavView_SetFont(view, options.font);
+  if (options.infobaseDirectory != before.infobaseDirectory)
+    Frame_SetInfobaseDirectory(options.infobaseDirectory);
+  if (options.webBrowser != before.webBrowser) Frame_SetWebBrowserPath(options.webBrowser);
 }
 
 }  // namespace reader::shell

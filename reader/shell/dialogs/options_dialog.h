@@ -19,6 +19,9 @@ struct tagOPTIONS {
 
 tagOPTIONS Options_Get(ZWND view);
 bool Options_Dialog(ZWND parent, tagOPTIONS* options);  // returns true if the user has clicked OK
-void Options_Set(ZWND view, const tagOPTIONS& options);
+// Sets only the options that the user has changed in the dialog. `before` is the result of `Options_Get`. All
+// other options keep their values in this view, and also in new views, for which another view may have
+// provided them.
+void Options_Set(ZWND view, const tagOPTIONS& options, const tagOPTIONS& before);
 
 }  // namespace reader::shell

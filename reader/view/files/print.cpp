@@ -106,6 +106,8 @@ EXECUTE_PROC(TavView_DoPrint) {
   if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
+  // Another view may have changed the margins. The print dialog applies the other options.
+  TavView_SetPageMargins(view->window, TavView_GetPageMargins(view->window));
   // If the text pane shows only checked branches, it would be empty without the check marks.
   const bool keepsChecks =
       options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;

@@ -208,32 +208,31 @@ std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
 
 // --- Printing ---
 
-tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
-  tagDOCUMENTPRINTOPTIONS options = GetViewDefaults().printOptions;
-  if (const V* view = TavView_GetViewData(window)) Document_GetPrintOptionsEx(view->document, &options);
-  return options;
+// The print options and the margins are the same in all views, but each control has a copy of them. The copy
+// is updated before the view prints.
+
+tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND) {
+  return GetViewDefaults().printOptions;
 }
 
 void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options) {
   const V* view = TavView_GetViewData(window);
   if (!view) return;
-  GetViewDefaults().printOptions = options;
   Document_SetPrintOptionsEx(view->document, &options);
+  Document_GetPrintOptionsEx(view->document, &GetViewDefaults().printOptions);  // corrects invalid values
   Contents_SetPrintOptions(view->contents, options.options);
   HitList_SetPrintOptions(view->hitList, options.options);
 }
 
-tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
-  tagPAGEMARGINS margins = GetViewDefaults().margins;
-  if (const V* view = TavView_GetViewData(window)) Document_GetPageMargins(view->document, &margins);
-  return margins;
+tagPAGEMARGINS TavView_GetPageMargins(ZWND) {
+  return GetViewDefaults().margins;
 }
 
 void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
   const V* view = TavView_GetViewData(window);
   if (!view) return;
-  GetViewDefaults().margins = margins;
   Document_SetPageMargins(view->document, &margins);
+  Document_GetPageMargins(view->document, &GetViewDefaults().margins);  // corrects invalid values
   Contents_SetPageMargins(view->contents, &margins);
   HitList_SetPageMargins(view->hitList, &margins);
   Object_SetPageMargins(view->object, &margins);
