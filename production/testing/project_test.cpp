@@ -453,7 +453,7 @@ TEST_F(Project, IncompleteProjectsNeedANewName) {
   ASSERT_TRUE(document.OnOpenDocument("a.ATP"));
   document.SetPathName("a.ATP");
   EXPECT_THAT(user_.TakeMessages(),
-              ElementsAre(HasSubstr("not a Atelier project"), HasSubstr("while loading")));
+              ElementsAre(HasSubstr("not an Atelier project"), HasSubstr("while loading")));
   EXPECT_TRUE(document.NeedsName());
   EXPECT_EQ(document.GetTitle(), "a");
   EXPECT_EQ(document.GetProject().buildInfo.validatorDirectory, "/data/~VDB/../letters/~VDB");

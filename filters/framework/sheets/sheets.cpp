@@ -123,7 +123,7 @@ int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST*) {
 
 int32_t TavFlt_OpenUrlDlgW(void*) {
   flt::CatchExceptions(nullptr, [] {
-    return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implimented", "TAVFLT");
+    return CALL_WINDOWS(TavFltUI_Tell, "Unicode version of TavFlt_OpenUrlDlg() not implemented", "TAVFLT");
   });
   return 0;
 }
