@@ -29,8 +29,8 @@ enum {
   NL_FILTER_FAILED = 2, /* NL_GetFilteredQuery: the query is invalid, or there is no dictionary */
   NL_OUT_OF_MEMORY = 3,
   NL_NOT_FOUND = 4,            /* a table or the chained module is missing */
-  NL_DICTIONARY_NOT_READY = 5, /* not started, or its file can't be opened */
-  NL_DICTIONARY_REFUSED = 6,
+  NL_DICTIONARY_NOT_READY = 5, /* not started, or its file can't be written; `errno` contains the reason */
+  NL_DICTIONARY_REFUSED = 6,   /* the word, or the file with the words, is invalid */
   NL_DICTIONARY_FULL = 7,
   NL_DICTIONARY_NO_ENTRY = 8
 };

@@ -1,6 +1,7 @@
 #include "language/wordbook/script.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <utility>
 
@@ -81,6 +82,23 @@ void Print(ScriptReader& reader, const Dictionary& dictionary, std::string& outp
   }
 }
 
+// `systemError` is the `errno` value after the call that returned `code`.
+std::string GetErrorText(int32_t code, int systemError) {
+  switch (code) {
+    case NL_DICTIONARY_NOT_READY: {
+      const std::string text = "Unable to initialize user dictionary";
+      if (systemError != EACCES && systemError != EPERM) return text;
+      return text + ". You do not have permission to change the dictionary. Try again with sudo.";
+    }
+    case NL_DICTIONARY_REFUSED:
+      return "A word is missing, or contains a character that dictionaries cannot hold";
+    case NL_DICTIONARY_FULL:
+      return "User dictionary is full";
+    default:
+      return "General dictionary error";
+  }
+}
+
 }  // namespace
 
 std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
@@ -116,22 +134,23 @@ std::string DecodeScript(std::string_view text, std::string* unsupportedLetter) 
   return decoded;
 }
 
-int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {
+Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {
   ScriptReader reader(script, dictionary.toLower);
-  while (const std::optional<std::string> command = reader.ReadWord(kMaxCommand)) {
+  while (const std::optional<std::string> word = reader.ReadWord()) {
+    const std::string command = word->substr(0, kMaxCommand);
     int32_t error = NL_OK;
-    if (*command == "add") {
+    if (command == "add") {
       error = Add(reader, dictionary);
-    } else if (*command == "remove") {
+    } else if (command == "remove") {
       error = Remove(reader, dictionary);
-    } else if (*command == "print") {
+    } else if (command == "print") {
       Print(reader, dictionary, output);
     } else {
-      break;
+      return {1, "Unknown command: " + *word};
     }
-    if (error) return error;
+    if (error) return {error, GetErrorText(error, errno)};
   }
-  return NL_OK;
+  return {};
 }
 
 }  // namespace wordbook

@@ -41,8 +41,13 @@ struct Dictionary {
   NL_StrToLower_Func* toLower;
 };
 
-// Runs commands until one fails or is unknown. Appends the text that they print to `output`. Returns 0, or
-// the NL_ code of the command that failed. All text is Windows-1252.
-int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output);
+struct Result {
+  int32_t code = 0;  // the exit status of the program; 0 if there was no error
+  std::string errorText;
+};
+
+// Runs commands until one fails or is unknown. Appends the text that they print to `output`. All text is
+// Windows-1252.
+Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output);
 
 }  // namespace wordbook

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
+
 namespace wordbook {
 namespace {
 
@@ -10,6 +12,8 @@ std::string calls;  // calls of the functions below, which replace those of a la
 const Dictionary kDictionary = {
     .add = [](const char* word, const char* text, uint32_t type) -> int32_t {
       calls += "+" + std::string(word) + "/" + text + "/" + std::to_string(type) + " ";
+      errno = std::string(text) == "locked" ? EACCES : 0;
+      if (errno) return NL_DICTIONARY_NOT_READY;
       return std::string(text) == "bad" ? NL_DICTIONARY_REFUSED : NL_OK;
     },
     .remove = [](const char* word, const char* text) -> int32_t {
@@ -32,23 +36,31 @@ const Dictionary kDictionary = {
 TEST(Wordbook, RunsScripts) {
   const struct {
     std::string script, calls;
-    int32_t result;
+    int32_t code;
+    std::string error;
   } cases[] = {
-      {"Add, run, Inflection: ran, Running \r\nadd run:12288,jog", "+run/ran/24576 +run/running/24576 ",
-       NL_OK},
-      {"ADD run away , SYNONYM , flee\n\n\nRemove: run away: flee , go", "", NL_OK},  // no such command
+      {"Add, run, Inflection: ran, Running \r\nadd run:12288,jog", "+run/ran/24576 +run/running/24576 ", 1,
+       "Unknown command: add run"},
+      {"ADD run away , SYNONYM , flee\n\n\nRemove: run away: flee , go", "", 1,
+       "Unknown command: add run away"},
       {"ADD, run away , SYNONYM , flee\n\n\nRemove: run away: flee , go",
-       "+run away/flee/12288 -run away/flee -run away/go ", NL_OK},
-      {"Add: a, 12288: b", "+a/b/12288 ", NL_OK},
-      {"Add: a, synonim: b\nAdd: a, 1: b", "", NL_DICTIONARY_NO_ENTRY},
-      {"Add: a, 1: b, bad, c", "+a/b/1 +a/bad/1 ", NL_DICTIONARY_REFUSED},
-      {"Add: a\nAdd\nRemove\nAdd: a, 1: b", "+a/b/1 ", NL_OK},
-      {"", "", NL_OK},
+       "+run away/flee/12288 -run away/flee -run away/go ", NL_OK, ""},
+      {"Add: a, 12288: b", "+a/b/12288 ", NL_OK, ""},
+      {"Add: a, synonim: b\nAdd: a, 1: b", "", NL_DICTIONARY_NO_ENTRY, "General dictionary error"},
+      {"Add: a, 1: b, bad, c", "+a/b/1 +a/bad/1 ", NL_DICTIONARY_REFUSED,
+       "A word is missing, or contains a character that dictionaries cannot hold"},
+      {"Add: a, 1: locked, b", "+a/locked/1 ", NL_DICTIONARY_NOT_READY,
+       "Unable to initialize user dictionary. You do not have permission to change the dictionary. Try again "
+       "with sudo."},
+      {"Add: a\nAdd\nRemove\nAdd: a, 1: b", "+a/b/1 ", NL_OK, ""},
+      {"", "", NL_OK, ""},
   };
   for (const auto& c : cases) {
     calls.clear();
     std::string output;
-    EXPECT_EQ(RunScript(c.script, kDictionary, output), c.result) << c.script;
+    const Result result = RunScript(c.script, kDictionary, output);
+    EXPECT_EQ(result.code, c.code) << c.script;
+    EXPECT_EQ(result.errorText, c.error) << c.script;
     EXPECT_EQ(calls, c.calls) << c.script;
     EXPECT_EQ(output, "");
   }
@@ -73,7 +85,7 @@ TEST(Wordbook, DecodesScriptsAndReportsUnsupportedLetter) {
 
 TEST(Wordbook, PrintsByType) {
   std::string output;
-  EXPECT_EQ(RunScript("print: House, a b", kDictionary, output), NL_OK);
+  EXPECT_EQ(RunScript("print: House, a b", kDictionary, output).code, NL_OK);
   const std::string rest = "Synonym:\n one\n two\n12:\n three\n";
   EXPECT_EQ(output, "\nEquivalent:\n house\n" + rest + "\nEquivalent:\n a b\n" + rest);
 }

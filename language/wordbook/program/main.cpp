@@ -93,19 +93,6 @@ class Module {
   bool hasDictionary_ = false;
 };
 
-std::string ErrorText(int32_t code) {
-  switch (code) {
-    case 5:
-      return "Unable to initialize user dictionary";
-    case 6:
-      return "User dictionary is full";
-    case 7:
-      return "Unable to open user dictionary";
-    default:
-      return "General dictionary error";
-  }
-}
-
 // Returns the module of the user's language, or of the nearest one that has a module. New infobases use the
 // same module by default.
 std::string GetDefaultModuleName() {
@@ -125,9 +112,9 @@ void Run(const std::string& argument, const std::string& moduleName) {
   Module module(moduleName);
   module.Start();
   std::string output;
-  const int32_t error = wordbook::RunScript(script, module.dictionary, output);
+  const wordbook::Result result = wordbook::RunScript(script, module.dictionary, output);
   fputs(platform::ToUtf8(output).c_str(), stdout);
-  if (error) throw Failure{error, ErrorText(error)};
+  if (result.code) throw Failure{result.code, platform::ToUtf8(result.errorText)};
 }
 
 }  // namespace
