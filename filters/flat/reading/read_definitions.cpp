@@ -1,11 +1,14 @@
 // Handles the codes that define styles, fields and objects, and those that contain information about the
 // infobase.
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/strings.enu.h"
+#include "platform/error_text.h"
 
 namespace flat {
 namespace {
@@ -190,14 +193,15 @@ void From_TMF31::DefineProperty(const std::string& name) {
   platform::CFile file;
   int error = file.TryOpen(platform::kOpenShared, path);
   std::string bytes;
-  if (!error && file.GetSize() > UINT32_MAX) error = platform::kAccessDenied;
+  if (!error && file.GetSize() > UINT32_MAX)
+    return ReportProblem(msg::kFileIsTooLarge, in_.source->GetOffset(), {path});
   if (!error) bytes.resize(file.GetSize());
   if (!error && file.ReadAt(0, bytes.data(), bytes.size()) != bytes.size())
-    error = file.SystemError() ? file.SystemError() : platform::kAccessDenied;
+    error = file.SystemError() ? file.SystemError() : platform::ErrorFromErrno(EIO);
   if (error) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
     return ReportProblem(isMissing ? msg::kFileNotFound : msg::kCannotOpenForReading, in_.source->GetOffset(),
-                         {path, error});
+                         {path, error, FileErrorText(error)});
   }
   AddIncludedFile(path);
   const FLTPROPERTYDEF definition{

@@ -175,7 +175,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   if (const int error = source.Open(path)) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
     if (isMissing && !files_.empty() && !failsWithoutInclude_) return TFERR_NOT_FOUND;
-    FltLogMessage(isMissing ? msg::kSourceNotFound : msg::kCannotOpenSource, {path, error});
+    FltLogMessage(isMissing ? msg::kSourceNotFound : msg::kCannotOpenSource,
+                  {path, error, FileErrorText(error)});
     flt::Fail(isMissing ? TFERR_NOT_FOUND : TFERR_FILE);
   }
   std::vector<Source*> files = files_;
@@ -187,7 +188,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   if (allowedClasses & kRecord) EndParagraph();
 
   if (const int error = source.GetReadError()) {
-    FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error});
+    FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error, FileErrorText(error)});
     flt::Fail(TFERR_FILE);
   }
   if (watched.HasChanged())

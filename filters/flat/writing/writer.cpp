@@ -93,7 +93,8 @@ int32_t ToTMF::Open(const std::string& name) {
   const std::string definitions = hasBoth ? flt::GiveNewExtension(path, "DEF") : path;
   int32_t result = 0;
   if (hasBoth && platform::ArePathsEquivalent(path, definitions)) {
-    FltLogMessage(msg::kCannotCreateOutput, {definitions, +platform::kSharingViolation});
+    FltLogMessage(msg::kCannotCreateOutput,
+                  {definitions, +platform::kSharingViolation, GetString(msg::kSameNameAsFlatFile)});
     result = TFERR_FILE;
   }
   if (!result && !isStyleSheet_) result = BeginFile(flat_, path, "TMF");

@@ -1,3 +1,4 @@
+#include <cerrno>
 #include <chrono>
 #include <filesystem>
 
@@ -5,6 +6,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "platform/clock.h"
+#include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/program.h"
 
@@ -57,7 +59,11 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   if (result.kind == platform::ProgramResult::kNotStarted) {
     std::string line;
     for (const std::string& argument : arguments) line += (line.empty() ? "" : " ") + argument;
-    messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code});
+    const std::string reason =
+        result.code == ENOENT
+            ? common::FormatPrintf(messages.GetString(msg::kProgramNotFound), {arguments[0]})
+            : messages.FileErrorText(platform::ErrorFromErrno(result.code));
+    messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code, reason});
     return TFERR_GENERAL;
   }
   // If a program crashes in a script, the shell returns 128 plus the number of the signal. Use the same

@@ -38,6 +38,10 @@ class Host {
   void Log(uint32_t messageId, const Inserts&... inserts) const {
     messages_.FltLogMessage(messageId, flt::Inserts{inserts...});
   }
+  // Logs a message that contains a path, and the number and text of a platform::FileError.
+  void LogFileError(uint32_t messageId, const std::string& path, int error) const {
+    Log(messageId, path, error, messages_.FileErrorText(error));
+  }
   // Logs a message that ends with the manager's last error. Returns `result`.
   template <class... Inserts>
   int32_t LogFailure(int32_t result, uint32_t messageId, const Inserts&... inserts) const {

@@ -70,7 +70,7 @@ int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
     host.Log(msg::kFileNotFound, path);
     return TFERR_NOT_FOUND;
   }
-  host.Log(msg::kCannotOpenForReading, path, static_cast<uint32_t>(error));
+  host.LogFileError(msg::kCannotOpenForReading, path, error);
   return TFERR_FILE;
 }
 
@@ -78,7 +78,7 @@ int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, 
                       std::string* piece) {
   piece->resize(count);
   if (count == 0 || file.ReadAt(offset, piece->data(), count) == count) return 0;
-  host.Log(msg::kCannotReadFile, file.GetPath(), static_cast<uint32_t>(file.SystemError()));
+  host.LogFileError(msg::kCannotReadFile, file.GetPath(), file.SystemError());
   return TFERR_FILE;
 }
 
@@ -163,7 +163,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
 int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path) {
   platform::CFile file;
   if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenReplace, path)) {
-    host.Log(msg::kCannotCreateFile, path, static_cast<uint32_t>(error));
+    host.LogFileError(msg::kCannotCreateFile, path, error);
     return TFERR_FILE;
   }
   uint64_t written = 0;
@@ -174,7 +174,7 @@ int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, con
   });
   if (result == 0) return 0;
   if (result == TFERR_FILE) {
-    host.Log(msg::kCannotWriteFile, path, static_cast<uint32_t>(file.SystemError()));
+    host.LogFileError(msg::kCannotWriteFile, path, file.SystemError());
   } else {
     host.LogFailure(result, msg::kManagerError);
   }

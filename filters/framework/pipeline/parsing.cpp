@@ -1,4 +1,7 @@
 // Loads From filters (import filters) and reads files with them.
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <utility>
 
@@ -10,6 +13,8 @@
 #include "filters/kit/strings.enu.h"
 #include "filters/kit/url_history.h"
 #include "platform/code_page.h"
+#include "platform/error_text.h"
+#include "platform/path.h"
 
 using namespace framework;
 using flt::ToStringView;
@@ -64,15 +69,29 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
   return 0;
 }
 
+bool ReadsInfobase(const tagFLTLINK& link) {
+  return platform::EqualNoCase(std::string_view(link.reader.name).substr(0, 8), "Infobase");
+}
+
+// Returns 0, or a platform::FileError if the source file is missing or can't be read. Readers would otherwise
+// report that it has the wrong format. Sources that may be a URL or the name of an infobase aren't checked.
+int FindFileError(const tagFLTLINK& link, const std::string& path) {
+  const bool isFile = !ReadsInfobase(link) && path.find("://") == path.npos &&
+                      ReadToolValue(link.session->tool, FLTTYPE_FROM, link.reader.name, "URL") != "1";
+  return isFile && access(platform::ToNativePath(path).c_str(), R_OK) != 0 ? platform::ErrorFromErrno(errno)
+                                                                           : 0;
+}
+
 int32_t CallReader(tagFLTLINK& link, std::string path) {
   const tagFLTFROMINFO& reader = link.reader.info;
   const flt::CodeSink& next = link.chain.GetFirstSink();
   if (!reader.parse) return TFERR_NO_FROM_FILTER;
+  const flt::Messages messages(link.session);
+  int error = FindFileError(link, path);
+  if (error) return messages.FailWithReason(TFERR_NOT_FOUND, messages.FileErrorText(error));
   if (reader.mode != FLTMODE_STREAM)
     return reader.parse(reader.instance, path.data(), next.procedure, next.context);
 
-  const flt::Messages messages(link.session);
-  int error = 0;
   const uikit::StreamPtr stream = flt::OpenInputStream(messages, path, &error);
   if (!stream) return messages.FailWithReason(TFERR_NOT_FOUND, messages.FileErrorText(error));
   const int32_t result = reader.parse(reader.instance, stream.get(), next.procedure, next.context);
@@ -106,8 +125,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   if (result || flushed < 0) return result ? result : flushed;
   // If a file has changed while it was read, this is an error. Infobases are an exception, because several
   // people can edit them at the same time.
-  if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
-    return 0;
+  if (ReadsInfobase(link) || !source.HasChanged()) return 0;
   const flt::Messages messages(tool);
   return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(msg::kChangedWhileRead),
                                                                   {RemoveUrlPassword(file)}));

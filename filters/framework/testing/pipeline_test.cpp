@@ -24,8 +24,9 @@ TEST_F(PipelineTest, ContinuesWithNextFileAfterFailure) {
   EXPECT_EQ(RunStep("Convert", nullptr, {{"a"}, {"a", "CODES", ""}, {"missing"}, {"a"}}, {{"out"}}), 0);
   EXPECT_EQ(Get("out"), "'aaa'");
   EXPECT_EQ(script_->started, 3);
-  EXPECT_THAT(TakeProblems(),
-              ElementsAre("Failure TavFlt:1920 Cannot Parse File 'missing' because not found"));
+  EXPECT_THAT(
+      TakeProblems(),
+      ElementsAre("Failure TavFlt:1920 Cannot Parse File 'missing' because The file does not exist."));
   EXPECT_EQ(RunStep("Convert", nullptr, {{"a", "Unknown"}, {"missing"}}, {{"out"}}), TFERR_NOT_FOUND);
   EXPECT_EQ(TakeProblems().size(), 2u);
 }
@@ -181,8 +182,10 @@ TEST_F(PipelineTest, PassesPathsToCommandAsSingleArguments) {
   EXPECT_EQ(run(""), TFERR_NO_OPTION);
   TakeProblems();
   EXPECT_EQ(run("/no/program"), TFERR_GENERAL);
-  EXPECT_THAT(TakeProblems(),
-              ElementsAre(HasSubstr("Command '/no/program' failed (CreateProcess GetLastError = 2)")));
+  EXPECT_THAT(
+      TakeProblems(),
+      ElementsAre(HasSubstr(
+          "Command '/no/program' failed (CreateProcess GetLastError = 2): The program '/no/program' or ")));
 
   WriteTestFile("slow", "echo begun > \"$1\"; sleep 200");
   const auto before = ListFiles();
