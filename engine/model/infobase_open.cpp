@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "common/exception.h"
@@ -27,6 +28,13 @@ using storage::FromMaster;
 namespace {
 
 constexpr uint32_t kMaxAttempts = 2;
+
+// Returns false for files that exist but can't be accessed.
+bool IsMissing(const char* path) {
+  std::error_code ignored;
+  return std::filesystem::status(platform::ToNativePath(path), ignored).type() ==
+         std::filesystem::file_type::not_found;
+}
 
 }  // namespace
 
@@ -195,6 +203,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       if (failure.GetCode() == TAV_PASS_PHRASE)
         CException::Throw(TAV_PASS_PHRASE, msg::kMasterNeedsPassPhrase, {path});
       if (attempt < kMaxAttempts) continue;
+      if (!IsMissing(path)) throw CException(TAV_FAILED, failure.GetText());
       CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
     }
     if (mustGiveUp()) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});

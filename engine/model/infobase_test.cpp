@@ -303,6 +303,10 @@ TEST_F(InfobaseTest, ChangesInShadowDontAffectMaster) {
   Open("Shadow.tav");
   EXPECT_EQ(result, 1);
   EXPECT_THAT(error, HasSubstr("could not be found or was replaced"));
+  std::filesystem::create_directory("Master.tav");  // can't be opened
+  Open("Shadow.tav");
+  EXPECT_EQ(result, 1);
+  EXPECT_THAT(error, HasSubstr("Master.tav' could not be opened.\nAccess is denied."));
 }
 
 TEST_F(InfobaseTest, StoresContainers) {

@@ -337,6 +337,24 @@ TEST_F(ItemLocking, OverwritesLeftoverFileItCannotDelete) {
   EXPECT_GT(writes, 5);
 }
 
+TEST_F(ItemLocking, ExplainsThatFolderIsReadOnly) {
+  using std::filesystem::perms;
+  std::filesystem::permissions(kName, perms(0666));
+  std::filesystem::permissions(folder_, perms(0555));
+  platform::TestProcess ben({[&] {
+    constexpr uid_t kNobody = 65534;
+    if (geteuid() == 0 && setuid(kNobody) != 0) return 0;
+    try {
+      Open("Ben");
+    } catch (const common::CException& error) {
+      return int{error.GetText().starts_with("You can read")};
+    }
+    return 0;
+  }});
+  EXPECT_EQ(ben.RunStep(0), 1);
+  std::filesystem::permissions(folder_, perms(0755));
+}
+
 // Another user who can write to the folder keeps replacing the old lock file with a link to another file.
 TEST_F(ItemLocking, NeverFollowsLinkThatReplacesLeftoverFile) {
   CrashInSharedFolder folder(-1);  // no process ends here, but Ann's lock file can't be deleted

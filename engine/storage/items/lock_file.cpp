@@ -188,6 +188,10 @@ bool CLockFile::TryCreateFile(const std::string& path, uint32_t lockNumber) {
   } catch (const CException&) {
     // On a damaged volume, such as a USB drive that was pulled out, the old file may be unreadable (EUCLEAN).
     if (isTaken || access(path.c_str(), F_OK) == 0 || errno == EUCLEAN) return false;
+    const std::string folder = platform::GetDir(path);
+    if (folder == platform::GetDir(view_.GetPath()) &&
+        access(folder.empty() ? "." : folder.c_str(), W_OK) != 0 && errno == EACCES)
+      CException::Throw(TAV_FAILED, msg::kMayNotCreateLockFile, {view_.GetPath()});
     throw;
   }
   CPageFileView& locks = *made;
