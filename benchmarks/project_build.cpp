@@ -36,7 +36,7 @@ class Terminal final : public User, public RunWatcher {
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
     ShowMessage(kWarning, GetMessageText(msg::kCannotDetectFormat, {path}));
-    return {TypeChoice::kCancel};
+    return {TypeChoice::kNobodyAsked};
   }
   bool Confirm(const std::string&) override { return true; }
   void AddMessage(const std::string&) override {}

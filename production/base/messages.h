@@ -36,7 +36,7 @@ struct Tool {
 };
 
 struct TypeChoice {
-  enum Kind { kThisFile, kAllFiles, kSkip, kCancel };
+  enum Kind { kThisFile, kAllFiles, kSkip, kCancel, kNobodyAsked };
   Kind kind = kCancel;
   size_t candidate = 0;
 };

@@ -17,6 +17,7 @@
 #include "production/base/settings.h"
 #include "production/projects/infobase_builders.h"
 #include "production/resources/messages.enu.h"
+#include "uikit/base/reason_text.h"
 
 namespace production {
 namespace {
@@ -96,8 +97,19 @@ void Run::MakePlan() {
 bool Run::Check() {
   MakePlan();
   if (!plan_.failure) plan_.failure = FindConflict(plan_, project_);
+  if (!plan_.failure && LacksPassPhrase()) {
+    plan_.failure = {msg::kInfobaseIsProtected,
+                     GetMessageText(msg::kInfobaseIsProtected, {project_.GetInfobase()})};
+  }
   isChecked_ = true;
   return !plan_.failure;
+}
+
+// Reports whether the run starts with an existing infobase whose password nobody has entered. Project files
+// don't contain passwords.
+bool Run::LacksPassPhrase() const {
+  return project_.buildInfo.passPhrase.empty() && !plan_.steps.empty() &&
+         plan_.steps.front().inputKind == STEPIO_INFOBASE && NeedsPassPhrase(project_.GetInfobase());
 }
 
 void Run::Execute(RunWatcher& watcher) {
@@ -109,10 +121,12 @@ void Run::Execute(RunWatcher& watcher) {
   const bool mayStart = PrepareRun();
   status_.start = status_.end = std::time(nullptr);
   if (status_.outcome == RunStatus::kDeclined) return;
-  if (mayStart && log_->Create(plan_.log))
+  if (const int error = mayStart ? log_->Create(plan_.log) : 0) {
+    SetFailure(
+        {kNotStarted, GetMessageText(msg::kCannotCreateLog, {plan_.log, uikit::GetErrorReason(error)})});
+  } else if (mayStart) {
     RunSteps();
-  else if (mayStart)
-    SetFailure({kNotStarted, GetMessageText(msg::kCannotCreateLog, {plan_.log})});
+  }
   FinishStatus();
   EndLog();
 }

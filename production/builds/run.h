@@ -71,6 +71,7 @@ class Run {
 
  private:
   void MakePlan();
+  bool LacksPassPhrase() const;
   bool PrepareRun();
   std::optional<Failure> MakeDirectory(const std::string& path);
   void RunSteps();

@@ -3,12 +3,14 @@
 #include <fcntl.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <ctime>
 #include <filesystem>
 #include <optional>
 #include <utility>
 
 #include "filters/kit/files.h"
+#include "platform/error_text.h"
 #include "platform/mixed_text.h"
 #include "production/base/messages.h"
 #include "production/builds/run.h"
@@ -47,13 +49,14 @@ bool IsForeignLog(const std::string& path) {
   return !start || (!start->empty() && !BeginsLikeLog(*start));
 }
 
-bool RunLog::Create(const std::string& path) {
+int RunLog::Create(const std::string& path) {
   if (showsMessages_) watcher_.AddMessage(GetMessageText(msg::kCreatingLog, {path}));
   file_ = CreateLog(path);
+  const int error = file_ ? 0 : platform::ErrorFromErrno(errno);
   status_.hasLog = file_ != nullptr;
   Write(FormatTime(msg::kStartDate, status_.start));
   Write(FormatTime(msg::kStartTime, status_.start));
-  return status_.hasLog;
+  return error;
 }
 
 void RunLog::Write(const char* text, FLTLOGTYPE kind) {

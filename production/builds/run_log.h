@@ -27,8 +27,9 @@ class RunLog {
   RunLog(const RunLog&) = delete;
   RunLog& operator=(const RunLog&) = delete;
 
-  // Returns false if the file can't be created. The first lines are still added to the list of messages.
-  bool Create(const std::string& path);
+  // Returns 0, or a platform::FileError if the file can't be created. In this case, the first lines are still
+  // added to the list of messages.
+  int Create(const std::string& path);
   // Sets the source file to which the following messages refer.
   void SetCurrentSource(const std::string& source) { source_ = source; }
   void Write(const char* text, FLTLOGTYPE kind);

@@ -1,5 +1,8 @@
 #include "production/document/atelier_doc.h"
 
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <utility>
 
@@ -24,6 +27,10 @@ namespace {
 
 std::string TitleFromFileName(const std::string& name) {
   return platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name;
+}
+
+bool LacksReadPermission(const std::string& path) {
+  return access(platform::ToNativePath(path).c_str(), R_OK) != 0 && errno == EACCES;
 }
 
 std::string CutTitle(std::string_view title) {
@@ -71,7 +78,8 @@ bool CAtelierDoc::OnNewDocument() {
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
   if (!workbench::HasExtension(path, kProjectExtension))
     return ShowErrorAndFail(kError, msg::kFileIsNoProject);
-  isComplete_ = ATProject_Read(project_, path) == 0 || ShowErrorAndFail(kError, kNotLoaded, {path});
+  const int32_t result = ATProject_Read(project_, path);
+  isComplete_ = result == 0 || ShowErrorAndFail(kError, result, {path});
   const std::string& validator = project_.buildInfo.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorDirectorySuffix)) SetValidatorPath(validator);
   OfferToUseCopies();
@@ -87,11 +95,12 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   const tagATPROJECT before = project_;
   const Defaults defaultsBefore = defaults_;
   if (project_.file.empty()) ApplyNamesFrom(path);
-  if (ATProject_Write(project_, path) != 0) {
+  std::string reason;
+  if (ATProject_Write(project_, path, &reason) != 0) {
     project_ = before;
     defaults_ = defaultsBefore;
     Document::SetTitle(project_.title);
-    return ShowErrorAndFail(kError, kNotWritten, {path});
+    return ShowErrorAndFail(kError, kNotWritten, {path, reason});
   }
   project_.file = path;
   if (before.file.empty()) MoveInfobase(before);
@@ -251,6 +260,11 @@ void CAtelierDoc::InsertFiles(const std::vector<std::string>& paths, const std::
   const size_t first = project_.sources.size();
   ADDFILES adding;
   for (const std::string& path : paths) {
+    // Without access to its content, every file would look like plain text.
+    if (filter.empty() && LacksReadPermission(JoinPath(project_.directory, path))) {
+      ATMessage(kWarning, msg::kMayNotReadFile, {path});
+      continue;
+    }
     if (ATProject_InsertFile(project_, adding, path, filter) == kStopAdding) break;
   }
   if (project_.sources.size() > first) SetModifiedFlag();
@@ -326,11 +340,11 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
                            filter);
     if (ATProject_InsertFile(document.GetProject(), adding, input.path, *filter ? filter : input.library) ==
         kStopAdding) {
-      result = kNotLoaded;
+      result = adding.stopReason;
       break;
     }
   }
-  if (result != 0) ATMessage(kError, kNotLoaded, {path});
+  if (result != 0) ATMessage(kError, result, {path});
   MarkForeignSources(document.GetProject());
 
   const common::Insert output[] = {old.output};

@@ -108,8 +108,8 @@ class CAtelierDoc : public workbench::Document {
   uint64_t lastRequestId_ = 0;
 };
 
-// Fills a new document without a title from a project file of version 3.1. Returns 0, or kNotLoaded after
-// showing a message. In the second case, the document contains everything that could be read.
+// Fills a new document without a title from a project file of version 3.1. Returns 0, or the number of an
+// error message after showing it. In this case, the document contains everything that could be read.
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path);
 
 }  // namespace production

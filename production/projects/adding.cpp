@@ -84,7 +84,8 @@ int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::strin
     if (!isDocument) addedFiles.skipped.insert(kind);
     return kSkipped;
   }
-  if (choice.kind == TypeChoice::kCancel) return kStopAdding;
+  if (choice.kind == TypeChoice::kCancel) addedFiles.stopReason = msg::kTypeNotChosen;
+  if (choice.kind == TypeChoice::kCancel || choice.kind == TypeChoice::kNobodyAsked) return kStopAdding;
   *filter = (*candidates)[choice.candidate].key;
   if (choice.kind == TypeChoice::kAllFiles) remembered.insert(*filter);
   return 0;

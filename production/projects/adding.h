@@ -28,6 +28,7 @@ struct ADDFILES {
   std::set<std::string> chosenForAll[2];
   std::set<std::string> skipped;  // groups of files that the user has skipped and that aren't documents
   std::map<std::string, std::optional<SourceType>> resolved;
+  int32_t stopReason = kNotLoaded;  // message for a project that isn't complete because of kStopAdding
 };
 
 // Asks the user if several filters can read the file, or none. Returns 0, kSkipped or kStopAdding.

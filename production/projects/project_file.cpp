@@ -12,6 +12,7 @@
 #include "production/projects/adding.h"
 #include "production/projects/scanner.h"
 #include "production/resources/messages.enu.h"
+#include "uikit/base/reason_text.h"
 #include "workbench/documents/document.h"
 
 namespace production {
@@ -271,14 +272,17 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
   ADDFILES adding;
   for (const tagSOURCEFILENODE& source : parser.GetSources()) {
     if (ATProject_InsertFile(project, adding, source.path, source.filter, source.options) == kStopAdding)
-      return kNotLoaded;
+      return adding.stopReason;
   }
   return isWhole ? 0 : kNotLoaded;
 }
 
-int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path) {
+int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path, std::string* reason) {
   const std::optional<std::string> text = Writer(path).Write(project);
-  return text && workbench::SaveWholeFile(path, *text) == 0 ? 0 : kNotWritten;
+  const int error = text ? workbench::SaveWholeFile(path, *text) : 0;
+  if (text && error == 0) return 0;
+  if (reason) *reason = text ? uikit::GetErrorReason(error) : GetMessageText(msg::kPathHasLineBreak);
+  return kNotWritten;
 }
 
 }  // namespace production

@@ -23,10 +23,11 @@
 
 namespace production {
 
-// Returns 0, or kNotLoaded if only part of the project could be read. Afterwards, the project's directory is
-// an absolute path.
+// Returns 0, or the number of an error message if only part of the project could be read. Afterwards, the
+// project's directory is an absolute path.
 int32_t ATProject_Read(tagATPROJECT& project, const std::string& path);
-// Returns 0, or kNotWritten if the project couldn't be saved. In this case, the old file is unchanged.
-int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path);
+// Returns 0, or kNotWritten if the project couldn't be saved. In this case, the old file is unchanged, and
+// `reason` receives a sentence for the user.
+int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path, std::string* reason = nullptr);
 
 }  // namespace production

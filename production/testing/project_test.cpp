@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <numeric>
 #include <random>
@@ -442,8 +444,12 @@ TEST_F(Project, FillsInDefaultsAndKeepsFileIfSavingFails) {
   WriteFile("a.atp", "old");
   document.SetReport("two\nlines");
   EXPECT_FALSE(document.OnSaveDocument("a.atp"));
+  EXPECT_THAT(user_.TakeMessages(), Contains(HasSubstr(GetMessageText(msg::kPathHasLineBreak))));
   EXPECT_EQ(Get("a.atp"), "old");
   EXPECT_TRUE(document.NeedsName());
+  document.SetReport("");
+  EXPECT_FALSE(document.OnSaveDocument("missing/a.atp"));
+  EXPECT_THAT(user_.TakeMessages(), Contains(HasSubstr("missing/a.atp'!\nThe folder does not exist.")));
 }
 
 TEST_F(Project, IncompleteProjectsNeedANewName) {
@@ -496,6 +502,29 @@ TEST_F(Project, DetectsFileTypesOrAsksForThem) {
   EXPECT_THAT(user_.askedTypes,
               ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kNameHasLineBreak, {"line\nbreak"})));
+}
+
+TEST_F(Project, IsIncompleteIfUserCancelsFileTypeSelection) {
+  WriteFile("a.x", "words");
+  WriteFile("a.atp", "a.x\n");
+  CAtelierDoc document(builds_);
+  user_.choices = {{TypeChoice::kCancel}};
+  ASSERT_TRUE(document.OnOpenDocument("a.atp"));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kTypeNotChosen)));
+  EXPECT_TRUE(document.NeedsName());
+}
+
+TEST_F(Project, RejectsFilesThatUserMayNotRead) {
+  WriteFile("secret.doc", "words");
+  std::filesystem::permissions("secret.doc", std::filesystem::perms::none);
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  constexpr uid_t kNobody = 65534;
+  const bool isRoot = getuid() == 0;  // root may read all files
+  ASSERT_EQ(isRoot ? setresuid(kNobody, kNobody, 0) : 0, 0);
+  document.InsertFiles({"secret.doc"});
+  ASSERT_EQ(isRoot ? setresuid(0, 0, 0) : 0, 0);
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kMayNotReadFile, {"secret.doc"})));
 }
 
 TEST_F(Project, AsksOnlyOnceAboutPictures) {

@@ -125,6 +125,9 @@ TEST_F(Runs, RunsToolsOnTheInfobase) {
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("/new' does not exist")));
   document_.SetPassword("wrong");
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kUnsuccessful);
+  document_.SetPassword("");
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).closingLine,
+            GetMessageText(msg::kInfobaseIsProtected, {folder_ + "/Sales.tav"}));
 }
 
 TEST_F(Runs, OpensInfobasesWhosePasswordWasStoredInUtf8) {
