@@ -97,7 +97,7 @@ TEST_F(ReaderTest, LogsEachProblemOnce) {
             "?'");
   EXPECT_THAT(TakeLog(), ElementsAre("Error FRRTF:2101 (1, 11) Unknown Command 'zzz'",
                                      "Warning FRRTF:3104 (2, 5) Command parameter is out of range.",
-                                     HasSubstr("3105 2 characters")));
+                                     HasSubstr("were replaced: 2")));
 }
 
 TEST_F(ReaderTest, CharacterFormats) {

@@ -166,7 +166,7 @@ TEST_F(WriterTest, KeepsSizeOfSuperscriptAndSubscript) {
 TEST_F(WriterTest, CountsUnsupportedLetters) {
   ExpectOfBoth("RECORD_NEW 'a' CHARFORMAT({font='Arial' charSet=177}) '\\xF9\\xEC \\xE1'",
                HasSubstr("'a?? ?'"));
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3 characters"), HasSubstr("3 characters")));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("replaced: 3"), HasSubstr("replaced: 3")));
 }
 
 TEST_F(WriterTest, HiddenTextStaysHidden) {
