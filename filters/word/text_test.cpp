@@ -220,7 +220,8 @@ TEST_P(TextTest, OmitsOrMarksDeletedText) {
                                   {u"\r", deleted, "", kHeading2},
                                   {u"H\r", "", "", kHeading1}},
                          .footnotes = {{{u"n\r"}}}};
-  EXPECT_EQ(Codes(document), "'ad' RECORD_NEW " + Level(1) + " 'H'");
+  for (const char* options : {"", "Revisions=1;NoStyleDefinitions=1"})
+    EXPECT_EQ(Codes(document, options), "'ad' RECORD_NEW " + Level(1) + " 'H'");
   EXPECT_THAT(
       Codes(document, "Revisions=1"),
       HasSubstr("'a' FIELD('RevisionDelete') 'b' POPUP_LINK({}) 'n' START_LINK_TEXT '1' END_LINK "

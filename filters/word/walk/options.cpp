@@ -18,7 +18,7 @@ constexpr struct {
     {"Picture", true, &Options::pictures, &Boxes::pictures},
     {"OLE", true, &Options::embeddedObjects, &Boxes::embeddedObjects},
     {"NoEmptyRecord", true, &Options::noEmptyRecords, &Boxes::noEmptyRecords},
-    {"Revisions", false, &Options::revisions, &Boxes::revisions},
+    {"Revisions", false, &Options::revisions, &Boxes::revisions, &Boxes::noStyleDefinitions},
 };
 
 }  // namespace
@@ -26,6 +26,9 @@ constexpr struct {
 Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reader, "UseTitle", 0)) {
   for (const auto& option : kOptions)
     this->*option.value = flt::FltOptGetInt(reader, option.name, option.defaultValue);
+  // The fields that mark the changes are defined together with the styles. Without these fields, deleted text
+  // would look like ordinary text.
+  if (noStyleDefinitions) revisions = false;
 }
 
 flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help,
