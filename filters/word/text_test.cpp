@@ -394,6 +394,7 @@ TEST(DateTest, SpecialCharactersShowDateAndTime) {
   EXPECT_EQ(all,
             "Mon, Jan 5, 2004|3:07:09|Mon|Monday|5|3|03|7|07|9|PM|3:07:09|January 5, 2004|1/5/4|1|2004|4|Jan|"
             "January|3:07|Monday, January 5, 2004|");
+  EXPECT_EQ(DateFormat(38, {{1, 5, 2004}, {0, 7, 9}}), "12:07");
 }
 
 }  // namespace

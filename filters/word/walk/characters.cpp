@@ -47,7 +47,7 @@ std::string DateFormat(char16_t character, const platform::SYSDATETIME& time) {
                                     month,
                                     year,
                                     year % 100,
-                                    hour > 12 ? hour - 12 : hour,
+                                    (hour + 11) % 12 + 1,
                                     minute,
                                     second,
                                     hour < 12 ? "AM" : "PM"};
