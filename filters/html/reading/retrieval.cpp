@@ -124,7 +124,7 @@ Response Retrieval::GrabRemoteFile(RetrievedItem* item) {
   const bool checks = options_.checksFileSize;
   if (const Response info = checks ? GetUrlInfo(address) : Response(); !info.failure && info.size) {
     if (*info.size > options_.maxObject) return {.failure = Response::kCanceled};
-    if ((totalBytes_ += *info.size) > options_.maxOutput) {
+    if (totalBytes_ + *info.size > options_.maxOutput) {
       messages_.FltLogMessage(msg::kLimitReached, {address.Text()});
       isFull_ = true;
       return {.failure = Response::kCanceled};

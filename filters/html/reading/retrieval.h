@@ -65,7 +65,7 @@ class Retrieval {
   std::string startFile_;  // the file with which the run began; empty if there is none
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;
-  uint64_t totalBytes_ = 0;  // total of the announced sizes and the bytes received
+  uint64_t totalBytes_ = 0;  // bytes received, if the option CheckFileSize is set
   // If true, nothing more is downloaded, but documents that have already been retrieved are still imported.
   bool isFull_ = false;
   std::string previousHost_;

@@ -334,8 +334,8 @@ TEST_F(Sites, WarnsOnlyAboutSkippedDrawingsWithText) {
 TEST_F(Sites, AppliesSizeLimits) {
   server_.Serve("/", "<a href=large>1</a><a href=small>2</a><a href=last>3</a>");
   server_.Serve("/large", std::string(3000, 'a'));
-  server_.Serve("/small", "b" + std::string(900, ' '));
-  server_.Serve("/last", std::string(900, 'c'));
+  server_.Serve("/small", "b" + std::string(1000, ' '));
+  server_.Serve("/last", std::string(1000, 'c'));
   EXPECT_THAT(
       Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
       EndsWith(
