@@ -155,14 +155,15 @@ class AutomationPage final : public PageWithFields {
       folder.pop_back();
       page.SetText(kBinaryDir, folder);
     }
-    const char* netiquette = messages_.GetString(msg::kNetiquette);
     if (page.GetNumber(kInterval) < kDefaultInterval &&
-        page.ShowMessage(messages_.GetString(msg::kAskToResetInterval), netiquette, Question::kYesNo))
+        page.ShowMessage(messages_.GetString(msg::kAskToResetInterval), messages_.GetString(msg::kNetiquette),
+                         Question::kYesNo))
       page.SetNumber(kInterval, kDefaultInterval);
+    // The address is optional. The sample address counts as an empty field.
     const std::string email = page.GetText(kEmail);
-    if (IsForWeb() && (email.empty() || email == messages_.GetString(msg::kSampleEmail))) {
-      page.ShowMessage(messages_.GetString(msg::kInvalidEmail),
-                       email.empty() ? messages_.GetString(msg::kEmailAddress) : netiquette,
+    const size_t at = email.find('@');
+    if (IsForWeb() && !email.empty() && (at == 0 || at >= email.size() - 1)) {
+      page.ShowMessage(messages_.GetString(msg::kInvalidEmail), messages_.GetString(msg::kEmailAddress),
                        Question::kWarning);
       page.Focus(kEmail);
     }
@@ -170,7 +171,7 @@ class AutomationPage final : public PageWithFields {
   }
 
  private:
-  // The user needs an email address only for importing from the web, not for files on disk.
+  // An email address is sent only when pages are imported from the web, not from files on disk.
   bool IsForWeb() const {
     return data_.tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(data_.name).Read("URL") == "1";
   }

@@ -291,8 +291,11 @@ TEST_F(Product, OptionPages) {
     return DescribePages(data);
   };
   flt::FakePage remote(&tool_, describeRemote, "", 1);
-  remote.Type(10163, "/kept/");
-  remote.ClickOk();
+  for (const char* address : {"", "me@example.org", "me"}) {
+    EXPECT_THAT(remote.asked, IsEmpty());
+    remote.Type(1020, address);
+    remote.ClickOk();
+  }
   EXPECT_THAT(remote.asked, ElementsAre(HasSubstr("E-mail")));
 
   flt::FakePage formats(&tool_, DescribePages, "", 2);
