@@ -109,6 +109,11 @@ class ItemsProcedure : public PageProcedure {
   OptionEntries opening_;
 };
 
+// The report of "Syntax Only Validation" doesn't list any names, so there are no record numbers to include.
+struct SyntaxOnlyProcedure final : PageProcedure {
+  void OnOpen(PageControls& page) override { page.Show(kRecordNumbersBox, false); }
+};
+
 OptionPage SyntaxPage() {
   return {
       .dialog = kSyntaxPage,
@@ -142,8 +147,12 @@ OptionPage ItemsPage(const tagFLTOPTDATA& data) {
 }  // namespace
 
 std::vector<OptionPage> ValidationPages(const tagFLTOPTDATA& data) {
-  if (FltOptGetInt(data.reader, "SyntaxOnly", 0) > 0) return {SyntaxPage()};
-  return {SyntaxPage(), LinksPage(), ItemsPage(data)};
+  OptionPage syntax = SyntaxPage();
+  if (FltOptGetInt(data.reader, "SyntaxOnly", 0) > 0) {
+    syntax.procedure = std::make_shared<SyntaxOnlyProcedure>();
+    return {syntax};
+  }
+  return {syntax, LinksPage(), ItemsPage(data)};
 }
 
 }  // namespace validate

@@ -178,7 +178,7 @@ TEST_F(ValidateTest, StopsReportWithinLongList) {
 }
 
 TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
-  constexpr int kTree = 10092, kQueries = 10155, kHeaders = 7;
+  constexpr int kTree = 10092, kQueries = 10155, kRecordNumbers = 10008, kHeaders = 7;
   const std::string options = "{Options:RptErrLev=4;[CustomizeRpt]InfoResources=0;CommandL=0;DataL=0;}";
   const auto read = [](const std::string& text, const char* name) {
     return flt::FltOptGetSectionStr(flt::OpenOptions(nullptr, text).get(), "CustomizeRpt", name, "-");
@@ -186,6 +186,8 @@ TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
   for (size_t page = 0; page < 3; ++page)
     EXPECT_EQ(flt::ParseOptionString(flt::FakePage(tool_, ValidationPages, options, page).ClickOk()),
               flt::ParseOptionString(options));
+  EXPECT_TRUE(flt::FakePage(tool_, ValidationPages)[kRecordNumbers].shown);
+  EXPECT_FALSE(flt::FakePage(tool_, ValidationPages, "{Options:SyntaxOnly=1}")[kRecordNumbers].shown);
   EXPECT_FALSE(flt::FakePage(tool_, ValidationPages, "", 1)[kQueries].enabled);
   EXPECT_TRUE(flt::FakePage(tool_, ValidationPages, "{Options:TAV=1}", 1)[kQueries].enabled);
 
