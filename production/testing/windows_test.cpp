@@ -161,6 +161,7 @@ TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
   EXPECT_EQ(Project().sources[1].filter, ListFileFilters()[1].key);
   PressAndReleaseKey(VK_DELETE);
   EXPECT_EQ(Shown(), "cb*");
+  PressAndReleaseKey(VK_F5);
   PressAndReleaseKey('E', kCtrlModifier);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
   clickType(1);

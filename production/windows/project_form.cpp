@@ -371,7 +371,7 @@ void CProjectForm::OnFileProperties() {
 
 void CProjectForm::OnSourceRefresh() {
   document_.RefreshFileInfo();
-  list_->ResetList(project_.sources.empty() ? Rows() : Rows{0});
+  list_->ResetList(list_->GetSelection());
 }
 
 }  // namespace production
