@@ -191,7 +191,10 @@ class CToolDlg : public Dialog {
 
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
   if (type == kCreate) document.ChooseFreeInfobaseName();
-  CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run();
+  // The options of the step can change the build information immediately, for example select a master.
+  const _FLTBUILDINFO before = document.GetProject().buildInfo;
+  if (CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run() != kOk)
+    document.GetProject().buildInfo = before;
   document.UpdateProjectData();
 }
 

@@ -276,6 +276,23 @@ TEST_F(Atelier, RunsToolsFromTheirDialogs) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kExtractIsNotProtected)));
 }
 
+TEST_F(Atelier, CancelingAStepAlsoCancelsItsOptions) {
+  NewProject();
+  ExpectDialog(175, [&](ZWND dialog) {
+    ExpectDialog(kSheetDialog, [](ZWND sheet) {
+      Sheet_SelectPage(sheet, 0);
+      ClickControl(Sheet_CurrentPage(sheet), 107);
+      TypeInto(Sheet_CurrentPage(sheet), 108, "first.tav");
+      ClickControl(sheet, kOk);
+    });
+    ClickControl(dialog, 1334);
+    EXPECT_EQ(Project().buildInfo.master, "first.tav");
+    ClickControl(dialog, kCancel);
+  });
+  Command(kCreateTool);
+  EXPECT_EQ(Project().buildInfo.master, "");
+}
+
 TEST_F(Atelier, LastEditionCanBecomeMasterOfTheNext) {
   NewProject();
   WriteFile("Atelier1.tav", "");
