@@ -662,7 +662,9 @@ TEST_F(Atelier, StoresPreferencesAndLayout) {
   EXPECT_EQ(uikit::Key(uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Server\\SwapPath").Read(),
             folder_ + "/swap");
   List().setColumnWidth(CSourceList::kPath, 77);
+  frame_->NewDocument();  // this window doesn't change the width that the other one stores
   frame_->setGeometry(40, 50, 800, 600);
+  ExpectMessageBox("No");
   ExpectMessageBox("No");
   frame_->close();
   frame_.emplace(builds_).RestoreWindowState();

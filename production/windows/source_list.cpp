@@ -192,15 +192,17 @@ void CSourceList::InitColumns() {
     const int usual = std::max(kind.width, fontMetrics().horizontalAdvance(kind.sample));
     const int64_t stored = ColumnsKey().ReadNumber(kind.storedName).value_or(0);
     setColumnWidth(column, stored > 0 ? static_cast<int>(std::min(stored, kMaxWidth)) : usual);
+    initialWidths_[column] = columnWidth(column);
   }
 }
 
-// Stores the width of all columns except the last one, which fills the remaining space.
+// Stores the widths that were changed in this window. The other columns may have been changed in the window
+// of another project. The last column fills the remaining space, so its width isn't stored.
 void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
   for (int column = 0; column < kColumns - 1; ++column) {
-    if (!isColumnHidden(column))
-      ColumnsKey().InBatch(batch).WriteNumber(kColumnKinds[column].storedName, columnWidth(column));
+    if (const int width = columnWidth(column); !isColumnHidden(column) && width != initialWidths_[column])
+      ColumnsKey().InBatch(batch).WriteNumber(kColumnKinds[column].storedName, width);
   }
   batch.Commit();  // if this fails, the columns return to their previous widths next time
 }

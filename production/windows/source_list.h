@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QTreeView>
+#include <array>
 
 #include "production/document/atelier_doc.h"
 
@@ -41,6 +42,7 @@ class CSourceList : public QTreeView {
 
   CAtelierDoc& document_;
   Model* model_;
+  std::array<int, kColumns> initialWidths_{};
   int sortedBy_ = kColumns;
   bool isDescending_ = false;
 };
