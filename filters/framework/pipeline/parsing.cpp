@@ -173,8 +173,8 @@ bool UseSameReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
 int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
+  session.sourceMerger.emplace(session.openElements.GetSink());
   if (count > 1) {
-    session.sourceMerger.emplace(session.openElements.GetSink());
     for (const tagFLTFILENODE* node = list.first; node; node = node->next)
       session.sources.push_back({std::string(ToStringView(node->tool)), GetPath(list, *node)});
   }
@@ -189,13 +189,12 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
       link.reset(loaded);
     }
-    if (link && session.sourceMerger) BeginSource(session, *link);
+    if (link) BeginSource(session, *link);
     if (link) result = TavFlt_ParseFileA(link.get(), GetPath(list, *node).c_str());
     if (link && result == 0 && session.openElements.IsSourceEmpty() &&
         !IsReportFolder(GetPath(list, *node))) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoText, {RemoveUrlPassword(GetPath(list, *node))});
-    } else if (result == 0 && session.sourceMerger && session.sourceMerger->LacksHeadings() &&
-               session.chain.IsEmpty()) {
+    } else if (result == 0 && count > 1 && session.sourceMerger->LacksHeadings() && session.chain.IsEmpty()) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {RemoveUrlPassword(GetPath(list, *node))});
     }
     if (result == TFERR_CANCELLED) return result;

@@ -96,13 +96,20 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
 
 // Handles the real name of a level, which some readers know only after they have defined the level. If an
 // existing level is used instead, only the paragraph style with the old name must be removed. The reader
-// itself defines a style with the real name.
+// itself defines a style with the real name. If a chain filter or a definition file has already created a
+// level with the real name, this level is used.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const std::string* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), *mappedLevel);
     return Remove({TF_REMOVE_LEVEL, code.data});
   }
-  if (const auto level = Find(code.Name()); level != levels_.end()) *level = code.SecondName();
+  const auto level = Find(code.Name()), levelWithNewName = Find(code.SecondName());
+  if (level == levels_.end()) return next_(code);
+  // Levels of earlier sources stay, because they may already have headings.
+  const bool isNew = level - levels_.begin() >= static_cast<ptrdiff_t>(previousLevelCount_);
+  if (isNew && levelWithNewName != levels_.end() && levelWithNewName != level)
+    return Remove({TF_REMOVE_LEVEL, code.data});
+  *level = code.SecondName();
   return next_(code);
 }
 

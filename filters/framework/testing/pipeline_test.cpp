@@ -71,6 +71,9 @@ TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
       "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
       "RECORD_NEW('Own') ");
   WriteTestFile("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
+  WriteTestFile(
+      "listed",
+      "ADD_LEVEL('First') DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'first') APPLY_LEVEL('first') ");
   WriteTestFile("book", "ADD_LEVEL('Part') RECORD_NEW('Part') ");
   const auto build = [&](const std::vector<File>& sources) {
     return RunStep("Convert", nullptr, sources, {{"out"}}) ? "failed" : Get("out");
@@ -93,6 +96,9 @@ TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
       manual +
           " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_PARA_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
           "RECORD_NEW('H1') PARA_STYLE('Own')");
+  EXPECT_EQ(build({{"listed"}}),
+            "GET_BUILD_TO_TAV ADD_LEVEL('First') DEFINE_LEVEL_STYLE('X0', {}) REMOVE_LEVEL('X0') "
+            "APPLY_LEVEL('first')");
   EXPECT_EQ(
       build({{"manual", "Codes", kDocument}, {"book", "Codes", kDocument}, {"letter"}}),
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
@@ -333,7 +339,7 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
 TEST_F(PipelineTest, NamesAndTransformsEachSplitOutput) {
   const char* codes = "'0' RECORD_NEW('a/b') '1' RECORD_NEW 'x' CUSTOM_HEADING RECORD_NEW('A/B') '2'";
   EXPECT_EQ(ConvertCodes(codes, nullptr, "{ChainFlt\\FileSplitter:Level=a/b}{Transform\\Append:}"),
-            "'0' TAB");
+            "'0' GET_BUILD_TO_TAV TAB");
   EXPECT_EQ(Get("out1.cod"), "RECORD_NEW('a/b') '1' RECORD_NEW 'x' TAB");
   EXPECT_EQ(Get("out2.cod"), "CUSTOM_HEADING RECORD_NEW('A/B') '2' TAB");
 
