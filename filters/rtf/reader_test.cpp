@@ -213,14 +213,16 @@ TEST_F(ReaderTest, OmitsSpaceBetweenParagraphsOfSameStyle) {
 }
 
 TEST_F(ReaderTest, StylesAndLevels) {
-  EXPECT_EQ(Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
-            "DEFINE_LEVEL_STYLE('LSNAWP0', {char={} para={}}) DEFINE_LEVEL_STYLE('LSNAWP3', {char={} "
-            "para={}}) RECORD_NEW "
-            "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
-            "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
-            "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) RENAME_LEVEL('LSNAWP0', 'Head') "
-            "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
-            "REMOVE_LEVEL('LSNAWP3')");
+  EXPECT_EQ(
+      Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
+      "DEFINE_LEVEL_STYLE('LSNAWP0', {char={} para={}}) DEFINE_LEVEL_STYLE('LSNAWP3', {char={} "
+      "para={}}) RECORD_NEW "
+      "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
+      "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
+      "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) "
+      "DEFINE_LEVEL_STYLE('LSNAWP0', {char={bold=1} para={alignment=1}}) RENAME_LEVEL('LSNAWP0', 'Head') "
+      "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
+      "REMOVE_LEVEL('LSNAWP3')");
   HideDefinitions();
   Hide({TF_RENAME_LEVEL});
   const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";

@@ -28,25 +28,28 @@ void Levels::DefinePlaceholders(const std::set<int32_t>& outlineNumbers) {
   }
 }
 
-void Levels::NameLevel(int32_t outlineNumber, const std::string& styleName) {
+void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
   const auto found = levels_.find(outlineNumber);
-  if (found == levels_.end() || found->second.isNamed || styleName.empty() || IsNormalStyle(styleName))
-    return;
+  if (found == levels_.end() || found->second.isNamed || IsNormalStyle(style.name)) return;
   Level& level = found->second;
   level.isNamed = true;
-  if (IsLevel(styleName)) {
-    level.name = styleName;
-  } else if (!level.placeholder.empty() &&
-             out_.Send(TF_RENAME_LEVEL, level.name.c_str(), styleName.c_str()) == 0) {
-    level = {"", styleName, true};
-    names_.insert(platform::ToLower(styleName));
+  if (IsLevel(style.name)) {
+    level.name = style.name;
+    return;
   }
+  if (level.placeholder.empty()) return;
+  const tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
+  if (definesStyles_) out_.Send(TF_DEFINE_LEVEL_STYLE, level.name.c_str(), &definition);
+  if (out_.Send(TF_RENAME_LEVEL, level.name.c_str(), style.name.c_str()) != 0) return;
+  level = {"", style.name, true};
+  names_.insert(platform::ToLower(style.name));
 }
 
-void Levels::Apply(int32_t outlineNumber, const std::string& styleName) {
-  NameLevel(outlineNumber, styleName);
+void Levels::Apply(int32_t outlineNumber, const Style* style) {
+  if (style) NameLevel(outlineNumber, *style);
   Level& level = levels_.at(outlineNumber);
-  const std::string& name = IsLevel(styleName) && !IsNormalStyle(styleName) ? styleName : level.name;
+  const bool isLevel = style && IsLevel(style->name) && !IsNormalStyle(style->name);
+  const std::string& name = isLevel ? style->name : level.name;
   if (out_.Send(TF_APPLY_LEVEL, name.c_str()) == 0 && name == level.placeholder)
     level = {"", level.name, true};
 }

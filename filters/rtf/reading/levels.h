@@ -11,12 +11,14 @@
 
 namespace rtf::reading {
 
+struct Style;
+
 // Reports whether this is the style of ordinary text, which corresponds to the normal level.
 bool IsNormalStyle(std::string_view name);
 
 class Levels {
  public:
-  explicit Levels(const flt::CFromFilter& out) : out_(out) {}
+  Levels(const flt::CFromFilter& out, bool definesStyles) : out_(out), definesStyles_(definesStyles) {}
 
   // Defines a placeholder for each outline number. Call the other functions only after the first record has
   // begun, because an infobase creates its levels at that point.
@@ -24,10 +26,12 @@ class Levels {
   const std::string& GetNormalLevelName() const { return normalName_; }
   bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
 
-  // Names the level after the first style that has this outline number.
-  void NameLevel(int32_t outlineNumber, const std::string& styleName);
-  // Assigns the level of this outline number to the current record. The number must have a level.
-  void Apply(int32_t outlineNumber, const std::string& styleName);
+  // Names the level after the first style that has this outline number. The level also gets the format of
+  // this style, so that headings that are added later look like the others.
+  void NameLevel(int32_t outlineNumber, const Style& style);
+  // Assigns the level of this outline number to the current record. The number must have a level. `style` is
+  // the paragraph's style, or null.
+  void Apply(int32_t outlineNumber, const Style* style);
   void RemoveUnusedLevels();
 
  private:
@@ -43,6 +47,7 @@ class Levels {
   bool IsLevel(const std::string& name) const;
 
   const flt::CFromFilter& out_;
+  const bool definesStyles_;
   std::string normalName_ = "Normal Level";
   std::set<std::string> names_;  // names of the receiver's levels in lowercase
   std::map<int32_t, Level> levels_;

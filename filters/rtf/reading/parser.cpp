@@ -36,7 +36,7 @@ Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CF
       options_(options),
       tokens_(file),
       formatter_(out, tokens_, fonts_),
-      levels_(out),
+      levels_(out, options.definesStyles),
       objects_(out),
       receiver_{out, tokens_, formatter_},
       records_(receiver_, levels_, options.avoidsEmptyRecords),

@@ -88,7 +88,7 @@ void Parser::DefineStyle(const StyleEntry& entry) {
 void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
   tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
   out_.Send(TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
-  levels_.NameLevel(style.outlineNumber, style.name);
+  levels_.NameLevel(style.outlineNumber, style);
   if (!IsNormalStyle(style.name)) return;
 
   plainCharacters_ = entry.characters;

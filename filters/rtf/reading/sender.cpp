@@ -203,7 +203,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   }
   if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
   if (!isHeading) return Last::kText;
-  levels_.Apply(number, state.style ? state.style->name : "");
+  levels_.Apply(number, state.style);
   return Last::kHeading;
 }
 
