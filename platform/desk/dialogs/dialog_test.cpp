@@ -290,7 +290,7 @@ TEST_F(Dialogs, CreatesControlsFromStoredItems) {
                              {"Static", "Over all", 0xFFFF, 0x50020000, {44, 4, 144, 26}},
                              {"Button", "A", 300, radio, {8, 40, 48, 52}},
                              {"Button", "B", 301, radio, {8, 54, 48, 66}},
-                             {"Button", "Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
+                             {"Button", "&Group", 0xFFFF, 0x50020007, {4, 28, 100, 90}},
                              {"Button", "C", 302, radio, {8, 68, 48, 80}},
                              {"Unknown", "", 5, 0, {}}}};
   ExpectDialog(kStoredDialog, [](ZWND dialog) {
@@ -302,6 +302,8 @@ TEST_F(Dialogs, CreatesControlsFromStoredItems) {
     EXPECT_EQ(Dlg_ControlIds(dialog), (std::vector{100, 300, 301, 302}));
     EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 100))
                     ->isAncestorOf(Wnd_Widget(dialog)->childAt(whole.width / 2, whole.height / 10)));
+    PressAndReleaseKey('G', kAltModifier);
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), 301);
     PressAndReleaseKey('W', kAltModifier);
     EXPECT_EQ(Dlg_FocusedControlId(dialog), 100);
     // Enter must press the default button even in a text field with two lines.

@@ -102,6 +102,28 @@ FormNode Describe(const StoredItem& item) {
   return node;
 }
 
+// In stored dialogs, group boxes don't contain the controls that they surround, so Qt can't find the control
+// that belongs to their mnemonic.
+class StoredGroupBox : public QGroupBox {
+ public:
+  using QGroupBox::QGroupBox;
+
+ protected:
+  // The mnemonic sets the focus to the first control that this box surrounds.
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::Shortcut) return QGroupBox::event(event);
+    QWidget* const dialog = parentWidget();
+    for (QWidget* next = dialog->nextInFocusChain(); next != dialog; next = next->nextInFocusChain()) {
+      if (next->parentWidget() != dialog || !geometry().contains(next->geometry().center()) ||
+          !(next->focusPolicy() & Qt::TabFocus) || !next->isEnabled() || !next->isVisible())
+        continue;
+      next->setFocus(Qt::ShortcutFocusReason);
+      break;
+    }
+    return true;
+  }
+};
+
 void AlignField(QWidget* field, uint32_t style) {
   if (!(style & (kCentered | kRight))) return;
   const Qt::Alignment across = style & kCentered ? Qt::AlignHCenter : Qt::AlignRight;
@@ -116,7 +138,7 @@ void AlignField(QWidget* field, uint32_t style) {
 QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
   const FormNode node = Describe(item);
   QWidget* widget =
-      node.kind == "group" ? new QGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
+      node.kind == "group" ? new StoredGroupBox(ToQt(item.text), parent) : MakeControl(node, parent, nullptr);
   if (!widget) return nullptr;
   Wnd_SetFont(Wnd_FromWidget(widget), StoredFont());
   QRect place = ToPixels(item.rect);
@@ -152,8 +174,7 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
       if (isLabel) Wnd_LinkLabel(text, widget);
     }
   }
-  // In stored dialogs, group boxes don't contain the controls that they surround. They are placed behind
-  // these controls, so that they don't receive the clicks.
+  // Group boxes are placed behind the controls that they surround, so that they don't receive the clicks.
   const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
   std::for_each(groups.rbegin(), groups.rend(), [](QGroupBox* group) { group->lower(); });
 }
