@@ -12,22 +12,28 @@
 namespace templates {
 namespace {
 
-// Extends the text that ends with the number of hits into the free space on its right. In the user's
-// language, this text may be longer than in that of the template's author.
+// Extends the text that ends with the number of hits into the free space next to it, without changing its
+// alignment. In the user's language, this text may be longer than in that of the template's author.
 void WidenResultsText(desk::StoredDialog& dialog) {
   constexpr int kGap = 4;
-  constexpr uint32_t kNotLeftAligned = 3;
+  constexpr uint32_t kAlignmentBits = 3, kCentered = 1, kRightAligned = 2;
   const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
-  if (text == dialog.items.end() || text->style & kNotLeftAligned) return;
+  if (text == dialog.items.end()) return;
   ZRECT& textRect = text->rect;
-  int end = dialog.size.width;
+  int start = 0, end = dialog.size.width;
   for (const desk::StoredItem& item : dialog.items) {
     const ZRECT& other = item.rect;
     if (other.bottom <= textRect.top || other.top >= textRect.bottom) continue;
+    if (other.right <= textRect.left) start = std::max(start, other.right);
+    if (other.right > textRect.left && other.left < textRect.left) start = std::max(start, other.left);
     if (other.left >= textRect.right) end = std::min(end, other.left);
     if (other.left < textRect.right && other.right > textRect.right) end = std::min(end, other.right);
   }
-  textRect.right = std::max(textRect.right, end - kGap);
+  const uint32_t alignment = text->style & kAlignmentBits;
+  int before = std::max(0, textRect.left - start - kGap), after = std::max(0, end - kGap - textRect.right);
+  if (alignment == kCentered) before = after = std::min(before, after);
+  if (alignment != 0) textRect.left -= before;
+  if (alignment != kRightAligned) textRect.right += after;
 }
 
 }  // namespace

@@ -371,6 +371,24 @@ TEST_F(TemplateTest, EveryControlAffectsTheQuery) {
   EXPECT_EQ(library.FindHitRecords() + helpRequests, "53[Group Help]");
 }
 
+TEST_F(TemplateTest, ExtendsResultsTextIntoFreeSpace) {
+  constexpr uint32_t kCentered = 1, kRightAligned = 2;
+  file.items = {Item(Kind::kEdit, 5, 5), Item(Kind::kResultsText, 150, 40)};
+  const uint32_t style = file.items[1].style;
+  for (const auto& [alignment, left, right] :
+       {std::tuple(0u, 150, 396), {kCentered, 4, 371}, {kRightAligned, 4, 225}}) {
+    file.items[1].style = style | alignment;
+    ExpectDialog(kStoredDialog, [&](ZWND dialog) {
+      const double unit = Wnd_GetClientRect(dialog).Width() / 400.0;
+      const ZRECT text = Wnd_GetRect(Dlg_GetControl(dialog, kResultsText));
+      EXPECT_NEAR(text.left / unit, left, 1);
+      EXPECT_NEAR(text.right / unit, right, 1);
+      PressAndReleaseKey(VK_ESCAPE);
+    });
+    EXPECT_EQ(Run(*WriteTemplate(file)), ZRCTRL_CANCELLED);
+  }
+}
+
 TEST_F(TemplateTest, EmptyFieldsResultInEmptyQuery) {
   file.encodedQuery = prefix + "#E1";
   ExpectDialog(kStoredDialog,
