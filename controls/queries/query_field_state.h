@@ -23,6 +23,8 @@ class QueryFieldState {
     uncompleted_.reset();
   }
   void ApplyCompletion(TypedQuery completed) { uncompleted_ = std::exchange(field_, std::move(completed)); }
+  // Reports whether the selected text is a completion that the user hasn't accepted or changed yet.
+  bool HasCompletion() const { return uncompleted_.has_value(); }
 
   enum class Change {
     kNothing,
@@ -46,6 +48,9 @@ class QueryFieldState {
 struct FieldContext {
   std::string before, after;
 
+  // Reports whether the template encloses the field in single quotation marks, so that its whole text is a
+  // single word or name.
+  bool IsQuoted() const { return before.ends_with('\'') && after.starts_with('\''); }
   TypedQuery AddContext(const TypedQuery& field) const;
   // Returns the text of the field, or nullopt if anything outside the field has changed.
   std::optional<TypedQuery> RemoveContext(const TypedQuery& query) const;

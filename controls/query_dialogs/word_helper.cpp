@@ -6,6 +6,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
+#include "query/literals.h"
 
 namespace controls {
 
@@ -90,6 +91,10 @@ std::optional<TypedQuery> WordHelper::CompleteWithSelected(bool force) const {
   char entry[TAV_NAME_SIZE];
   if (!list_ || VListBox_GetString(list_, entry, sizeof entry) == 0) return {};
   const FieldContext context = getFieldContext_(field_);
+  if (force && context.IsQuoted()) {
+    const std::string quoted = query::InsertQueryLiterals(entry, query::Literal::kQuoted);
+    return TypedQuery{quoted.substr(1, quoted.size() - 2), quoted.size() - 2};
+  }
   const std::optional<TypedQuery> whole =
       component_.CompleteQuery(context.AddContext(fieldState_.Field()), entry, force);
   return whole ? context.RemoveContext(*whole) : std::nullopt;
@@ -115,7 +120,7 @@ void WordHelper::Insert(std::string_view text) {
 
 bool WordHelper::AcceptCompletion() {
   const TypedQuery field = fieldState_.Field();
-  if (field.selection <= 1 || field.text[field.caret] == ' ') return false;
+  if (!fieldState_.HasCompletion() || field.selection <= 1 || field.text[field.caret] == ' ') return false;
   fieldState_.Set({field.text, field.caret + field.selection});
   Write();
   ShowWordList();

@@ -26,8 +26,8 @@ class WordHelper {
   void InsertSelectedEntry();
   // Replaces the selection in the field.
   void Insert(std::string_view text);
-  // Accepts a completion by moving the caret to its end. Returns false if the selected text can't be a
-  // completion.
+  // Accepts a completion by moving the caret to its end. Returns false if the selected text isn't a
+  // completion, or if the completion only added a blank.
   bool AcceptCompletion();
 
  private:

@@ -371,6 +371,21 @@ TEST_F(TemplateTest, EveryControlAffectsTheQuery) {
   EXPECT_EQ(library.FindHitRecords() + helpRequests, "53[Group Help]");
 }
 
+TEST_F(TemplateTest, InsertsWordBetweenQuotationMarksAndFindsSelectedText) {
+  file.encodedQuery = prefix + "'#E1'";
+  file.items[0].text = "zebra";
+  ExpectDialog(kStoredDialog, [&](ZWND dialog) {
+    EXPECT_EQ(Field(dialog), "{zebra}");
+    TypeCharacters("oa");
+    DoubleClick(Dlg_GetControl(dialog, kWordList), {10, 5});
+    EXPECT_EQ(Field(dialog), "light{}");
+    Dlg_SelectText(dialog, kFirstField);
+    PressAndReleaseKey(VK_RETURN);
+  });
+  EXPECT_EQ(Run(*WriteTemplate(file)), 0);
+  EXPECT_EQ(buffer, prefix + "'light'");
+}
+
 TEST_F(TemplateTest, ExtendsResultsTextIntoFreeSpace) {
   constexpr uint32_t kCentered = 1, kRightAligned = 2;
   file.items = {Item(Kind::kEdit, 5, 5), Item(Kind::kResultsText, 150, 40)};
