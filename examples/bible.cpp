@@ -226,8 +226,7 @@ class Bible {
     NewRecord();
     Text(
         "To go to a book or chapter, double-click its heading in the table of contents on the left. Below "
-        "the "
-        "name of each book, there are links to its chapters.");
+        "the name of each book, there are links to its chapters.");
     NewRecord();
     Text(
         "To search, type a few words into the search box at the bottom of the window, and press Enter. The "
@@ -237,14 +236,14 @@ class Bible {
     Text(
         "You can highlight text, write notes and even change the text. Your changes are saved in a separate "
         "file, which is called a shadow file. To see where this file is stored, choose File > Properties. To "
-        "go "
-        "back to the original text, delete the shadow file.");
+        "go back to the original text, delete the shadow file.");
     NewRecord();
     Text("Blue links lead to another place: ");
     Link("a jump link", leading_, {.type = LinkType::kJump, .id = chapters_.at(firstChapter)});
     Text(" goes to the first chapter, and ");
     Link("a query link", leading_, {.type = LinkType::kQuery, .query = "lilies", .showsOnlyHits = true});
-    Text(" shows all verses that mention lilies. To go back, press Alt+Left.");
+    // This text doesn't name the flower. Otherwise, the link would also find this page.
+    Text(" shows all verses that mention a certain flower. To go back, press Alt+Left.");
     NewRecord();
     Text("Green links open a small window. To close it, press Escape. ");
     Link(
