@@ -119,7 +119,10 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Inhaltsverzeichnis ist weg", "Lost Panes"},
       {"Kennwort vergessen", "Set Password"},
       {"Sicherungskopie machen", "Back Up"},
+      {"Seitenzahl einfügen", "Page Numbers"},
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
+      {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
+      {"wie öffne ich ein zweites Dokument", "Open Books"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
