@@ -230,8 +230,8 @@ class Bible {
     NewRecord();
     Text(
         "To search, type a few words into the search box at the bottom of the window, and press Enter. The "
-        "verses that match best are listed below the text. To go to the next hit, press F3. To search for "
-        "phrases, or to choose from a list of all words, press Ctrl+F.");
+        "verses that match best are listed below the text. To go to the next hit, press F3. For "
+        "phrases, operators such as \"or\", and a list of all words, press Ctrl+F.");
     NewRecord();
     Text(
         "You can highlight text, write notes and even change the text. Your changes are saved in a separate "
