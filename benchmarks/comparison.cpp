@@ -119,7 +119,8 @@ class Infobase {
     strcpy(format.fontName, "Times New Roman");
     format.fontSize = 240;
     Check(Tav_AddLevelA(infobase_, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter_));
-    Check(Tav_AddFieldA(infobase_, "Note", 1, TAVFIELD_WORDS, &format, 0, nullptr, &note_));
+    Check(
+        Tav_AddFieldA(infobase_, "Note", 1, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &format, 0, nullptr, &note_));
     tagTAVRECORD* record = nullptr;
     uint32_t index = 0;
     ForEachText([&](const std::string& text) {

@@ -69,7 +69,8 @@ class TokenWriter {
     Need(Tav_AddLinkStyleA(infobase_, "Jump", &format, nullptr, &linkStyle_));
     Need(Tav_AddFieldA(infobase_, replayed::kField, 1, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &format, 0, nullptr,
                        &field_));
-    Need(Tav_AddFieldA(infobase_, "Popup", 1, TAVFIELD_WORDS, &format, 0, nullptr, &popupField_));
+    Need(Tav_AddFieldA(infobase_, "Popup", 1, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &format, 0, nullptr,
+                       &popupField_));
   }
 
   void Run() {

@@ -128,7 +128,8 @@ class Bible {
     tagTAVCHARA small = Characters(9);
     small.mask = TAVCHAR_SIZE | TAVCHAR_TEXTCOLOR;
     small.textColor = kBlue;
-    Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE, &small, 0, nullptr, &reference_));
+    Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE | TAVFIELD_OUTSIDE, &small, 0, nullptr,
+                        &reference_));
     leading_ = AddLinkStyle("Jump", kLinkBlue);
     opening_ = AddLinkStyle("Popup", kLinkGreen);
     const tagTAVCHARA marked{.size = sizeof marked, .mask = TAVCHAR_BACKCOLOR, .backColor = kYellow};

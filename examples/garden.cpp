@@ -59,7 +59,7 @@ int main() {
   underlined.underline = 1;
   tagTAVID chapter, plant, roses, jump;
   Check(Tav_AddLevelA(garden, "Chapter", "Normal Level", &style, &para, &large, nullptr, &chapter));
-  Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS, &italic, 0, nullptr, &plant));
+  Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &italic, 0, nullptr, &plant));
   Check(Tav_AddDestinationA(garden, "Roses", nullptr, &roses));
   Check(Tav_AddLinkStyleA(garden, "Jump", &underlined, nullptr, &jump));
 

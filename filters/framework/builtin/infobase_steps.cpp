@@ -212,9 +212,9 @@ class CreateStep : InfobaseStep {
     constexpr uint32_t kTextField = 1, kSearchedAlone = 1, kSearchedWithText = 5;
     const flt::CFltChar format;
     tagTAVID id;
-    const int32_t result =
-        Tav_AddFieldA(infobase, name, kTextField, IsSet(searchedOption) ? kSearchedWithText : kSearchedAlone,
-                      &format, 0, nullptr, &id);
+    const uint32_t index =
+        FltOptGetInt(call_.options, searchedOption, 1) ? kSearchedWithText : kSearchedAlone;
+    const int32_t result = Tav_AddFieldA(infobase, name, kTextField, index, &format, 0, nullptr, &id);
     if (result != TAV_EXISTS) CheckCall(result);
   }
 

@@ -177,8 +177,8 @@ OptionRow SecurityRow() {
 Pages CreatePages(const tagFLTOPTDATA& data) {
   std::vector<OptionRow> rows = {
       CheckRow(kHeadings, "IndexHeadings"),
-      CheckRow(kNotes, "IndexNotes"),
-      CheckRow(kPopups, "IndexPopups"),
+      CheckRow(kNotes, "IndexNotes", true),
+      CheckRow(kPopups, "IndexPopups", true),
       CheckRow(kFastPhrase, "FastPhrase"),
       CheckRow(kStopWords, "StopWords").EnableWhenChecked(kFastPhrase),
       NumberRow(kCompress, "Compress", 1, 0, 3),

@@ -57,6 +57,26 @@ TEST_F(StepsTest, CreatesConfirmsOptimizesAndExtracts) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
+TEST_F(StepsTest, CreateIncludesNotesAndPopupsInQueriesByDefault) {
+  constexpr uint32_t kOnlyInField = TAVFIELD_WORDS, kEverywhere = TAVFIELD_WORDS | TAVFIELD_OUTSIDE;
+  for (const auto& [options, note, popup] :
+       {std::tuple("{Options:Compress=1}", kEverywhere, kEverywhere),
+        {"{Options:IndexNotes=0;IndexPopups=1}", kOnlyInField, kEverywhere}}) {
+    ASSERT_EQ(Create(options), 0) << TavFlt_GetErrorA();
+    auto open = flt::NewRecord<tagTAVOPENOPTIONSA>();
+    tagTAV* infobase;
+    ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", &open, &infobase), 0);
+    for (const auto& [name, expected] : {std::pair("Note", note), {"Popup", popup}}) {
+      tagTAVID field;
+      uint32_t index = 0;
+      EXPECT_EQ(Tav_GetFieldIDA(infobase, name, &field), 0);
+      EXPECT_EQ(Tav_GetFieldIndexOptions(infobase, &field, &index), 0);
+      EXPECT_EQ(index, expected) << options << ' ' << name;
+    }
+    Tav_CloseInfobase(infobase);
+  }
+}
+
 TEST_F(StepsTest, CreateRequiresPasswordsButNoMaster) {
   EXPECT_EQ(Create("{Options:Security=1}"), TFERR_NO_OPTION);
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1803")));

@@ -108,7 +108,8 @@ int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
   int32_t result = Tav_GetFieldIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND)
-    result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS, &kNoFormat, 0, nullptr, id);
+    result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &kNoFormat, 0,
+                           nullptr, id);
   return host_.LogIfNotDefined(result, msg::kField);
 }
 

@@ -55,7 +55,7 @@ TEST_F(Dialogs, CreatesInfobaseOrShadow) {
     ClickControl(dialog, kIdOk);
   });
   RunCommand(msg::kCmdNew);
-  EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/book.tav notes"));
+  EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/book.tav popups"));
   EXPECT_EQ(view_.created.flags, TAVCREATE_PHRASES);
   EXPECT_EQ(view_.created.encryption, 1);
   EXPECT_STREQ(view_.created.passPhrase, "secret");
@@ -84,7 +84,8 @@ TEST_F(Dialogs, CreatesInfobaseOrShadow) {
       ClickControl(dialog, kIdOk);
     });
     RunCommand(msg::kCmdNew);
-    EXPECT_THAT(TakeLog(), Contains("create " + folder_ + (isTyped ? "/notes.SDW" : "/notes.sdw")));
+    EXPECT_THAT(TakeLog(),
+                Contains("create " + folder_ + (isTyped ? "/notes.SDW" : "/notes.sdw") + " popups notes"));
     EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
   }
 }

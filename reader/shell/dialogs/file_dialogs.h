@@ -19,8 +19,8 @@ std::optional<tagOPENDLG> OpenDialog();  // no value if the user has canceled th
 struct tagNEWDLG {
   std::string path;
   tagTAVCREATEOPTIONSA options{.size = sizeof(tagTAVCREATEOPTIONSA), .compression = 1};
-  bool indexPopups = false;
-  bool indexNotes = false;
+  bool indexPopups = true;
+  bool indexNotes = true;
 };
 // Lets the user create a new infobase or, if the active infobase permits it, a shadow of the active infobase.
 std::optional<tagNEWDLG> NewDialog();

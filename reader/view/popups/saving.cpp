@@ -117,7 +117,8 @@ bool PutTextIntoField(const tagPOPUP& popup) {
   TAV_INIT(format);
   int32_t found = Tav_GetFieldIDA(infobase, name, &field);
   if (found != TAV_OK)
-    found = Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS, &format, 0, nullptr, &field);
+    found = Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &format, 0, nullptr,
+                          &field);
   // Another user may have added the field in the meantime.
   if (found == TAV_EXISTS) found = Tav_GetFieldIDA(infobase, name, &field);
   if (!CheckManagerResult(found)) return false;
