@@ -220,11 +220,14 @@ int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
-    AddItem(open, ItemKind::kField, name, wantedId, id, FieldSettings{*format, type, indexOptions, flags},
+    tagTAVID added;
+    AddItem(open, ItemKind::kField, name, wantedId, &added, FieldSettings{*format, type, indexOptions, flags},
             [&](const tagTAVID* requestedId, tagTAVID* newId, const FieldSettings&) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags,
                                            requestedId, newId);
             });
+    if (id) *id = added;
+    open.GetNameCache().Remove(ItemKind::kField, added);  // the stored index options may be different
   });
 }
 int32_t Tav_RemoveFieldA(tagTAV* infobase, const char* name) {

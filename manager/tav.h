@@ -163,7 +163,8 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 
    Queries find the text of popups and notes as part of their record. To make it possible to search only in
    popups or only in notes, add the fields "Popup" and "Note", and write the content of each popup or note
-   inside its field. Otherwise, [field,Note:word] finds nothing.
+   inside its field. Otherwise, [field,Note:word] finds nothing. If these fields don't have the index option
+   TAVFIELD_OUTSIDE, other queries don't find the text of popups or notes.
 
    With TAVCREATE_DEFINITIONS, the language, the flags, the engine's own settings and the access rights are
    copied from the infobase in the option `master`, and new IDs continue after those of that infobase. Styles,
@@ -357,10 +358,13 @@ TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, c
 
 /* Field types: 1 text, 2 integer, 3 decimal number, 4 date, 5 time. */
 /* Index options determine what queries find in a field. Without any option, queries find the records that
-   contain the field, but no words or values in it. The words of every field are also found as part of the
-   record's text. The stored options, which Tav_GetFieldIndexOptions returns, may differ from the requested
-   ones: WORDS and VALUE together have the effect of VALUE alone, and fields of other types than text always
-   have VALUE.
+   contain the field, but no words or values in it. Without OUTSIDE and TAGS, queries find words in the field,
+   including those in fields nested in it, only if they search in these fields.
+
+   The stored options, which Tav_GetFieldIndexOptions returns, may differ from the requested ones: WORDS and
+   VALUE together have the effect of VALUE alone, fields of other types than text always have VALUE, and all
+   fields whose words are found as part of the record's text have OUTSIDE. These include all fields that were
+   created by older versions of the engine.
 
    Dates and times can have any format that the infobase's language supports (Tav_GetFieldPictureA), in
    English for example 3/4/1999, 1999-03-04, March 4, 1999 and 1:30 pm. Text in any other format isn't a
@@ -368,7 +372,7 @@ TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, c
 enum {
   TAVFIELD_WORDS = 0x1,          /* single words of a text */
   TAVFIELD_VALUE = 0x2,          /* the whole text, such as "red rose"; or the number, date or time */
-  TAVFIELD_OUTSIDE = 0x4,        /* text in this field is also found in a surrounding field */
+  TAVFIELD_OUTSIDE = 0x4,        /* text in this field is also found outside of the field */
   TAVFIELD_POSITIONS = 0x10,     /* phrase and proximity searches use the index instead of the text */
   TAVFIELD_NO_STOP_WORDS = 0x20, /* the positions of common words such as "the" aren't stored */
   TAVFIELD_CASE = 0x40,          /* queries are case-sensitive */

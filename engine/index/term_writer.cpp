@@ -55,6 +55,10 @@ void TermWriter::Write(const IndexedTerm& term) {
   storage::CBTextTerm word;
   word.field = term.field;
   word.word.assign(term.value.begin(), term.value.end());
+  // Words that are left out of the text field may not be in the index. In this case, there is nothing to
+  // hide, and the word must not appear in lists of words.
+  if (!term.records && !storage::Exists(target_, storage::CBTextTerm::KeyForTerm(word.field, word.word)))
+    return;
   word.SetHits(
       {StoreSet(sets_, term.set), StoreSet(frequencies_, term.frequencies), StoreSet(offsets_, term.offsets)},
       term.records);

@@ -40,6 +40,8 @@ class TextIndexer::Worker {
         record_(batch_, infobase.textField),
         old_(batch_, infobase.textField),
         recordParser_(&record_, infobase) {
+    // An older program may have indexed the words of all fields as words of the text field.
+    infobase.reportsLeftOutWords = true;
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
     if (!otherRule) return;
     infobase.language = otherRule;

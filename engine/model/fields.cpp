@@ -7,6 +7,7 @@
 #include "engine/model/item_locking.h"
 #include "engine/model/item_name.h"
 #include "engine/model/parser_version.h"
+#include "engine/model/records.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/merged_sets.h"
@@ -120,7 +121,10 @@ ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
 STAVID DefineField(CInfobase& infobase, const NewField& newField) {
   CBField field = MakeField(infobase, newField.name, newField.fieldClass);
   field.type = newField.type;
-  field.indexOptions = NormalizeOptions(newField.indexOptions, newField.type);
+  field.indexOptions =
+      NormalizeOptions(newField.indexOptions, newField.type) & static_cast<uint16_t>(~kIndexLeftOutOfText);
+  if (field.fieldClass == kFieldClass && !(field.indexOptions & (kIndexInOuterField | kIndexTags)))
+    field.indexOptions |= kIndexLeftOutOfText;
   field.flags = newField.flags;
   LockItems(infobase, storage::CBLockFieldName::MakeLock(field));
   if (FindByName(infobase, field))
@@ -130,6 +134,9 @@ STAVID DefineField(CInfobase& infobase, const NewField& newField) {
   infobase.CreateContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
   if (newField.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *newField.format);
   storage::Store(infobase.GetWorkingTransaction(), field);
+  // Older programs index the content of such a field as part of the text.
+  if (field.indexOptions & kIndexLeftOutOfText)
+    StoreUnknownParser(infobase.GetWorkingTransaction(), infobase.GetLanguageInfo().GetWordRule());
   OnFieldsChanged(infobase);
   return field.id;
 }
@@ -188,8 +195,12 @@ STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldCla
   // field has been deleted, they no longer do this, so parsing these texts again results in other words than
   // before.
   const bool dividesWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
-  if (dividesWords && !MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))).Empty())
-    StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());
+  if (dividesWords) {
+    const storage::Set records = MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id)));
+    if (!records.Empty()) StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());
+    // From now on, the content of the field is ordinary text.
+    if (field.indexOptions & kIndexLeftOutOfText) QueueForReindexing(infobase, records);
+  }
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
   OnNamesChanged(infobase);

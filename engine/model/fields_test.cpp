@@ -33,12 +33,26 @@ TEST_F(FieldTest, StoresIndexOptions) {
   tav = CreateSaved("Law.tav");
   const struct {
     uint32_t type, given, stored;
-  } kCases[] = {{4, 0x0911, 0x0002}, {2, 0x0020, 0x0022}, {1, 3, 2}, {1, 7, 6}, {1, 5, 5}};
+  } kCases[] = {{4, 0x0911, 0x0002}, {2, 0x0020, 0x0022}, {1, 3, 2},     {1, 7, 6},
+                {1, 5, 5},           {1, 0x205, 5},       {1, 0x201, 1}, {1, 0x101, 0x105}};
   for (const auto& [type, given, stored] : kCases) {
     const std::string name = "Field " + std::to_string(type) + '/' + std::to_string(given);
     ASSERT_EQ(AddField(name.c_str(), type, given, 3), 0) << error;
     EXPECT_EQ(Read(id), (Field{0, name, type, stored, 3}));
   }
+}
+
+// If such a field is copied to a new infobase, its text must still be found there.
+TEST_F(FieldTest, FieldsOfOlderProgramsBelongToTheText) {
+  tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddField("Author", 1, kIndexWords), 0) << error;
+  storage::CTransaction& work = tav->infobase->GetWorkingTransaction();
+  auto field = storage::RetrieveAll(work, storage::CBField::KeyForId(id));
+  ASSERT_TRUE(field);
+  field->indexOptions = kIndexWords;
+  storage::Store(work, *field);
+  tav->infobase->Get<FieldDefinitions>().ClearCache();
+  EXPECT_EQ(Read(id).options, uint32_t{kIndexWords | kIndexInOuterField});
 }
 
 TEST_F(FieldTest, NamesAreUniqueWithinClass) {

@@ -276,12 +276,17 @@ void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* mast
 
 namespace {
 
+// Reports whether the record is stored in this infobase, and not only in its master.
+bool IsOwnRecord(CInfobase& infobase, const CBRecord& record) {
+  return !infobase.IsShadow() || record.source == &infobase.GetWorkingTransaction() ||
+         record.source == &infobase.GetFileTransaction();
+}
+
 // Called when a record of a shadow is locked. Stores the master's text, which is the text that the user has
 // seen. This is necessary because a lock in the shadow doesn't prevent others from changing the master.
 void StoreTextBeforeChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();
-  if (infobase.IsShadow() && !isOwn && !ContainsItem(work, storage::CBOldRecord::KeyForRecord(record.id)))
+  if (!IsOwnRecord(infobase, record) && !ContainsItem(work, storage::CBOldRecord::KeyForRecord(record.id)))
     StoreMasterText(infobase, record.id, &record);
 }
 
@@ -382,6 +387,20 @@ void QueueForUnindexing(CInfobase& infobase, const CBRecord& record, bool isPosi
     old.text = storage::CopyBlob({*record.source, VSTREAM_PARTITION::kRecordText}, record.text,
                                  {work, VSTREAM_PARTITION::kRecordText});
   storage::Store(work, old);
+}
+
+void QueueForReindexing(CInfobase& infobase, const storage::Set& records) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  LockWith(infobase, [&](storage::CALockFileScope& scope) {
+    for (storage::SetCursor at(records); !at.AtEnd(); at.Next())
+      scope.Lock(storage::CBLockRecord{.position = at.Position()});
+  });
+  for (storage::SetCursor at(records); !at.AtEnd(); at.Next()) {
+    const auto record = storage::Retrieve(work, CBRecord::KeyForPosition(at.Position()));
+    if (!record || !IsOwnRecord(infobase, *record)) continue;
+    QueueForUnindexing(infobase, *record);
+    storage::GetLocalSets(work).Add(LocalSet::kToIndex, record->position);
+  }
 }
 
 void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {

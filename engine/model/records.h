@@ -104,6 +104,10 @@ storage::CBRecord LockRecord(CInfobase& infobase, const STAVID& id);
 // if the shadow's record leaves its position to a record of the master.
 void QueueForUnindexing(CInfobase& infobase, const storage::CBRecord& record,
                         bool isPositionReturned = false);
+// Marks records for the next update of the index, although their texts stay the same. This is necessary if
+// different words are found in them now. In a shadow, the master's records are skipped. Throws if another
+// user is changing one of the records.
+void QueueForReindexing(CInfobase& infobase, const storage::Set& records);
 // Stores a copy of the master's text in a shadow. This is necessary when the shadow starts to have its own
 // text for the record, and after this text was reconciled with the master's text. `masterRecord` is null if
 // the master no longer contains the record.

@@ -28,7 +28,13 @@ void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type
   const engine::tagTXRCHAR format = engine::GetFieldFormat(infobase, field.id);
   if (character) engine::SrvMgr_TxrToSrvChar(format, *character);
   if (type) *type = field.type;
-  if (indexOptions) *indexOptions = field.indexOptions;
+  if (indexOptions) {
+    // The content of fields in older infobases is always found as part of the text. If such a field is copied
+    // to a new infobase, this must remain so.
+    *indexOptions = field.indexOptions & engine::kIndexLeftOutOfText
+                        ? field.indexOptions & ~engine::kIndexLeftOutOfText
+                        : field.indexOptions | engine::kIndexInOuterField;
+  }
   if (flags) *flags = field.flags;
 }
 

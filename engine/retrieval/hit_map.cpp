@@ -11,7 +11,9 @@ class HitFinder final : public engine::ParseInfo {
       : infobase_(infobase), terms_(terms), offsets_(std::move(offsets)) {}
 
   CHitMap Find(common::Bytes text) {
-    engine::ParseSif parser(this, infobase_.GetParserContext());
+    engine::ParsedInfobase infobase = infobase_.GetParserContext();
+    infobase.reportsLeftOutWords = true;
+    engine::ParseSif parser(this, infobase);
     parser.newRecord();
     parser.writeRecord(text);
     parser.closeRecord();
@@ -33,8 +35,9 @@ class HitFinder final : public engine::ParseInfo {
     const CHitListNode* node = FindNode(&field);
     if (node && node->isWhole && node->isTextIndexed && openWholeItems_ > 0) --openWholeItems_;
   }
-  void Term(common::Bytes key, const TextPosition& place, uint32_t, const STAVID* field) override {
-    CheckTerm(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()), place, field);
+  void Term(common::Bytes key, const TextPosition& place, uint32_t flags, const STAVID* field) override {
+    CheckTerm(std::string_view(reinterpret_cast<const char*>(key.data()), key.size()), place, field,
+              !(flags & engine::kLeftOutOfText));
   }
   void Long(int32_t value, const TextPosition& place, uint32_t, const STAVID& field) override {
     CheckTerm(value, place, &field);
@@ -46,13 +49,15 @@ class HitFinder final : public engine::ParseInfo {
     CheckTerm(value, place, &field);
   }
 
-  void CheckTerm(const TermKey& key, const TextPosition& place, const STAVID* field) {
+  // `isIndexed` is false for words that can be hits only because of their position, or because they are in an
+  // item in which all text is a hit.
+  void CheckTerm(const TermKey& key, const TextPosition& place, const STAVID* field, bool isIndexed = true) {
     const CHitListNode* node = FindNode(field);
     if (field && !node) return;
     const bool isWhole = field ? node->isWhole : openWholeItems_ > 0;
     if (IsAtOffset(place.word)) {
       Add(place, true);
-    } else if (node && !node->isWhole && node->IsMatch(key)) {
+    } else if (isIndexed && node && !node->isWhole && node->IsMatch(key)) {
       Add(place, false);
     } else if (isWhole) {
       Add(place, true);
@@ -88,8 +93,10 @@ class WordPositions final : public engine::ParseInfo {
     uint32_t textEnd;  // where its text ends
   };
 
-  WordPositions(SearchedInfobase& infobase, common::Bytes text) {
-    engine::ParseSif parser(this, infobase.GetParserContext());
+  WordPositions(SearchedInfobase& searched, common::Bytes text) {
+    engine::ParsedInfobase infobase = searched.GetParserContext();
+    infobase.reportsLeftOutWords = true;
+    engine::ParseSif parser(this, infobase);
     parser.newRecord();
     parser.writeRecord(text);
     uint32_t characters = 0;

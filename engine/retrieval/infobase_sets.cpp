@@ -1,5 +1,7 @@
 #include "engine/retrieval/infobase_sets.h"
 
+#include "engine/model/fields.h"
+
 namespace retrieval {
 namespace {
 
@@ -64,6 +66,23 @@ storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, con
     all = Union(all, GetStartsOfRangesWithHits(
                          *GetLevelBranches(infobase, infobase.GetLevelIdAtDepth(maxDepth)), filter));
   return LimitToVisible(infobase, std::move(all));
+}
+
+std::vector<STAVID> FindFieldsLeftOutOfText(SearchedInfobase& infobase) {
+  const auto anyName = infobase.GetLanguageInfo().CreateMatchPattern("*", false, true);
+  std::vector<STAVID> fields = infobase.FindItems(anyName, engine::kFieldClass);
+  std::erase_if(fields, [&](const STAVID& id) {
+    const std::optional<Item> field = infobase.GetItem(id);
+    return !field || !field->HasIndexOption(engine::kIndexLeftOutOfText);
+  });
+  return fields;
+}
+
+storage::Set GetRecordsWithLeftOutText(SearchedInfobase& infobase) {
+  storage::Set all;
+  for (const STAVID& field : FindFieldsLeftOutOfText(infobase))
+    all = Union(all, *infobase.FieldSetGet(field));
+  return all;
 }
 
 }  // namespace retrieval

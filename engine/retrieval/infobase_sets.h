@@ -24,4 +24,10 @@ storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth);
 // Does the same, but returns only headings whose range contains a record of the filter.
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter);
 
+// Returns the fields whose words don't belong to the text field (engine::kIndexLeftOutOfText).
+std::vector<STAVID> FindFieldsLeftOutOfText(SearchedInfobase& infobase);
+// Returns the records that contain such fields. In these records, words of other fields may be missing from
+// the text field, too, because fields can be nested.
+storage::Set GetRecordsWithLeftOutText(SearchedInfobase& infobase);
+
 }  // namespace retrieval

@@ -62,6 +62,35 @@ TEST_F(PageTest, ReturnsTheDataInItsDescription) {
   }
 }
 
+// The text of such a field is found and highlighted only by queries that search in this field, or in a field
+// nested in it.
+TEST_F(PageTest, MarksOnlyHitsOfTheSearchedField) {
+  const STAVID note = AddField("Note", 1, engine::kIndexWords);
+  const STAVID name = AddField("Name", 1, engine::kIndexTags | engine::kIndexInOuterField);
+  const auto in = [](const STAVID& field, const std::string& text) {
+    return MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field);
+  };
+  Append("cat dog " + in(note, "cat " + in(name, "emu fox") + " dog") + " cat");
+  Append(in(note, "cat dog"));
+
+  const std::pair<const char*, std::vector<std::string>> kCases[] = {
+      {"cat", {"<{cat} dog>|<dog {cat}>|"}},
+      {"[orderedprox,0:cat dog]", {"<{cat dog} cat>|"}},
+      {"emu", {}},
+      {"[field,Note:cat]", {"<dog {cat} emu>|", "<{cat} dog>|"}},
+      {"[field,Note:[orderedprox,0:emu fox]]", {"<cat {emu fox} dog>|"}},
+      {"[field,Name:fox]", {"<emu {fox} dog>|"}},
+      {"[field,Name:[orderedprox,0:emu fox]]", {"<cat {emu fox} dog>|"}},
+      {"[field,Name]", {"<cat {emu fox} dog>|"}},
+  };
+  for (const auto& [query, records] : kCases) {
+    tagSRVBINDER* binder = OpenBinder(query, {"[include:[hitrecords][kwic,1]]"});
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(Read(pages[0]), records) << query;
+    Srv_DestroyBinder(binder);
+  }
+}
+
 TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7Pets\7", chapter);

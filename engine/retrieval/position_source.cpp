@@ -10,7 +10,7 @@ PositionSource GetPositionSource(const engine::FieldDefinition& field,
 }
 
 bool AreWordsInTextField(const engine::FieldDefinition& field) {
-  return !(field.options & (engine::kIndexCaseSensitive | engine::kIndexValue));
+  return !(field.options & (engine::kIndexCaseSensitive | engine::kIndexValue | engine::kIndexLeftOutOfText));
 }
 
 bool ArePositionsInTextField(const engine::FieldDefinition& field, const engine::FieldDefinition& textField) {

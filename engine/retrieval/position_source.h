@@ -17,8 +17,9 @@ enum class PositionSource : uint8_t {
   // The index contains tags where the field begins and ends. Its words are looked up as terms of the text
   // field, which have positions, and only those between the tags count.
   kTextIndex,
-  // The index contains such tags, but it lacks the positions of some words, or the field's words aren't terms
-  // of the text field. Each word is searched for in the texts of all records that may contain it.
+  // The index contains such tags, but it lacks the positions of some words, or some of the field's words
+  // aren't terms of the text field. Each word is searched for in the texts of all records that may contain
+  // it.
   kTexts,
 };
 
@@ -26,7 +27,7 @@ PositionSource GetPositionSource(const engine::FieldDefinition& field,
                                  const engine::FieldDefinition& textField);
 
 // Reports whether the words of a field are also terms of the text field. They aren't if the field is indexed
-// by whole values or is case-sensitive.
+// by whole values, is case-sensitive or doesn't belong to the text.
 bool AreWordsInTextField(const engine::FieldDefinition& field);
 
 // Reports whether the index contains the positions of all words of the field as terms of the text field.

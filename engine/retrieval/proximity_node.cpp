@@ -4,6 +4,7 @@
 
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
+#include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/parsed_texts.h"
 #include "engine/storage/sets/hit_merge.h"
 
@@ -67,14 +68,16 @@ class PositionFinder final : public engine::ParseInfo {
 
 std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, const STAVID& field,
                                               const std::vector<Alternatives>& operands,
-                                              const storage::Set& records, storage::HitData hitsToKeep) {
+                                              const storage::Set& records, storage::HitData hitsToKeep,
+                                              bool includesLeftOutText) {
   std::vector<std::unique_ptr<storage::SmartSetWriter>> out;
   for (size_t i = 0; i < operands.size(); ++i)
     out.push_back(std::make_unique<storage::SmartSetWriter>(hitsToKeep));
   storage::SetCursor record(records);
   ParseTexts(
       evaluation.infobase, records,
-      [&](const engine::ParsedInfobase& infobase, const TextBatch& batch) {
+      [&](engine::ParsedInfobase infobase, const TextBatch& batch) {
+        infobase.reportsLeftOutWords = includesLeftOutText;
         return PositionFinder(infobase, field, operands).Find(batch);
       },
       [&](const std::vector<FoundWords>& found) {
@@ -146,7 +149,8 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
 }
 
 // Reduces the number of texts that must be read. The words of a field are usually also indexed as words of
-// the text field, which can have positions. Records are left out if the words aren't near each other there.
+// the text field, which can have positions. Records are skipped if all of their words are indexed there, but
+// the words of the query aren't near each other.
 storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                                                const std::vector<Alternatives>& operands,
                                                storage::Set candidates) const {
@@ -166,7 +170,8 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
     }
     words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetSetPointers(sets), {.offsets = true})));
   }
-  return Intersection(candidates, Find(infobase, words, {}));
+  return Union(Intersection(candidates, Find(infobase, words, {})),
+               Intersection(candidates, GetRecordsWithLeftOutText(infobase)));
 }
 
 // Adds only the item to the list, because the words of this operator are hits by their positions. Positions

@@ -44,10 +44,12 @@ class ProximityNode : public CQueryTreeNode {
 // The terms that can match one operand, for example all words of an "or".
 using Alternatives = std::vector<const TermNode*>;
 // Parses the texts of `records` to find the positions of the operands in a field. Returns one set for each
-// operand. To search outside of all fields, pass the text field.
+// operand. To search outside of all fields, pass the text field. `includesLeftOutText` determines whether
+// this also finds words that don't belong to the text field (engine::kIndexLeftOutOfText).
 std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, const STAVID& field,
                                               const std::vector<Alternatives>& operands,
-                                              const storage::Set& records, storage::HitData hitsToKeep);
+                                              const storage::Set& records, storage::HitData hitsToKeep,
+                                              bool includesLeftOutText = false);
 
 // Returns the positions of a tag. Tags mark where a field, paragraph or sentence begins or ends, and are
 // indexed as terms of the tag field.

@@ -11,6 +11,7 @@
 #include "engine/retrieval/family_nodes.h"
 #include "engine/retrieval/field_words_node.h"
 #include "engine/retrieval/heading_nodes.h"
+#include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/item_nodes.h"
 #include "engine/retrieval/level_near_node.h"
 #include "engine/retrieval/masked_term.h"
@@ -341,6 +342,8 @@ void CQueryBuilder::BeginItemNode(const Event& event) {
   if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
     item.definition.options &= ~engine::kIndexCaseSensitive;
   item.positionSource = GetPositionSource(item.definition, text.definition);
+  if (item.positionSource == PositionSource::kTextIndex && !FindFieldsLeftOutOfText(infobase_).empty())
+    item.positionSource = PositionSource::kTexts;
 
   context.isField = event.id == kQueryField || event.id == kQueryHighlighter;
   context.searched = context.isField ? item : GetContext().searched;

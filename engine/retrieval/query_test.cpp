@@ -101,11 +101,15 @@ class QueryTest : public platform::TestFolder {
     // These options must not affect the results, as each word has only one spelling and none is a stop word.
     constexpr uint16_t kAny = engine::kIndexCaseSensitive | engine::kIndexNoStopWords;
     const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
+    for (bool& isLeftOut : areLeftOutOfText_) isLeftOut = random() % 4 == 0;
+    const auto leftOut = [&](int field) {
+      return areLeftOutOfText_[field] ? engine::kIndexLeftOutOfText : 0;
+    };
     infobase.AddItem(kWithPositions, "Placed", engine::kFieldClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexInOuterField | engine::kIndexPositions |
-                         some(engine::kIndexNoStopWords));
+                         some(engine::kIndexNoStopWords) | leftOut(0));
     infobase.AddItem(kWithoutPositions, "Plain", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexInOuterField | some(kAny));
+                     engine::kIndexWords | engine::kIndexInOuterField | some(kAny) | leftOut(1));
     infobase.AddItem(kWithTags, "Marked", engine::kFieldClass, engine::kTextType,
                      engine::kIndexInOuterField | engine::kIndexTags |
                          some(kAny | engine::kIndexWords | engine::kIndexPositions));
@@ -149,7 +153,12 @@ class QueryTest : public platform::TestFolder {
 
   // ---- The simple search.
 
-  static bool Holds(const Word& word, int field) { return field < 0 || word.field[field]; }
+  bool Holds(const Word& word, int field) const {
+    if (field >= 0) return word.field[field];
+    for (size_t i = 0; i < std::size(areLeftOutOfText_); ++i)
+      if (areLeftOutOfText_[i] && word.field[i]) return false;
+    return true;
+  }
 
   Positions Find(size_t record, const std::set<std::string>& texts, int field) const {
     Positions found;
@@ -383,7 +392,7 @@ class QueryTest : public platform::TestFolder {
                   return Where([&](size_t i) {
                     return !denied.contains(i) &&
                            std::any_of(records_[i].words.begin(), records_[i].words.end(),
-                                       [&](const Word& word) { return Holds(word, field); });
+                                       [&](const Word& word) { return field < 0 || word.field[field]; });
                   });
                 }};
       }
@@ -482,6 +491,7 @@ class QueryTest : public platform::TestFolder {
   }
 
   std::vector<Record> records_;
+  bool areLeftOutOfText_[2] = {};  // for the first entries in Word::field
   std::vector<storage::CTumbler> positions_;
 };
 
@@ -597,6 +607,26 @@ TEST_F(QueryTest, WordsWithoutPositionsMatchAnywhereInTheRecord) {
               (storage::Set{{1}, {2}, {4}}))
         << query;
   }
+}
+
+// Records in which the words aren't near each other in the text field are skipped, unless the text field
+// doesn't contain all words.
+TEST_F(QueryTest, FindsPhrasesInFieldsThatAreNestedInLeftOutOnes) {
+  constexpr STAVID kNote{10}, kPlain{11};
+  constexpr uint16_t kWords = engine::kIndexWords;
+  MemoryInfobase infobase;
+  infobase.AddItem(kNote, "Note", engine::kFieldClass, engine::kTextType,
+                   kWords | engine::kIndexLeftOutOfText);
+  infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
+                   kWords | engine::kIndexInOuterField);
+  const auto in = [](const STAVID& field, const std::string& text) {
+    return MemoryInfobase::MakeBeginTag(field) + text + MemoryInfobase::MakeEndTag(field);
+  };
+  constexpr uint32_t kCount = 150;
+  for (uint32_t i = 1; i <= kCount; ++i) infobase.AddRecord({i}, in(kNote, "emu " + in(kPlain, "cat dog")));
+  EXPECT_EQ(Search(infobase, "[field,Plain:[orderedprox,0:cat dog]]").GetCount(), kCount);
+  EXPECT_EQ(Search(infobase, "[field,Note:[orderedprox,0:emu cat]]").GetCount(), kCount);
+  EXPECT_EQ(Search(infobase, "[or:emu cat]").GetCount(), 0u);
 }
 
 TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {

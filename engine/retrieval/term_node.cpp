@@ -1,6 +1,7 @@
 #include "engine/retrieval/term_node.h"
 
 #include "engine/retrieval/hit_list.h"
+#include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/proximity_node.h"
 #include "engine/retrieval/set_union.h"
 
@@ -28,6 +29,7 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
+  const storage::Set incomplete = Intersection(records, GetRecordsWithLeftOutText(infobase));
   if (const std::optional<std::vector<std::string>> words = GetWords()) {
     for (const std::string& word : *words) {
       const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
@@ -37,7 +39,7 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
   } else if (AreWordsInTextField(item.definition)) {
     records = Intersection(records, *LookUpTerm(evaluation, text, {}));
   }
-  return MakeHitSet(storage::CSmartSet(std::move(records)));
+  return MakeHitSet(storage::CSmartSet(Union(records, incomplete)));
 }
 
 HitSetPtr TermNode::AddMissingPositions(const Evaluation& evaluation, HitSetPtr set,
@@ -47,7 +49,7 @@ HitSetPtr TermNode::AddMissingPositions(const Evaluation& evaluation, HitSetPtr 
   for (const HitSetPtr& other : others) recordSets.push_back(other.get());
   const STAVID field = AreWordsInTextField(item.definition) ? evaluation.infobase.GetTextField() : item.id;
   return ReadPositionsFromTexts(evaluation, field, {{this}}, Intersection(std::move(recordSets)),
-                                GetHitData())[0];
+                                GetHitData(), true)[0];
 }
 
 void TermNode::BuildHitTermList(CHitList& list) const {

@@ -123,6 +123,7 @@ class ParseSif::Walk {
   std::vector<OpenField> open_;                    // open fields, the innermost last
   // Number of open fields, including the text field, for which the positions of stop words aren't stored.
   uint32_t fieldsWithoutStopWords_ = 0;
+  uint32_t fieldsLeftOutOfText_ = 0;  // number of open fields whose content doesn't belong to the text field
   uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
   Key reportedKey_ = Key::kNone;  // which key was reported last
@@ -143,6 +144,7 @@ void ParseSif::Walk::Begin(const STAVID& level) {
   word_ = lastParagraph_ = lastSentence_ = 1;
   character_ = 0;
   fieldsWithoutStopWords_ = textField_.options & kIndexNoStopWords ? 1 : 0;
+  fieldsLeftOutOfText_ = 0;
   for (uint32_t* last : changedTags_) *last = 0;
   changedTags_.clear();
   listener_->Reset(level);
@@ -332,7 +334,7 @@ void ParseSif::Walk::HandleWord(std::string_view word, const TextPosition& place
   CopyToValues(end, place.word);
 }
 
-// Reports a word for all fields that contain it, and for the text field. This is inlined because it is done
+// Reports a word for all fields that contain it, including the text field. This is inlined because it is done
 // for every word. Without inlining, parsing takes 5% longer.
 [[gnu::always_inline]] inline void ParseSif::Walk::ReportInAllFields(std::string_view word,
                                                                      const TextPosition& place,
@@ -347,9 +349,15 @@ void ParseSif::Walk::HandleWord(std::string_view word, const TextPosition& place
     }
     if (!field.Has(kIndexInOuterField)) break;
   }
-  const bool keepsPlace =
-      textField_.options & kIndexPositions && !(isStopWord && textField_.options & kIndexNoStopWords);
-  ReportWord(word, place, false, keepsPlace ? uint32_t{kHasPosition} : 0, nullptr);
+  uint32_t flags = 0;
+  if (fieldsLeftOutOfText_ > 0) {
+    if (!infobase_.reportsLeftOutWords) return;
+    flags = kLeftOutOfText;
+  } else if (textField_.options & kIndexPositions &&
+             !(isStopWord && textField_.options & kIndexNoStopWords)) {
+    flags = kHasPosition;
+  }
+  ReportWord(word, place, false, flags, nullptr);
 }
 
 void ParseSif::Walk::ReportWord(std::string_view word, const TextPosition& place, bool withCase,
@@ -486,6 +494,7 @@ void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, Kn
     field.values =
         std::make_unique<FieldValues>(*infobase_.language, listener_, id, definition, field.termFlags);
   if (field.Has(kIndexNoStopWords)) ++fieldsWithoutStopWords_;
+  if (field.Has(kIndexLeftOutOfText)) ++fieldsLeftOutOfText_;
 }
 
 void ParseSif::Walk::EndField(const STAVID& id) {
@@ -497,6 +506,7 @@ void ParseSif::Walk::EndField(const STAVID& id) {
   if (found->Has(kIndexTags) && found->hasWord)
     ReportTag(GetFieldEndTag(id), word_, character_, &found->known->lastEnd);
   if (found->Has(kIndexNoStopWords)) --fieldsWithoutStopWords_;
+  if (found->Has(kIndexLeftOutOfText)) --fieldsLeftOutOfText_;
   open_.erase(std::next(found).base());
 }
 

@@ -24,6 +24,10 @@ enum IndexOption : uint16_t {
   kIndexCaseSensitive = 0x40,  // upper and lower case are different
   kIndexYearsFrom2000 = 0x80,  // two-digit years from 0 to 49 mean 2000 to 2049
   kIndexTags = 0x100,          // the beginning and end of each occurrence are terms of the tag field
+  // The content doesn't belong to the text field, so other queries don't find it. Programs can't set or read
+  // this flag. The engine adds it to new fields without kIndexInOuterField and kIndexTags. Fields of older
+  // infobases don't have it, and their content is found as part of the text.
+  kIndexLeftOutOfText = 0x200,
 };
 
 struct FieldDefinition {
@@ -44,9 +48,12 @@ class FieldSource {
 struct ParsedInfobase {
   const LanguageInfo* language = nullptr;
   FieldSource* fields = nullptr;
-  STAVID textField{};        // contains the whole text of each record
+  STAVID textField{};        // contains the text of each record, except for kIndexLeftOutOfText
   STAVID tagField{};         // contains the tags of paragraphs, sentences and fields; zero for no tags
   bool hasHeadings = false;  // whether headings are terms of their levels
+  // Whether to report the words of all fields for the text field, even those that don't belong to it. These
+  // have the flag `kLeftOutOfText`.
+  bool reportsLeftOutWords = false;
 };
 
 struct TextPosition {
@@ -58,6 +65,7 @@ enum TermFlag : uint32_t {
   kSameKey = 1,      // the key is the same as in the last call, but for another field
   kHasPosition = 2,  // the index stores the position of the term
   kFieldHasTags = 4,
+  kLeftOutOfText = 8,  // the index doesn't contain this term of the text field
 };
 
 // Receives what the parser finds, in the order of the text. Keys and values are valid only during the call.

@@ -172,6 +172,7 @@ TEST_F(RecordParserTest, ReportsTheSameHoweverTheTextIsDivided) {
   fields_[12] = {kTextType, kIndexWords | kIndexTags | kIndexInOuterField};
   fields_[13] = {kTextType, kIndexWords | kIndexPositions | kIndexNoStopWords | kIndexInOuterField};
   fields_[14] = {kTextType, kIndexValue | kIndexInOuterField};
+  fields_[15] = {kTextType, kIndexWords | kIndexLeftOutOfText};
   fields_[20] = {kLongType, kIndexValue | kIndexInOuterField};
   fields_[21] = {kDoubleType, kIndexValue | kIndexInOuterField};
   fields_[22] = {kDateType, kIndexValue | kIndexInOuterField};
@@ -232,6 +233,11 @@ TEST_F(RecordParserTest, ReportsTheSameHoweverTheTextIsDivided) {
        {"begin 10 1", "a 1 @0+1 in 10", "a 1 @0+1 same placed", "begin 13 2", "b 2 @1+1 in 13 placed",
         "b 2 @1+1 in 10 same", "b 2 @1+1 same placed", "end 10 3", "c 3 @2+1 in 13 placed",
         "c 3 @2+1 same placed", "end 13 4"},
+       "4 @3"},
+      {"a field that doesn't belong to the text, with another one in it",
+       Begin(15) + "a" + Begin(10) + "b" + End(15) + "c" + End(10),
+       {"begin 15 1", "a 1 @0+1 in 15", "begin 10 2", "b 2 @1+1 in 10", "b 2 @1+1 in 15 same", "end 15 3",
+        "c 3 @2+1 in 10", "c 3 @2+1 same placed", "end 10 4"},
        "4 @3"},
       {"tags where there is a word, once for each place",
        Begin(12) + End(12) + Begin(12) + Begin(12) + "a" + End(12) + End(12) + Begin(12) + End(12),

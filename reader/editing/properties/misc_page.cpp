@@ -128,7 +128,7 @@ class CTavMiscPage : public CTavPage {
     if (Tav_GetFieldIDA(infobase_, field, &id) != TAV_OK ||
         Tav_GetFieldIndexOptions(infobase_, &id, &options) != TAV_OK)
       return std::nullopt;
-    return options == (TAVFIELD_WORDS | TAVFIELD_OUTSIDE);
+    return (options & TAVFIELD_OUTSIDE) != 0;
   }
 
   void ShowOptions() {
