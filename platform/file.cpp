@@ -210,7 +210,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     if (descriptor < 0) {
       // Somebody else created the file a moment ago. The caller tries again after this error.
       if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;
-      return ToFileError(errno);
+      return errno == ENOENT ? int{kPathNotFound} : ToFileError(errno);
     }
   }
 

@@ -179,6 +179,7 @@ TEST_F(FileTest, ReportsWhyFileCannotBeOpened) {
   CFile file;
   EXPECT_EQ(file.TryOpen(0, folder_ + "/none"), kFileNotFound);
   EXPECT_EQ(file.TryOpen(0, path_ + "/x"), kPathNotFound);
+  EXPECT_EQ(file.TryOpen(kOpenCreateNew | kOpenWrite, folder_ + "/none/x"), kPathNotFound);
   EXPECT_EQ(file.TryOpen(0, folder_), kAccessDenied);
   EXPECT_EQ(file.TryOpen(kOpenCreateNew | kOpenWrite, path_), kFileExists);
   EXPECT_FALSE(file.IsOpen());
