@@ -414,8 +414,7 @@ TEST_F(QueriesTest, StatusBarSaysIfOnlyTheBestHitsAreShown) {
   }
   for (const std::string more : {"tulips", "rose tulips", "-rose two"}) {
     RunTypedQuery(more);
-    EXPECT_THAT(GetStatusTexts(),
-                ElementsAre(testing::_, "With hits: 1 / 50", "Query, best 50 records: " + more));
+    EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 50", "Query, best 50: " + more));
   }
 }
 
