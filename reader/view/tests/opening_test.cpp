@@ -266,6 +266,18 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + currentFolder_ + "/locks"));
 }
 
+TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {
+  StartOnBook();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  for (const auto& [name, isRecommended] : {std::pair{"book.tav", true}, {"notes.sdw", false}}) {
+    ASSERT_TRUE(TavView_Open(name));
+    GetViewData().security &= ~TAV_RIGHT_WRITE;
+    EXPECT_EQ(!GetShadowAdvice(&GetViewData()).empty(), isRecommended) << name;
+  }
+}
+
 TEST_F(OpeningTest, IgnoresCommandsWhileTheDiscIsChanged) {
   StartOnBook();
   const ZWND view = View();

@@ -79,7 +79,8 @@ std::string GetShadowAdvice(const tagTAVVIEW* view) {
   // Don't check whether the text can be edited: a popup can be read-only although the infobase isn't.
   const bool needsShadow =
       view && !g_bBrixaHelp && (view->editing == EditingState::kNever || !(view->security & TAV_RIGHT_WRITE));
-  return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
+  const bool isShadow = needsShadow && !GetMasterLocator(view->infobase.get()).empty();
+  return needsShadow && !isShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
              ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
              : "";
 }
