@@ -46,6 +46,8 @@ std::string GetErrorText(int error) {
       return "Another user or program is using the file.";
     case kLockViolation:
       return "Another user or program has locked part of the file.";
+    case kFileIncomplete:
+      return "The file is incomplete. Copy or download it again.";
     case kFileExists:
       return "The file already exists.";
     case kDiskFull:

@@ -13,5 +13,7 @@ int ErrorFromErrno(int errnoValue);
 // modules contain the translation under `kFirstReasonText` + error number (error_text.deu.txt).
 std::string GetErrorText(int error);
 constexpr uint32_t kFirstReasonText = 1000000;
+// An error number for files that end too early. Only callers that know how long a file should be can use it.
+constexpr int kFileIncomplete = 38;
 
 }  // namespace platform

@@ -11,6 +11,7 @@
 #include "common/exception.h"
 #include "engine/storage/pages/checksum.h"
 #include "language/enu/strings.h"
+#include "platform/error_text.h"
 #include "platform/random.h"
 
 namespace storage {
@@ -330,8 +331,9 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
         file_.DropStaleCachedContent();
         continue;
       }
+      const int error = file_.Get().SystemError();
       CException::ThrowSystem(
-          TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
+          TAV_FAILED, error ? error : platform::kFileIncomplete, msg::kCannotRead,
           {kPageSize, OffsetOf(pageNumber) >> 32, OffsetOf(pageNumber) & 0xFFFFFFFF, GetPath()});
     }
     const common::Bytes data(page + 4, kPageSize - 4);

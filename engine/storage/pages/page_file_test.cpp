@@ -262,8 +262,8 @@ TEST_F(PageFileTest, DoesNotWaitForMissingPagesOfTruncatedFile) {
   file.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
   const auto start = std::chrono::steady_clock::now();
   Page page;
-  for (uint32_t number : {6u, 9u}) {
-    ExpectError(1, "An error occurred while reading 4096 bytes", [&] { file.ReadPage(number, page.data()); });
+  for (const char* text : {"An error occurred while reading 4096 bytes", "The file is incomplete."}) {
+    for (uint32_t number : {6u, 9u}) ExpectError(1, text, [&] { file.ReadPage(number, page.data()); });
   }
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }

@@ -245,10 +245,16 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   std::ofstream("junk.tav") << "no infobase";
   std::ofstream("letter.txt") << "no infobase";
   std::ofstream("letter.docx") << "no infobase";
+  std::filesystem::copy("book.tav", "cut.tav");
+  std::filesystem::resize_file("cut.tav", std::filesystem::file_size("cut.tav") / 2);
   const std::pair<const char*, uint32_t> cases[] = {
-      {"missing.tav", msg::kNoSuchFile},      {"folder.tav", msg::kFileIsFolder},
-      {"empty.tav", msg::kInfobaseIsEmpty},   {"junk.tav", 0},
-      {"letter.txt", msg::kFileIsNoInfobase}, {"letter.docx", msg::kFileIsOfficeDocument},
+      {"cut.tav", msg::kInfobaseIsIncomplete},
+      {"missing.tav", msg::kNoSuchFile},
+      {"folder.tav", msg::kFileIsFolder},
+      {"empty.tav", msg::kInfobaseIsEmpty},
+      {"junk.tav", 0},
+      {"letter.txt", msg::kFileIsNoInfobase},
+      {"letter.docx", msg::kFileIsOfficeDocument},
   };
   for (const auto& [name, advice] : cases) {
     EXPECT_FALSE(TavView_Open(currentFolder_ + "/" + name));

@@ -19,6 +19,7 @@
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -251,6 +252,7 @@ bool TavView_Init(tagTAVVIEW* view) {
   if (!TavView_CreateBinder(view) || !TavView_BindControls(view) ||
       !TavView_ViewRecords(view->window, kViewAllRecords) || !ReconcileIfNeeded(view)) {
     TavView_DestroyBinder(view);
+    SetIncompleteError(GetLocator(view->infobase.get()), uikit::Brevio_GetError());
     return false;
   }
   // Ignore errors, because the infobase can be read without its query templates.

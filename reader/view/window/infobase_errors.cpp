@@ -44,6 +44,13 @@ uint32_t FindAdvice(const fs::path& path) {
   return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
 }
 
+// Reports whether a message of the engine contains this reason. The messages may be in a different language
+// than those of this program.
+bool HasReason(const std::string& message, int error) {
+  return message.find(uikit::GetErrorReason(error)) != message.npos ||
+         message.find(platform::GetErrorText(error)) != message.npos;
+}
+
 // Removes the folder of the infobase from an error message. Other paths remain complete, because the user may
 // have to type them.
 std::string WithoutFolder(std::string text, const std::string& path) {
@@ -63,14 +70,19 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
   // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
   if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
+  if (SetIncompleteError(locator, reason)) return false;
   return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
+}
+
+bool SetIncompleteError(const std::string& locator, const std::string& reason) {
+  const std::string path(common::SplitUIL(locator).path);
+  return HasReason(reason, platform::kFileIncomplete) && reason.find(path) != reason.npos &&
+         uikit::Brevio_Error(msg::kInfobaseIsIncomplete, {platform::GetFileName(path)});
 }
 
 bool SetSaveError(const std::string& locator, const std::string& reason) {
   const std::string path(common::SplitUIL(locator).path);
-  // The engine's messages may be in a different language than those of this program.
-  if (reason.find(uikit::GetErrorReason(platform::kDiskFull)) != reason.npos ||
-      reason.find(platform::GetErrorText(platform::kDiskFull)) != reason.npos)
+  if (HasReason(reason, platform::kDiskFull))
     return uikit::Brevio_Fail(msg::kDiskIsFull, {platform::GetFileName(path)});
   return uikit::Brevio_Fail(msg::kCannotSaveInfobase, {WithoutFolder(reason, path)});
 }

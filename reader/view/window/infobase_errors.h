@@ -13,6 +13,10 @@ namespace reader {
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
 bool SetSaveError(const std::string& locator, const std::string& reason);
 
+// If the reason is that this infobase is incomplete, sets the current error and returns true. If the master
+// of a shadow is incomplete, returns false, because only the manager's message names the master.
+bool SetIncompleteError(const std::string& locator, const std::string& reason);
+
 // Returns a sentence that explains how to write notes in a read-only infobase by creating a shadow. Messages
 // that the infobase is read-only end with this sentence. Returns an empty string if the user doesn't need a
 // shadow or can't create one. `view` may be null.
