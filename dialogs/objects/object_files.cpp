@@ -8,6 +8,7 @@
 #include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/objects/objects.enu.h"
 #include "platform/code_page.h"
+#include "platform/desk/drawing.h"
 #include "platform/path.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/handler_library.h"
@@ -76,6 +77,23 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   const int32_t result = call(transfer, progress.get());
   const bool isCanceled = uikit::EndProgressDialog(std::move(progress));
   return result == 0 || isCanceled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->GetLastErrorText()});
+}
+
+// Reports whether the object can be painted. Handlers also store files that they can't read.
+bool IsDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
+  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
+  const auto load = handler ? handler->Find<Obj_Load_Func>("Obj_Load") : nullptr;
+  const auto paint = handler ? handler->Find<Obj_Paint_Func>("Obj_Paint") : nullptr;
+  const auto destroy = handler ? handler->Find<Obj_Destroy_Func>("Obj_Destroy") : nullptr;
+  if (!load || !paint || !destroy) return true;
+  const desk::Canvas canvas({1, 1});
+  const ZRECT area{0, 0, 1, 1};
+  tagCLIENT client;
+  tagOBJECT* object = nullptr;
+  if (load(&client, infobase, &id, nullptr, &object) != 0) return false;
+  const bool isPainted = paint(object, canvas.GetSurface(), 0, 0, &area, nullptr) == 0;
+  destroy(object);
+  return isPainted;
 }
 
 }  // namespace
@@ -148,11 +166,17 @@ bool IsStoreToFileSupported(const std::string& handlerClass) {
 
 bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& path,
                 const std::string& name) {
-  return Transfer<Obj_LoadFromFileA_Func>(
+  const bool isLoaded = Transfer<Obj_LoadFromFileA_Func>(
       owner, handlerClass, kLoadFunction, msg::kLoadObject,
       uikit::FormatResourceString(msg::kReadingFile, {path}), [&](auto load, void* progress) {
         return load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
       });
+  tagTAVID id;
+  if (!isLoaded || Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK ||
+      IsDisplayable(infobase, handlerClass, id))
+    return isLoaded;
+  Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
+  return Brevio_Fail(msg::kCannotDisplayPicture, {platform::GetFileName(path)});
 }
 
 bool StoreObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& format,

@@ -68,6 +68,24 @@ TEST_F(ObjectManager, LoadsShowsStoresRenamesAndDeletesObjects) {
   EXPECT_EQ(NameOf(infobase_, object), "Dot");
 }
 
+TEST_F(ObjectManager, DoesNotLoadPicturesThatCannotBeDisplayed) {
+  ShowRecords({"text"});
+  std::ofstream("web.jpg") << "RIFF" << std::string(4, 'x') << "WEBPVP8 ";
+  std::ofstream("cut.bmp") << "BM";
+  tagTAVID object{};
+  ExpectDialog(kObjectManager, [&](ZWND dialog) {
+    for (const char* file : {"web.jpg", "cut.bmp"}) {
+      ExpectMessageBox();
+      Load(dialog, file);
+      EXPECT_THAT(GetMessageBoxTexts().back(),
+                  testing::AllOf(HasMessage(msg::kCannotDisplayPicture, "bqrenu4"), HasSubstr(file)));
+    }
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
+    ClickControl(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(ObjectManagerDialog(nullptr, infobase_, &object));
+}
+
 TEST_F(ObjectManager, LinksToObjectInOtherInfobaseAndSavesIt) {
   for (const char* name : {"First", "Own"}) book_->AddPicture(name, 10, 10);
   ShowRecords({"text"});
