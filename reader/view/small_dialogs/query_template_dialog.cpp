@@ -62,8 +62,14 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     FileDialog request = TemplateFile();
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     const std::string name = TemplateNameOf(request.path);
+    tagTAVID existing;
+    if (Tav_GetObjectIDA(infobase_, templates::kTemplateClass, name.c_str(), &existing) == 0 &&
+        ErrorMessageBox(msg::kReplaceQueryTemplate, kBoxYesNo | kIconWarning | kDefaultSecond, {name}) !=
+            kIdYes)
+      return;
     if (!ImportQueryTemplate(infobase_, request.path, name)) return ShowCurrentError();
-    Select(List_Add(Window(), kTemplates, name));
+    EnumerateQueryTemplates();
+    Select(List_Find(Window(), kTemplates, name));
   }
 
   void OnExport(const std::string& name) {

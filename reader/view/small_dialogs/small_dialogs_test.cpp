@@ -109,7 +109,7 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
   enum { kList = 186, kImport = 159, kExport, kDelete, kRename };
   std::string bytes;
   for (int i = 0; i < 20000; ++i) bytes += static_cast<char>(i * 7);
-  std::ofstream("Fälle.tem", std::ios::binary) << bytes;
+  std::ofstream("Fälle.tem") << "draft";
   std::ofstream("out.tem") << "older";
 
   ExpectDialog(167, [&](ZWND dialog) {
@@ -117,8 +117,9 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kExport));
     ExpectFileDialog(std::filesystem::absolute("Fälle.tem"));
     ClickControl(dialog, kImport);
+    std::ofstream("Fälle.tem", std::ios::binary) << bytes;
     ExpectFileDialog(std::filesystem::absolute("Fälle.tem"));
-    ExpectMessageBox();
+    ExpectMessageBox("Yes");
     ClickControl(dialog, kImport);
     EXPECT_EQ(List_Text(dialog, kList, List_SelectedIndex(dialog, kList)), "F\xE4lle.tem");
 
@@ -140,7 +141,7 @@ TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
   EXPECT_TRUE(QueryTemplateDialog(nullptr, book_->infobase));
   EXPECT_TRUE(Contents("out.tem") == bytes);
   EXPECT_THAT(GetMessageBoxTexts(),
-              ElementsAre(HasSubstr("cannot be created"), HasSubstr("out.tem"), HasSubstr("\"Cases\"")));
+              ElementsAre(HasSubstr("replace it"), HasSubstr("out.tem"), HasSubstr("\"Cases\"")));
 }
 
 TEST_F(SmallDialogs, FailedImportOrExportLeavesNothingBehind) {

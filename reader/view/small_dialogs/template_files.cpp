@@ -57,14 +57,22 @@ bool Copy(tagTAVOBJECT* object, CFile& file) {
 bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::string& name) {
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenSequential, path)) return CannotRead(path, error);
+  tagTAVID existing;
+  const bool replaces = Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &existing) == 0;
+  // An existing template must remain if the import fails.
+  const std::string newName = replaces ? "~import" : name;
   tagTAVOBJECT* object = nullptr;
-  if (Tav_CreateObjectA(infobase, templates::kTemplateClass, name.c_str(), TAVOBJECT_REPLACE, nullptr,
+  if (Tav_CreateObjectA(infobase, templates::kTemplateClass, newName.c_str(), TAVOBJECT_REPLACE, nullptr,
                         nullptr, &object) != 0)
     return Brevio_Fail(msg::kCannotCreateTemplate, {Tav_GetErrorA()});
   bool whole = Copy(file, object);
   if (Tav_CloseObject(object) != 0 && whole)
     whole = Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
-  if (!whole) Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str());
+  if (whole && replaces &&
+      (Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str()) != 0 ||
+       Tav_RenameObjectA(infobase, templates::kTemplateClass, newName.c_str(), name.c_str()) != 0))
+    whole = Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
+  if (!whole) Tav_DestroyObjectA(infobase, templates::kTemplateClass, newName.c_str());
   return whole;
 }
 

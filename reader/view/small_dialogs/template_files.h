@@ -9,6 +9,7 @@
 
 namespace reader {
 
+// Replaces the template that has this name, if there is one.
 bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::string& name);
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path);
 
