@@ -1,5 +1,7 @@
 #include "reader/shell/app/app_commands.h"
 
+#include <filesystem>
+
 #include "platform/desk/desktop.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
@@ -61,13 +63,17 @@ bool App_DoExit() {
 }
 
 bool App_DoInfobaseExplorer() {
+  const std::string folder = Frame_GetInfobaseDirectory();
+  std::error_code unknown;
+  if (std::filesystem::status(folder, unknown).type() == std::filesystem::file_type::not_found)
+    return uikit::Brevio_Fail(kNoSuchFolder, {folder});
   const auto onFailure = [] {
     Frame_PostRequest([] {
       uikit::Brevio_Fail(kCannotShowFolder, {""});
       Frame_ShowError();
     });
   };
-  const platform::ProgramResult result = Desk_OpenFileOrAddress(Frame_GetInfobaseDirectory(), onFailure);
+  const platform::ProgramResult result = Desk_OpenFileOrAddress(folder, onFailure);
   return result.kind == platform::ProgramResult::kRunning ||
          uikit::Brevio_Fail(kCannotShowFolder, {result.error});
 }

@@ -176,6 +176,10 @@ TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
   Frame_SetInfobaseDirectory(folder_);
   RunCommand(msg::kCmdExplore);
   EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr(folder_)));
+  Frame_SetInfobaseDirectory(folder_ + "/gone");
+  ExpectMessageBox();
+  RunCommand(msg::kCmdExplore);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoSuchFolder, "bqrenu4")));
 }
 
 TEST_F(Reader, OtherProgramsCannotDiscardChanges) {
