@@ -63,13 +63,13 @@ bool Displays(ZWND view, const std::string& locator) {
   return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
 }
 
-// Returns a view that displays the infobase, or null if it can't be opened. The help viewer always uses the
-// same view.
+// Returns a view that displays the infobase. Returns null if the infobase can't be opened, or if the user
+// cancels closing another one. The help viewer always uses the same view.
 ZWND GetHelpView(const std::string& locator) {
   const ZWND view = g_bBrixaHelp ? GetActiveInfobaseView() : nullptr;
   if (!view) return TavView_Open(locator);
-  return Displays(view, locator) || !TavView_CanClose(view, false) || TavView_Open(view, locator) ? view
-                                                                                                  : nullptr;
+  return Displays(view, locator) || (TavView_CanClose(view, false) && TavView_Open(view, locator)) ? view
+                                                                                                   : nullptr;
 }
 
 void Execute(const HelpCommand& help) {

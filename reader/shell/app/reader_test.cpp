@@ -251,6 +251,11 @@ TEST_F(Reader, HelpViewerReusesViewAndEndsWithLastClient) {
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
                                      "query nothing"));
+  view_.mayClose = false;
+  SendCommand(second, "[Help(\"h.tav|FALSE|roses\")]");
+  EXPECT_FALSE(Quits());
+  EXPECT_THAT(TakeLog(), ElementsAre("ask i.tav"));
+  view_.mayClose = true;
   second.Close();
   Loop_Run();
 }
