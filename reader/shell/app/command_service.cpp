@@ -168,12 +168,15 @@ void ReleaseServiceName() {
 }
 
 bool OpenRequestedInfobases(const OpenRequests& requests) {
-  std::string queryError;
+  std::string openErrors = requests.error.value_or(""), queryError;
   bool isFault = false, hasResults = false;
   for (const OpenRequest& opening : requests.list) {
     const ZWND view = TavView_Open(opening.name);
-    if (!view && !*uikit::Brevio_GetError()) continue;  // the user has only canceled the password dialog
-    if (!view) return false;
+    if (!view) {  // the error is empty if the user has only canceled the password dialog
+      const std::string error = uikit::Brevio_GetError();
+      openErrors += (openErrors.empty() || error.empty() ? "" : "\n\n") + error;
+      continue;
+    }
     if (opening.query.empty()) continue;  // keep the results of the infobase's default query
     if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
       hasResults = true;
@@ -190,8 +193,8 @@ bool OpenRequestedInfobases(const OpenRequests& requests) {
       Frame_ShowError();
     });
   }
-  if (requests.error) uikit::Brevio_SetError(*requests.error);
-  return !requests.error;
+  uikit::Brevio_SetError(openErrors);
+  return openErrors.empty();
 }
 
 }  // namespace reader::shell

@@ -18,8 +18,8 @@ void AcquireServiceName();
 void StartServingCommands();
 void ReleaseServiceName();
 
-// Opens the infobases and runs their queries. Stops at the first infobase that can't be opened, sets the
-// current error and returns false.
+// Opens the infobases and runs their queries. If some of them can't be opened, sets the current error to all
+// reasons and returns false.
 bool OpenRequestedInfobases(const OpenRequests& requests);
 
 }  // namespace reader::shell

@@ -226,7 +226,7 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
   Frame_UpdateToolBars();
   Frame_IgnoreInput(true);
   const bool opened = OpenRequestedInfobases(CmdLine_Parse(arguments));
-  if (opened && GetActiveInfobaseView()) {
+  if (GetActiveInfobaseView()) {
     Frame_IgnoreInput(false);
   } else {
     Frame_ScheduleWelcomeDialog();

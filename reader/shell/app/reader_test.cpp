@@ -85,7 +85,7 @@ TEST_F(Reader, UndoesFailedStartWithoutSaving) {
 
 TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   ExpectMessageBox();
-  ASSERT_TRUE(TryStart({"missing.tav", "b.tav"}));
+  ASSERT_TRUE(TryStart({"missing.tav"}));
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No missing.tav"));
   Frame_AddToRecentFileList("/books/old.tav");
   ExpectDialog(142, [](ZWND dialog) {
@@ -103,6 +103,14 @@ TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   });
   RunCommand(msg::kCmdWelcome);
   EXPECT_FALSE(Frame_GetWelcomeDialog());
+}
+
+TEST_F(Reader, OpensOtherInfobasesIfSomeAreMissing) {
+  ExpectMessageBox();
+  ASSERT_TRUE(TryStart({"missing.tav", "b.tav", "missing.sdw", "a.tav"}));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No missing.tav\n\nNo missing.sdw"));
+  EXPECT_EQ(ViewSite_GetViews().size(), 2u);
+  EXPECT_FALSE(Wnd_IgnoresInput(Frame_GetWindow())) << "waiting for the Welcome dialog";
 }
 
 TEST_F(Reader, ContinuesIfPasswordDialogIsCanceled) {
