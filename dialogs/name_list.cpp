@@ -8,8 +8,6 @@
 namespace dialogs {
 namespace {
 
-constexpr size_t kMaxSortedNames = 50000;
-
 void Sort(std::vector<std::string>* names) {
   std::vector<std::pair<QCollatorSortKey, std::string>> keyed;
   for (std::string& name : *names)
@@ -20,23 +18,19 @@ void Sort(std::vector<std::string>* names) {
 
 }  // namespace
 
-NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name)) {
+NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name), size_t minUnsorted)
+    : isListed_(isListed) {
   handle = names;
   if (!names) return;
   char name[TAV_NAME_SIZE];
   int32_t result = Tav_FirstA(names, 0, name);
-  for (; result == TAV_OK && names_.size() < kMaxSortedNames; result = Tav_NextA(names, 0, name))
+  for (; result == TAV_OK && (isListed || names_.size() < minUnsorted); result = Tav_NextA(names, 0, name))
     if (!isListed || isListed(name)) names_.emplace_back(name);
   if (result != TAV_END_OF_DATA) return;
-  Sort(&names_);
+  const bool isSorted = names_.size() < minUnsorted;
+  if (isSorted) Sort(&names_);
 
-  Find = [](tagVLISTBOXITERATOR* self, const char* text, char* entry) {
-    const std::vector<std::string>& all = static_cast<NameList*>(self)->names_;
-    const auto isBefore = [wanted = desk::ToQt(text)](const std::string& one) {
-      return desk::GetNameCollator().compare(desk::ToQt(one), wanted) < 0;
-    };
-    return GoTo(self, std::ranges::partition_point(all, isBefore) - all.begin(), entry);
-  };
+  Find = isSorted ? FindSorted : FindUnsorted;
   First = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) { return GoTo(self, count, entry); };
   Last = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
     return GoTo(self, std::ssize(static_cast<NameList*>(self)->names_) - 1 - count, entry);
@@ -47,6 +41,22 @@ NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name
   Prev = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
     return GoTo(self, static_cast<NameList*>(self)->index_ - count - 1, entry);
   };
+}
+
+int32_t NameList::FindSorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
+  const std::vector<std::string>& all = static_cast<NameList*>(self)->names_;
+  const auto isBefore = [wanted = desk::ToQt(text)](const std::string& one) {
+    return desk::GetNameCollator().compare(desk::ToQt(one), wanted) < 0;
+  };
+  return GoTo(self, std::ranges::partition_point(all, isBefore) - all.begin(), name);
+}
+
+int32_t NameList::FindUnsorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
+  const auto& list = *static_cast<NameList*>(self);
+  int32_t result = Tav_FindA(list.handle, text, name);
+  while (result == TAV_OK && !list.isListed_(name)) result = Tav_NextA(list.handle, 0, name);
+  return result == TAV_OK ? GoTo(self, std::ranges::find(list.names_, name) - list.names_.begin(), name)
+                          : result;
 }
 
 int32_t NameList::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name) {

@@ -14,13 +14,17 @@ namespace dialogs {
 class NameList final : public TavListIterator {
  public:
   // Takes ownership of `names`, an iterator of the manager, which may be null. Names for which `isListed`
-  // returns false are left out. If there are too many names to read them all, the order of `names` is kept,
-  // and `isListed` has no effect.
-  explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr);
+  // returns false are left out. If there are at least `minUnsorted` names, their order is kept, because
+  // sorting them would take too long.
+  explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr,
+                    size_t minUnsorted = 50000);
 
  private:
+  static int32_t FindSorted(tagVLISTBOXITERATOR* self, const char* text, char* name);
+  static int32_t FindUnsorted(tagVLISTBOXITERATOR* self, const char* text, char* name);
   static int32_t GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name);
 
+  bool (*isListed_)(std::string_view name);
   std::vector<std::string> names_;
   ptrdiff_t index_ = 0;
 };

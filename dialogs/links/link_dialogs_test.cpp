@@ -73,6 +73,23 @@ TEST_F(LinkDialogs, ListsSortNumbersByValue) {
   EXPECT_STREQ(name, "destination 10");
 }
 
+TEST_F(LinkDialogs, ListsLeaveNamesOutEvenIfThereAreTooManyToSort) {
+  for (const char* name : {"#first", "entry 7", "entry 7#", "entry 70", "last#"}) book_->AddDestination(name);
+  tagTAVITERATOR* iterator = nullptr;
+  document::RequireSuccess(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
+  NameList list(
+      iterator, [](std::string_view name) { return name.find('#') == name.npos; }, 1);
+  char name[TAV_NAME_SIZE];
+  const auto move = [&](auto function, auto argument) {
+    return function(&list, argument, name) == TAV_OK ? std::string(name) : "";
+  };
+  EXPECT_EQ(move(list.First, 0), "Destination 1");
+  EXPECT_EQ(move(list.Last, 0), "entry 70");
+  EXPECT_EQ(move(list.Next, 0), "");
+  EXPECT_EQ(move(list.Find, "entry 7#"), "entry 70");
+  EXPECT_EQ(move(list.Prev, 0), "entry 7");
+}
+
 TEST_F(LinkDialogs, ProposesFreeNameAndRenamesAndDeletesDestinations) {
   tagTAVID id{};
   ExpectDialog(10004, [](ZWND dialog) {
