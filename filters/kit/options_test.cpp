@@ -82,6 +82,13 @@ TEST_F(OptionsTest, AcceptsAddressesAndAbsolutePaths) {
     EXPECT_FALSE(IsWellFormedUrl(url)) << url;
 }
 
+TEST_F(OptionsTest, AddsMissingSchemes) {
+  for (const char* url : {"www.example.org", "localhost:8000/a", "example.org/a:b"})
+    EXPECT_EQ(AddMissingScheme(url), std::string("https://") + url);
+  for (const char* url : {"http://example.org", "file:a", "/usr/a.html", ":a", ""})
+    EXPECT_EQ(AddMissingScheme(url), url);
+}
+
 TEST_F(OptionsTest, RandomTextCausesNoErrors) {
   constexpr std::string_view kPieces[] = {"{",  "}",  ":", ";", "=", "[",      "]",         " ",
                                           "\n", "\"", "@", "/", "1", "ftp://", "PassPhrase"};

@@ -67,6 +67,13 @@ std::vector<std::string> SplitUrls(std::string_view text) {
   return urls;
 }
 
+std::string AddMissingScheme(const std::string& url) {
+  const size_t end = std::min(url.find_first_of(":/?#"), url.size());
+  const bool hasPort =
+      url.substr(end).starts_with(':') && end + 1 < url.size() && url[end + 1] >= '0' && url[end + 1] <= '9';
+  return end > 0 && (url[end] != ':' || hasPort) ? "https://" + url : url;
+}
+
 bool IsWellFormedUrl(std::string_view url) {
   // An absolute path, which users may have copied from another program.
   if (url.starts_with('/')) return true;

@@ -226,7 +226,7 @@ TEST_F(SheetsTest, ChecksQuotesAndRemembersUrls) {
   };
   ExpectDialog(103, [](ZWND dialog) {
     ClickControl(dialog, kIdOk);
-    for (const char* wrong : {"example.org", "\"file:a\" \"http:///x\""}) {
+    for (const char* wrong : {"a b", "\"file:a\" \"http:///x\""}) {
       TypeInto(dialog, 1062, wrong);
       ExpectMessageBox();
       ClickControl(dialog, kIdOk);
@@ -246,6 +246,11 @@ TEST_F(SheetsTest, ChecksQuotesAndRemembersUrls) {
     ClickControl(dialog, kIdOk);
   });
   EXPECT_EQ(ask(FLTURL_SEVERAL | FLTURL_CONFIGURE), "\"b\" \"http://me@host/\"1");
+  ExpectDialog(103, [](ZWND dialog) {
+    TypeInto(dialog, 1062, "\"www.example.org\" \"/a.html\"");
+    ClickControl(dialog, kIdOk);
+  });
+  EXPECT_EQ(ask(FLTURL_CHECK_SYNTAX | FLTURL_SEVERAL), "\"https://www.example.org\" \"/a.html\"1");
   ExpectDialog(103, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
   EXPECT_EQ(ask(0), "cancelled");
 }

@@ -121,8 +121,15 @@ class UrlDialog {
     return text.starts_with('"') ? text : '"' + text + '"';
   }
 
-  void Accept(const std::string& text) {
-    const std::vector<std::string> urls = flt::SplitUrls(text);
+  void Accept(std::string text) {
+    std::vector<std::string> urls = flt::SplitUrls(text);
+    if (request_.flags & FLTURL_CHECK_SYNTAX) {
+      text.clear();
+      for (std::string& url : urls) {
+        url = flt::AddMissingScheme(url);
+        text += (text.empty() ? "" : " ") + Quote(url);
+      }
+    }
     if (urls.empty() || text.size() >= request_.urlSize) {
       Desk_Beep();
       return Dlg_FocusControl(dialog_, kUrl);

@@ -314,7 +314,9 @@ void HTMLFromFilter::ConvertDocument(Run& run, CUrl& document) {
 void HTMLFromFilter::LogAndSkipDocument(Run& run, CUrl& document) {
   const bool isStart = run.urls.IsStartDocument(document);
   const bool isArchive = IsArchiveType(SwagContentTypeFromUrl(document.address));
+  const bool isFtp = document.address.scheme == "ftp" && !options_.binaryLinks;
   FltLogMessage(!isStart    ? msg::kPassedOver
+                : isFtp     ? msg::kStartHasWrongScheme
                 : isArchive ? msg::kStartIsArchive
                             : msg::kStartIsNoPage,
                 {document.address.Text()});

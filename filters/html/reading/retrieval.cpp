@@ -104,7 +104,8 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
   // In a manual that was made for a web server, the address of a folder means the "index.html" in this
   // folder.
   std::error_code error;
-  if (std::filesystem::is_directory(item.file, error)) {
+  const bool isFolder = std::filesystem::is_directory(item.file, error);
+  if (isFolder) {
     item.address = Url::FromFilePath(item.file + "/index.html");
     item.file = item.address.GetLocalPath();
   }
@@ -112,7 +113,8 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
       !flt::GetRunFiles(messages_.Tool()).referencedFiles.MayIncludeFile(startFile_, item.file))
     return std::nullopt;
   // Reading a pipe or a device might never end.
-  if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.GetString(msg::kNoSuchFile));
+  if (!std::filesystem::is_regular_file(item.file, error))
+    return fail(messages_.GetString(isFolder ? msg::kFolderWithoutPage : msg::kNoSuchFile));
   std::optional<std::string> head = flt::ReadFileStart(item.file, kTypeDetectionSize);
   if (!head) return fail(messages_.GetString(msg::kFileNotReadable));
   item.head = std::move(*head);

@@ -127,7 +127,8 @@ TEST_F(Sites, FailsIfStartPageCannotBeRetrieved) {
            {server_.GetAddress("/loop"), GetMessageText(msg::kRedirectNotFollowed)},
            {server_.GetAddress("/local"), GetMessageText(msg::kRedirectNotFollowed)},
            {server_.GetAddress("/zip"), "HTML:1102"},
-           {"FTP://127.0.0.1:1/a.html", "HTML:1102"},
+           {"FTP://127.0.0.1:1/a.html", "HTML:1104"},
+           {folder_, GetMessageText(msg::kFolderWithoutPage)},
            {"http://127.0.0.1:1/", GetMessageText(msg::kServerNotReachable)}}) {
     EXPECT_EQ(Trim(Import(source)), "=> -903") << source;
     EXPECT_THAT(TakeProblems(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));
