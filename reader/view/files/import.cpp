@@ -2,6 +2,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
+#include "platform/file.h"
 #include "platform/path.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
@@ -11,6 +12,7 @@
 #include "reader/view/files/tool_list.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 #include "uikit/dialog/open_infobase.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.enu.h"
@@ -36,7 +38,11 @@ std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileD
     return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)}), std::nullopt;
   std::optional<std::string> filter = tools.keys[chosen.filter];
   if (filter->empty()) filter = DetectFilter(tools, chosen.path);
-  if (!filter) Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kNoFilterCanRead)});
+  if (!filter) {
+    const int error = platform::CFile().TryOpen(platform::kOpenShared, chosen.path);
+    Brevio_Fail(msg::kImportFailed,
+                {name, error ? GetErrorReason(error) : FastString(msg::kNoFilterCanRead)});
+  }
   return filter;
 }
 
