@@ -256,6 +256,7 @@ TEST_F(Hits, FindsDestinationsAndBookmarks) {
   ASSERT_EQ(Document_FirstBookmark(window_, &Sample().names["Mark"]), 0);
   EXPECT_EQ(Wnd_GetCaret(window_).TopLeft(), (ZPOINT{94, 48}));
   EXPECT_EQ(Document_FirstDestination(window_, &Sample().names["Nowhere"]), 1);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), testing::StartsWith("The text at \"Nowhere\" was deleted"));
 }
 
 }  // namespace

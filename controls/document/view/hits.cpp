@@ -293,14 +293,29 @@ bool HasNextPartition(View& view, MoveDirection direction) {
   return FindNextPartition(view, direction).has_value();
 }
 
+namespace {
+
+// Fails because no text contains the mark, although the infobase still has its name.
+[[noreturn]] void FailAsDeleted(tagTAVPAGE* page, bool isBookmark, const tagTAVID& id) {
+  char name[TAV_NAME_SIZE] = "";
+  if (!isBookmark) Tav_GetDestinationNameA(Tav_GetBinderPageTav(page), &id, name);
+  controls::Fail(ZRCTRL_FAILED, isBookmark ? msg::kBookmarkTextIsDeleted : msg::kDestinationTextIsDeleted,
+                 {name});
+}
+
+}  // namespace
+
 void GoToMark(View& view, Mark::Kind markKind, const tagTAVID& id) {
   const bool isBookmark = markKind == Mark::Kind::kBookmark;
   tagTAVPAGE* const page = view.Records().Page();
   Position position;
   int32_t missing = 0;
-  if (page)
-    controls::Check(
-        (isBookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing));
+  if (page) {
+    const int32_t result =
+        (isBookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing);
+    if (result == TAV_NOT_FOUND) FailAsDeleted(page, isBookmark, id);
+    controls::Check(result);
+  }
   if (missing) controls::Fail(ZRCTRL_FAILED, isBookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   const Record& record = view.Records().Text(position.record);
   const bool isUnmarked = record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {
