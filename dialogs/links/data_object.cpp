@@ -41,8 +41,12 @@ bool FailAsCanceled() {
   return false;
 }
 
-bool FailToUseFile(const std::string& path) {
-  return Brevio_Fail(msg::kCannotReadOrWriteFile, {path});
+bool FailToRead(const std::string& path) {
+  return Brevio_Fail(msg::kCannotReadFile, {path});
+}
+
+bool FailToWrite(const std::string& path) {
+  return Brevio_Fail(msg::kCannotWriteFile, {path});
 }
 
 using TimeProperty = std::array<uint8_t, 8>;
@@ -151,24 +155,24 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
   // Changes to a private copy would be lost when the copy is deleted. It is therefore read-only, so that
   // programs ask for another file name.
   const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
-  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return FailToUseFile(path);
+  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return FailToWrite(path);
   uint64_t at = 0;
   const auto write = [&](std::string_view chunk, uint32_t percent) {
-    if (!copy.GetFile().WriteAt(at, chunk.data(), chunk.size())) return FailToUseFile(path);
+    if (!copy.GetFile().WriteAt(at, chunk.data(), chunk.size())) return FailToWrite(path);
     at += chunk.size();
     return uikit::ProgressStatusPercent(progress, percent) || FailAsCanceled();
   };
-  return ReadObjectInChunks(object, write) && (copy.Commit() == 0 || FailToUseFile(path));
+  return ReadObjectInChunks(object, write) && (copy.Commit() == 0 || FailToWrite(path));
 }
 
 bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRESSBAR* progress) {
   const uint64_t size = file.GetSize();
-  if (file.SystemError() != 0) return FailToUseFile(file.GetPath());
+  if (file.SystemError() != 0) return FailToRead(file.GetPath());
   char chunk[kChunkSize];
   for (uint64_t at = 0; at < size;) {
     const auto count =
         static_cast<uint32_t>(file.ReadAt(at, chunk, std::min<uint64_t>(sizeof chunk, size - at)));
-    if (count == 0) return FailToUseFile(file.GetPath());
+    if (count == 0) return FailToRead(file.GetPath());
     if (!CheckManagerResult(Tav_WriteObject(object, chunk, count))) return false;
     at += count;
     if (!uikit::ProgressStatusPercent(progress, static_cast<uint32_t>(at * 100 / size)))
@@ -234,7 +238,7 @@ std::string GetObjectName(const std::string& path) {
 
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name) {
   platform::CFile file;
-  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return FailToUseFile(path);
+  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return FailToRead(path);
   if (file.GetSize() > UINT32_MAX) return Brevio_Fail(msg::kFileIsTooLarge, {path});
   const uikit::Progress progress =
       uikit::StartProgressDialog(owner, nullptr, uikit::FormatResourceString(msg::kReadingFile, {path}),

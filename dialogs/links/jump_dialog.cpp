@@ -96,10 +96,12 @@ class CJumpLinkDlg : public CJumpDlg {
     tagTAV* infobase = other_ ? other_.get() : infobase_;
     JumpTarget chosen;
     char name[TAV_NAME_SIZE] = "";
-    if ((other_ && Tav_GetID(infobase, &chosen.infobase) != TAV_OK) ||
-        Tav_GetDestinationIDA(infobase, GetName().c_str(), &chosen.destination) != TAV_OK ||
-        Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
-      ShowError(msg::kCannotFindDestination);
+    int32_t result = Tav_GetDestinationIDA(infobase, GetName().c_str(), &chosen.destination);
+    if (result == TAV_OK) result = Tav_GetDestinationNameA(infobase, &chosen.destination, name);
+    if (result == TAV_OK && other_) result = Tav_GetID(infobase, &chosen.infobase);
+    if (result != TAV_OK) {
+      result == TAV_NOT_FOUND ? void(ErrorMessageBox(msg::kNoSuchDestination, kIconWarning, {GetName()}))
+                              : ShowError(msg::kCannotFindDestination);
       return Dlg_FocusControl(Window(), kComboBox);
     }
     chosen.name = name;

@@ -34,6 +34,7 @@ bool Data_LinkDialog(ZWND owner, tagTAV* infobase, tagTAVID* object);
 bool CommandLinkDialog(ZWND owner, std::string* command);
 // `maxSize` includes a terminating zero byte.
 bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t maxSize);
-bool WebLinkDialog(ZWND owner, std::string* address);
+// Adds "https://" to the address of a website if the user has left it out.
+bool WebLinkDialog(ZWND owner, tagTAV* infobase, std::string* address);
 
 }  // namespace dialogs

@@ -112,6 +112,15 @@ TEST_F(LinkDialogs, ProposesFreeNameAndRenamesAndDeletesDestinations) {
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_EQ(target.destination, book_->names["Destination 1"]);
   EXPECT_EQ(Tav_GetDestinationIDA(infobase_, "Alpha", &id), TAV_NOT_FOUND);
+
+  ExpectDialog(10004, [](ZWND dialog) {
+    TypeCharacters("Alpha");
+    ExpectMessageBox();
+    ClickControl(dialog, kIdOk);
+    ClickControl(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kNoSuchDestination, "bqrenu4"));
 }
 
 TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
@@ -176,6 +185,8 @@ TEST_F(LinkDialogs, AddsFileAndExtractsItUnchanged) {
   std::filesystem::resize_file("film", uint64_t{1} << 32);
   EXPECT_FALSE(Data_AddFile(nullptr, infobase_, "film", "film"));
   EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kFileIsTooLarge, "bqrenu4"));
+  EXPECT_FALSE(Data_AddFile(nullptr, infobase_, "missing", "missing"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kCannotReadFile, "bqrenu4"));
   std::ofstream("book.TAV") << "x";
   AllowDialog(10019);
   const auto add = [](ZWND dialog, const char* file) {
@@ -249,8 +260,30 @@ TEST_F(LinkDialogs, QuotesProgramsAndRejectsBlankAddresses) {
     TypeInto(dialog, 100, "www.a.example");
     ClickControl(dialog, kIdOk);
   });
-  EXPECT_TRUE(WebLinkDialog(nullptr, &text));
+  EXPECT_TRUE(WebLinkDialog(nullptr, infobase_, &text));
   EXPECT_EQ(text, "www.a.example");
+}
+
+TEST_F(LinkDialogs, CompletesAddressesOfWebsites) {
+  const SampleInfobase book(std::filesystem::absolute("shelf.tav"));
+  std::ofstream("Notes.md").flush();
+  const std::pair<const char*, const char*> cases[] = {
+      {"wikipedia.org", "https://wikipedia.org"},
+      {"a-b.example.de/law?x", "https://a-b.example.de/law?x"},
+      {"http://example.org", "http://example.org"},
+      {"mailto:me@example.org", "mailto:me@example.org"},
+      {"notes.md", "notes.md"},
+      {"books/law.pdf", "books/law.pdf"},
+      {"../law.pdf", "../law.pdf"}};
+  for (const auto& [typed, expected] : cases) {
+    std::string address;
+    ExpectDialog(10024, [typed = typed](ZWND dialog) {
+      TypeInto(dialog, 100, typed);
+      ClickControl(dialog, kIdOk);
+    });
+    EXPECT_TRUE(WebLinkDialog(nullptr, book.infobase, &address));
+    EXPECT_EQ(address, expected);
+  }
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 // Dialogs for links that consist of a text: a command of the reader, a command line or a web address.
 #include <algorithm>
 
+#include "common/ascii.h"
 #include "dialogs/file_types.enu.h"
 #include "dialogs/links/link_dialogs.h"
+#include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
 #include "uikit/base/file_names.h"
 #include "uikit/commands/command_manager.h"
@@ -101,9 +103,25 @@ class CProgramLinkDlg : public uikit::CZRDialog {
   const size_t maxLength_;
 };
 
+// Reports whether an address such as "example.org/law" leads to a website, but can only be opened if
+// "https://" is added. Web links can also lead to files, so only the most common domains and those of
+// countries are recognized.
+bool NeedsScheme(std::string_view address) {
+  constexpr std::string_view kDomains[] = {"com", "edu", "gov", "info", "net", "org"};
+  const std::string host = common::ToAsciiLower(address.substr(0, address.find_first_of("/?#")));
+  const size_t dot = host.rfind('.');
+  if (dot == host.npos || dot == 0 || host.starts_with("www.") || host.find_first_of(" :@%\\") != host.npos)
+    return false;
+  const std::string domain = host.substr(dot + 1);
+  const auto isLetter = [](char c) { return c >= 'a' && c <= 'z'; };
+  return std::ranges::count(kDomains, domain) > 0 ||
+         (domain.size() == 2 && std::ranges::all_of(domain, isLetter));
+}
+
 class CWebLinkDlg : public uikit::CZRDialog {
  public:
-  CWebLinkDlg(ZWND owner, std::string* address) : CZRDialog(10024, owner), address_(address) {}
+  CWebLinkDlg(ZWND owner, tagTAV* infobase, std::string* address)
+      : CZRDialog(10024, owner), infobase_(infobase), address_(address) {}
 
  private:
   enum { kAddress = 100 };
@@ -112,6 +130,8 @@ class CWebLinkDlg : public uikit::CZRDialog {
     constexpr size_t kMaxTypedLength = 4095;
     Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kMaxTypedLength, address_->size())));
     ExchangeFieldValue(save, kAddress, address_);
+    if (save && NeedsScheme(*address_) && FindLinkedInfobase(infobase_, *address_).empty())
+      address_->insert(0, "https://");
     OnCommand(kAddress, kChanged);
     return true;
   }
@@ -120,6 +140,7 @@ class CWebLinkDlg : public uikit::CZRDialog {
     Dlg_Enable(Window(), kIdOk, IsNonSpaceString(Dlg_Text(Window(), kAddress)));
   }
 
+  tagTAV* const infobase_;
   std::string* const address_;
 };
 
@@ -133,8 +154,8 @@ bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t maxSize) {
   return maxSize > 0 && CProgramLinkDlg(owner, commandLine, maxSize).DoModal() == kIdOk;
 }
 
-bool WebLinkDialog(ZWND owner, std::string* address) {
-  return CWebLinkDlg(owner, address).DoModal() == kIdOk;
+bool WebLinkDialog(ZWND owner, tagTAV* infobase, std::string* address) {
+  return CWebLinkDlg(owner, infobase, address).DoModal() == kIdOk;
 }
 
 }  // namespace dialogs

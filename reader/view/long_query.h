@@ -17,6 +17,9 @@ enum class QueryOutcome { kFound, kCancelled, kFailed };
 QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                          const std::function<bool()>& acceptResult = {});
 
+// Sets the message that the query has found nothing, and returns false.
+bool FailAsNothingFound(const std::string& query, bool inCheckedBranches);
+
 // Calls Tav_RefreshInfobaseEx, which runs the queries of all binders again. After a second, the user can
 // cancel this. Queries that haven't been repeated by then keep their previous hits.
 int32_t RefreshInfobase(tagTAV* infobase, ZWND owner);

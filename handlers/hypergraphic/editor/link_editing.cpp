@@ -78,7 +78,7 @@ bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
     case LinkType::kCommand:
       return AskForCommand(owner, picture.reader, data);
     default:
-      return dialogs::WebLinkDialog(owner, &data->text);
+      return dialogs::WebLinkDialog(owner, infobase, &data->text);
   }
 }
 

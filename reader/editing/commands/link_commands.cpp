@@ -75,8 +75,8 @@ LinkDialogResult AskForCommand(const tagTAVVIEW&, LinkData* data) {
   return GetResult(dialogs::CommandLinkDialog(Frame_GetWindow(), &data->text));
 }
 
-LinkDialogResult AskForAddress(const tagTAVVIEW&, LinkData* data) {
-  return GetResult(dialogs::WebLinkDialog(Frame_GetWindow(), &data->text));
+LinkDialogResult AskForAddress(const tagTAVVIEW& view, LinkData* data) {
+  return GetResult(dialogs::WebLinkDialog(Frame_GetWindow(), view.infobase.get(), &data->text));
 }
 
 }  // namespace

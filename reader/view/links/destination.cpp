@@ -94,7 +94,11 @@ class Opening {
   // `found` is a view that already shows the infobase, or null.
   ZWND FindOrOpen(ZWND found, const std::string& locator) {
     const ZWND view = TavView_OpenEx(found, locator);
-    return view || result_ != TAV_NOT_FOUND ? view : Seek(locator);
+    std::error_code unknown;
+    // If the file exists, the current error says why it can't be opened.
+    return view || result_ != TAV_NOT_FOUND || std::filesystem::exists(PathOf(locator), unknown)
+               ? view
+               : Seek(locator);
   }
 
  private:

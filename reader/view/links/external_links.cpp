@@ -93,7 +93,8 @@ bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
     case LaunchTarget::kRejected:
       break;
     case LaunchTarget::kMissing:
-      return Brevio_Fail(msg::kProgramOrFileNotFound, {launch.target});
+      return Brevio_Fail(type == LinkType::kWeb ? msg::kFileOrAddressNotFound : msg::kProgramOrFileNotFound,
+                         {launch.target});
     case LaunchTarget::kProgram:
       return Confirm(owner, kStartProgramDialog, launch) && StartProgram(launch);
     case LaunchTarget::kAddress:

@@ -2,6 +2,7 @@
 #include <charconv>
 #include <optional>
 
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/name_list.h"
 #include "filters/kit/page_names.h"
 #include "platform/desk/window.h"

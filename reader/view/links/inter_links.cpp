@@ -1,5 +1,6 @@
 // Links that change what a view shows: jumps to a destination, queries, and links to objects.
 #include "controls/object.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/frame.enu.h"
@@ -68,9 +69,11 @@ class CJumpLink : public CInterLink {
 
  private:
   bool Arrive() override {
-    if (LeavesInfobase() &&
-        !CheckManagerResult(Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id)))
-      return false;
+    if (LeavesInfobase()) {
+      const int32_t result = Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id);
+      if (result == TAV_NOT_FOUND) return Brevio_Fail(msg::kNoSuchDestination, {data_.name});
+      if (!CheckManagerResult(result)) return false;
+    }
     char name[TAV_NAME_SIZE] = "";
     if (Tav_GetDestinationNameA(Infobase(), &data_.id, name) != TAV_OK)
       return Brevio_Fail(msg::kDestinationIsGone);
@@ -139,11 +142,12 @@ class CObjectLink : public CInterLink {
  private:
   bool Arrive() override {
     const char* className = data_.className.empty() ? "Brixa Objects" : data_.className.c_str();
-    if (LeavesInfobase() &&
-        !CheckManagerResult(Tav_GetObjectIDA(Infobase(), className, data_.name.c_str(), &data_.id)))
-      return false;
     char name[TAV_NAME_SIZE] = "";
-    if (!CheckManagerResult(Tav_GetObjectNameA(Infobase(), &data_.id, name))) return false;
+    int32_t result = TAV_OK;
+    if (LeavesInfobase()) result = Tav_GetObjectIDA(Infobase(), className, data_.name.c_str(), &data_.id);
+    if (result == TAV_OK) result = Tav_GetObjectNameA(Infobase(), &data_.id, name);
+    if (result == TAV_NOT_FOUND) return Brevio_Fail(msg::kDestinationIsGone);
+    if (!CheckManagerResult(result)) return false;
     data_.name = name;
 
     const ZWND control = TavView_GetHwnd(destination_, KX_CONTROL_OBJECT);

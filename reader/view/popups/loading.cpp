@@ -4,6 +4,7 @@
 #include "dialogs/links/object_text.h"
 #include "platform/code_page.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/long_query.h"
 #include "reader/view/popups/popup.h"
 #include "reader/view/popups/strings.enu.h"
@@ -33,8 +34,9 @@ bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   char name[TAV_NAME_SIZE] = "", className[TAV_NAME_SIZE] = "";
   // The link may refer to a different kind of object. Saving the popup would then overwrite a picture or
   // file.
-  const bool isPopup = Tav_GetObjectClassA(infobase, &popup.data.id, className) == TAV_OK &&
-                       platform::EqualNoCase(className, dialogs::kNamedPopupClass);
+  const int32_t result = Tav_GetObjectClassA(infobase, &popup.data.id, className);
+  if (result == TAV_NOT_FOUND) return Brevio_Fail(msg::kDestinationIsGone);
+  const bool isPopup = result == TAV_OK && platform::EqualNoCase(className, dialogs::kNamedPopupClass);
   const std::optional<std::string> text =
       isPopup ? dialogs::ReadObjectText(infobase, popup.data.id) : std::nullopt;
   if (!text || Tav_GetObjectNameA(infobase, &popup.data.id, name) != TAV_OK)
@@ -49,7 +51,9 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   popup.storedSize = {popup.data.width, popup.data.height};
   popup.caption = popup.data.text;
   const uint32_t version = Tav_GetInfobaseVersion(infobase);
-  std::optional<std::string> query = DecodeQuery(infobase, popup.data.query, version < kCurrentQuerySyntax);
+  const std::optional<std::string> typed =
+      DecodeQuery(infobase, popup.data.query, version < kCurrentQuerySyntax);
+  std::optional<std::string> query = typed;
   if (query && version >= kCurrentQuerySyntax) query = TranslateQuery({*query}, version, false);
   if (!query) return Brevio_Fail(msg::kCannotReadEndNoteQuery);
 
@@ -65,6 +69,7 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   if (answer == QueryOutcome::kFailed)
     return Brevio_Fail(msg::kCannotFollowLink, {GetPopupKindName(kEndNotePopup)});
   if (answer == QueryOutcome::kCancelled) return uikit::Brevio_SetError({}), false;
+  if (GetCount(page).partitionHits == 0) return FailAsNothingFound(*typed, false);
   return CheckControlResult(Document_SetBinderPage(popup.document, page)) &&
          CheckControlResult(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
 }

@@ -173,6 +173,15 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
   }
 }
 
+bool FailAsNothingFound(const std::string& query, bool inCheckedBranches) {
+  std::string shown = GetDisplayQuery(query);
+  constexpr size_t kMaxDisplayedLength = 200;  // a longer query would make the message too large
+  if (shown.size() > kMaxDisplayedLength) shown.replace(kMaxDisplayedLength, shown.npos, "...");
+  const uint32_t text = inCheckedBranches ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound;
+  uikit::Brevio_SetError(uikit::FormatResourceString(text, {shown}), false);
+  return false;
+}
+
 bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool execute, bool show,
                    tagTAVCOUNT* count) {
   tagTAVVIEW* view = FindOpenView(window);
@@ -194,13 +203,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (found.partitionHits == 0) TavView_ActivateTextInsteadOfEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
-  std::string shown = GetDisplayQuery(query.text);
-  constexpr size_t kMaxDisplayedLength = 200;  // a longer query would make the message too large
-  if (shown.size() > kMaxDisplayedLength) shown.replace(kMaxDisplayedLength, shown.npos, "...");
-  uikit::Brevio_SetError(uikit::FormatResourceString(
-                             isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
-                         false);
-  return false;
+  return FailAsNothingFound(query.text, isLimited);
 }
 
 std::optional<Query> TavView_GetLastQuery(ZWND window) {

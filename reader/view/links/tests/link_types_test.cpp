@@ -179,26 +179,27 @@ TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
 
 TEST_F(LinkTypes, ReportMissingTargets) {
   { Book one("one.tav"), two("two.tav"); }
+  std::ofstream("empty.tav").flush();
   Start("one.tav");
   const tagTAVID gone{.serial = 999};
   const std::pair<Link, uint32_t> cases[] = {
       {{{.type = LinkType::kJump, .id = gone}}, msg::kDestinationIsGone},
-      {{{.type = LinkType::kObject, .id = gone}}, 0},
-      {{{.type = LinkType::kNamedPopup, .id = gone}}, msg::kCannotFollowLink},
+      {{{.type = LinkType::kObject, .id = gone}}, msg::kDestinationIsGone},
+      {{{.type = LinkType::kInterObject, .locator = "two.tav", .name = "absent"}}, msg::kDestinationIsGone},
+      {{{.type = LinkType::kNamedPopup, .id = gone}}, msg::kDestinationIsGone},
       {{{.type = LinkType::kData, .id = gone}}, msg::kMissingOrDamaged},
       {{{.type = LinkType::kProgram, .text = "no-such-program"}}, msg::kProgramOrFileNotFound},
+      {{{.type = LinkType::kWeb, .text = "wikipedia.org"}}, msg::kFileOrAddressNotFound},
       {{{.type = LinkType::kScript, .text = "x"}}, msg::kCannotFollowLink},
       {{{.type = LinkType::kQuery, .query = EncodeQuery("absent")}}, msg::kNoRecordsFound},
-      {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, 0},
+      {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, msg::kNoSuchDestination},
+      {{{.type = LinkType::kInterJump, .locator = "empty.tav", .name = "d1"}}, msg::kInfobaseIsEmpty},
+      {{{.type = LinkType::kEndNote, .query = EncodeQuery("absent")}}, msg::kNoRecordsFound},
   };
   for (const auto& [link, message] : cases) {
     ExpectMessageBox();
     FollowLink(link);
-    const std::string text = GetMessageBoxTexts().back();
-    EXPECT_NE(text, "");
-    if (message != 0) {
-      EXPECT_THAT(text, HasMessage(message, "bqrenu4"));
-    }
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(message, "bqrenu4"));
     if (DescribePosition() != "one 0") RunCommand("Go Back");
     EXPECT_EQ(DescribePosition(), "one 0");
   }
