@@ -269,7 +269,7 @@ int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   auto folder = std::ranges::find_if(folders_, holds);
   if (folder == folders_.end()) {
     const bool cannotReplace = CannotReplaceFile(parent, exists ? &old : nullptr);
-    if (cannotReplace && !exists) return ErrorFromErrno(errno);
+    if (cannotReplace && !exists) return errno == ENOENT ? int{kPathNotFound} : ErrorFromErrno(errno);
     if (!cannotReplace) RemoveAbandoned(parent);
     std::string tempFolder = parent;
     if (cannotReplace && !GetFullPath(GetTempPath(), &tempFolder)) return kPathNotFound;

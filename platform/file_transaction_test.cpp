@@ -112,7 +112,7 @@ TEST_F(FileTransactionTest, KeepsFilesWithoutReplacingOthers) {
   EXPECT_EQ(ListFiles(), "book=old rest=old rest 2 rest 2/book=new ");
   EXPECT_EQ(transaction.KeepInFolder("rest"), "");
   std::string tempPath;
-  EXPECT_EQ(transaction.AddFile("missing/book", &tempPath), kFileNotFound);
+  EXPECT_EQ(transaction.AddFile("missing/book", &tempPath), kPathNotFound);
 }
 
 TEST_F(FileTransactionTest, RecognizesCommittedFilesUntilTheyChange) {
