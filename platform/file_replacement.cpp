@@ -105,7 +105,7 @@ int FileReplacement::ReplaceTarget(CFile& oldFile) {
   if (const int error = file_.Flush()) return error;
   int error = oldFile.IsOpen() ? 0 : oldFile.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
   // If the target is a link to a file that no longer exists, replace the link itself.
-  if (error == kIsLink && access(target_.c_str(), F_OK) != 0) error = kFileNotFound;
+  if (error == kIsLink && access(target_.c_str(), F_OK) != 0 && errno == ENOENT) error = kFileNotFound;
   if (error == kFileNotFound) {
     error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
   } else if (error == 0 && (error = file_.CopyPermissionsFrom(target_)) == 0) {

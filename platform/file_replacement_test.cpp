@@ -117,6 +117,16 @@ TEST_F(FileReplacementTest, ReplacesLinkToMissingFile) {
   EXPECT_TRUE(fs::is_regular_file(fs::symlink_status("book")));
 }
 
+// In this test, the target can't be reached because the links lead to each other.
+TEST_F(FileReplacementTest, KeepsLinkToUnreachableFile) {
+  fs::create_symlink("other", "book");
+  fs::create_symlink("book", "other");
+  FileReplacement replacement;
+  ASSERT_EQ(replacement.Begin("book"), 0);
+  EXPECT_EQ(replacement.Commit(), kIsLink);
+  EXPECT_TRUE(fs::is_symlink("book"));
+}
+
 TEST_F(FileReplacementTest, KeepsNewFileIfTargetIsInUse) {
   for (const char* file : {"book.tav", "book (new).tav"}) std::ofstream(file) << "old";
   for (const char* kept : {"/book (new 2).tav", "/book (new 3).tav"}) {
