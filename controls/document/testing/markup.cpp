@@ -13,6 +13,8 @@ namespace {
 
 using Words = std::vector<std::string>;
 
+constexpr char kQuoted = '#';
+
 uintptr_t At(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
 }
@@ -29,6 +31,15 @@ Words Split(std::string_view text, char separator) {
 std::string WithBlanks(std::string text) {
   std::ranges::replace(text, '_', ' ');
   return text;
+}
+
+// Returns the bytes that were passed to `QuoteBytes`. Other text is returned unchanged.
+std::string Unquote(std::string_view text) {
+  if (!text.starts_with(kQuoted)) return std::string(text);
+  std::string bytes;
+  for (size_t at = 1; at + 1 < text.size(); at += 2)
+    bytes += static_cast<char>((text[at] - 'a') << 4 | (text[at + 1] - 'a'));
+  return bytes;
 }
 
 int32_t Number(const std::string& text) {
@@ -166,9 +177,10 @@ void SendCommand(std::string_view command, TokenSink& sink, const Names& names) 
   if (SendFixed(name, id(words[1]), sink)) return;
   if (name == "table") return SendTable(rest, sink);
   if (name == "cell") return SendCell(rest, sink);
-  if (name == "link") return SendLink(TXR_LINK, {WithBlanks(words[1]), words[2]}, id(words[3]), sink);
-  if (name == "popup") return SendLink(TXR_LINK, {"Popup", std::string(4, 0), std::string(rest)}, {}, sink);
-  if (name == "note") return SendLink(TXR_NOTE, {"Popup", std::string(4, 0), std::string(rest)}, {}, sink);
+  if (name == "link")
+    return SendLink(TXR_LINK, {WithBlanks(words[1]), Unquote(words[2])}, id(words[3]), sink);
+  if (name == "popup") return SendLink(TXR_LINK, {"Popup", std::string(4, 0), Unquote(rest)}, {}, sink);
+  if (name == "note") return SendLink(TXR_NOTE, {"Popup", std::string(4, 0), Unquote(rest)}, {}, sink);
   if (name == "comment" || name == "script")
     return sink.Send(name == "comment" ? TXR_COMMENT : TXR_SCRIPT, At(rest.data()), rest.size());
   if (name == "char") {
@@ -261,6 +273,15 @@ void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names) {
     SendCommand(markup.substr(open + 1, close - open - 1), sink, names);
     markup.remove_prefix(close + 1);
   }
+}
+
+std::string QuoteBytes(std::string_view bytes) {
+  std::string quoted(1, kQuoted);
+  for (const char byte : bytes) {
+    quoted += static_cast<char>('a' + (static_cast<uint8_t>(byte) >> 4));
+    quoted += static_cast<char>('a' + (byte & 15));
+  }
+  return quoted;
 }
 
 Record ParseRecord(std::string_view markup, const Names& names) {

@@ -11,7 +11,7 @@
 //   {hit} {/hit} {heading} {/heading} {dest ID} {bookmark ID} {comment TEXT} {script TEXT} {prox} {sentence}
 //   {level ID} {group ID} {pagebreak} {tagged} {reconciled} {record}
 //
-// An ID is a number, or a name in `Names`.
+// An ID is a number, or a name in `Names`. DATA and CONTENT can also be the result of `QuoteBytes`.
 #pragma once
 
 #include <map>
@@ -31,6 +31,10 @@ void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names = {
 tagTAVCHARA ParseCharFormat(std::string_view settings,
                             const tagTAVCHARA& defaults = EmptyFormat<tagTAVCHARA>());
 tagTAVPARA ParseParaFormat(std::string_view settings, const tagTAVPARA& defaults = EmptyFormat<tagTAVPARA>());
+
+// Returns any bytes, such as stored text or an ID, in a form that contains no blanks and braces. These would
+// end the token.
+std::string QuoteBytes(std::string_view bytes);
 
 // Returns the first record of the markup.
 Record ParseRecord(std::string_view markup, const Names& names = {});

@@ -197,7 +197,8 @@ TEST_F(ClipboardTest, PastesDefinitionsUsedInNotes) {
   Sample().AddCharStyle("Loud", "bold=1");
   Sample().AddPicture("Sun", 1440, 960);
   const Names& names = Sample().names;
-  ShowRecords({"{note " + MakeStoredText("{field Note}{style Loud}N{picture Sun}", names) + "}a", "b"});
+  ShowRecords(
+      {"{note " + QuoteBytes(MakeStoredText("{field Note}{style Loud}N{picture Sun}", names)) + "}a", "b"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   SampleInfobase target("target.tav");
@@ -225,7 +226,9 @@ TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
   RequireSuccess(Tav_RenameDestinationA(copy.infobase, "here", "other"));
   RequireSuccess(Tav_RenameDestinationA(copy.infobase, "gone", "here"));
-  const auto jump = [&](const char* name) { return "{link Jump " + JumpTo(Sample().names.at(name)) + "}"; };
+  const auto jump = [&](const char* name) {
+    return "{link Jump " + QuoteBytes(JumpTo(Sample().names.at(name))) + "}";
+  };
   Sample().InsertRecordAfter(0, jump("here") + "b" + jump("gone") + "c{/link}");
   Document_SetSelection(window_, 1, 2, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
@@ -250,7 +253,9 @@ TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
   RequireSuccess(Tav_RenameGroupA(Sample().infobase, "Mine", "Kept"));
   const std::vector<uint8_t> data =
       common::WriteLinkData({.type = common::LinkType::kQuery, .query = query.substr(0, size)}).value();
-  Sample().InsertRecordAfter(0, "{link Query " + std::string(data.begin(), data.end()) + "}b{/link}");
+  Sample().InsertRecordAfter(
+      0,
+      "{link Query " + QuoteBytes({reinterpret_cast<const char*>(data.data()), data.size()}) + "}b{/link}");
   Document_SetSelection(window_, 1, 1, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   for (SampleInfobase* const target : {&copy, &Sample()}) {
@@ -362,9 +367,9 @@ TEST_F(ClipboardTest, RandomTextKeepsItsMeaningWhenPasted) {
           "{field field" + number + "}",
           "{/field field" + number + "}",
           "{picture picture" + number + "}",
-          "{link Jump " + JumpTo(names.at("place" + number)) + " link" + number + "}",
+          "{link Jump " + QuoteBytes(JumpTo(names.at("place" + number))) + " link" + number + "}",
           "{/link}",
-          opens ? "{popup " + MakeStoredText(markup(5, false), names) + "}" : "b",
+          opens ? "{popup " + QuoteBytes(MakeStoredText(markup(5, false), names)) + "}" : "b",
       };
       text += choices[random() % std::size(choices)] + "c";
     }
