@@ -11,12 +11,15 @@
 #include <thread>
 
 #include "../time_limit.h"
+#include "common/test_message.h"
 #include "controls/document/testing/describe.h"
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
 #include "filters/tavflt.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/toolkit.h"
+#include "reader/view/popups/strings.enu.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "text_marks.h"
 #include "user_process.h"
@@ -352,7 +355,7 @@ class User : public ViewTest {
     ++messages_;
     const std::string question = box.text().toStdString();
     std::string answer = answer_;
-    if (question.starts_with("This record has been changed, deleted or locked")) {
+    if (common::ContainsMessage(question, msg::kKeepOwnVersion, "bqrenu4")) {
       Tell("asks");
       hasConflict_ = true;
       answer = Below(2) ? "Yes" : "No";
@@ -360,7 +363,7 @@ class User : public ViewTest {
       if (answer == "Yes" && Document_GetConflictA(Text(), kept.data(), static_cast<uint32_t>(kept.size())))
         for (const auto& [start, mark] : FindMarks(kept)) kept_.insert(mark);
     }
-    if (question.starts_with("The text to which this belongs") && !typed_.empty()) {
+    if (common::ContainsMessage(question, msg::kKeepPopupAsRecord, "bqrenu4") && !typed_.empty()) {
       Typed& typed = typed_.back();
       typed.before = typed.behind = long_run::kNoMark;
       typed.isApart = answer == "Yes";
