@@ -2,7 +2,9 @@
 #include <map>
 #include <random>
 
+#include "common/test_message.h"
 #include "engine/retrieval/test_pages.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -451,6 +453,18 @@ TEST_F(BinderTest, SearchesTheEditionThatReplacedTheFile) {
   for (storage::RetryTimer retryTimer; Count(pages[0]).view == 1 && retryTimer.WaitForRetry();)
     ASSERT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 2u);
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(BinderTest, DoesntSearchInfobaseThatWasReplacedByAnother) {
+  Append("cat");
+  Commit(tav);
+  Srv_CloseInfobase(CreateSaved("Rebuilt.tav"));
+  tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords]]"});
+  std::filesystem::copy("Rebuilt.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
+  for (storage::RetryTimer retryTimer; result == 0 && retryTimer.WaitForRetry();)
+    result = Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error);
+  EXPECT_THAT(error, common::HasMessage(msg::kReplacedByAnother));
   Srv_DestroyBinder(binder);
 }
 

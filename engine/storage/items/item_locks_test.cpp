@@ -380,36 +380,63 @@ TEST_F(ItemLocking, NeverFollowsLinkThatReplacesLeftoverFile) {
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 
+void CopyFile(const char* from, const char* to) {
+  std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
+}
+
+void ChangeNumber(CPageFileTransaction& user, uint32_t number) {
+  user.FlushCache();
+  user.StartSubtransaction();
+  RegistryLongSave(user, "number", number);
+}
+
 // A backup that was made while somebody was editing contains a user table. The user who is saving must not be
 // confused with the user who has the same slot in that table.
 TEST_F(ItemLocking, RejectsSaveAfterBackupWasCopiedOverFile) {
-  const auto copy = [](const char* from, const char* to) {
-    std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
-  };
-  const auto change = [](CPageFileTransaction& user, uint32_t number) {
-    user.FlushCache();
-    user.StartSubtransaction();
-    RegistryLongSave(user, "number", number);
-  };
   for (const bool isSameUser : {false, true}) {
     SCOPED_TRACE(isSameUser);
     auto user = Open("Ann");
-    change(*user, 2);
-    copy(kName, "backup.tav");
+    ChangeNumber(*user, 2);
+    CopyFile(kName, "backup.tav");
     user->Commit();
     if (isSameUser) {
-      copy("backup.tav", kName);
-      EXPECT_THROW(change(*user, 3), common::CException);
+      CopyFile("backup.tav", kName);
+      EXPECT_THROW(ChangeNumber(*user, 3), common::CException);
     } else {
       user.reset();
       user = Open("Ben");
-      change(*user, 3);
-      copy("backup.tav", kName);
+      ChangeNumber(*user, 3);
+      CopyFile("backup.tav", kName);
       EXPECT_THROW(user->Commit(), common::CException);
     }
     user.reset();
     EXPECT_EQ(RegistryLongRetrieve(*Open("Cleo"), "number"), 1u);
   }
+}
+
+// Ann and Ben have both saved once since the backup was made, so their files have the same version number.
+TEST_F(ItemLocking, RejectsSaveAfterOtherUserSavedInBackup) {
+  CopyFile(kName, "backup.tav");
+  platform::TestProcess other({[] {
+    const auto ben = Open("Ben");
+    ChangeNumber(*ben, 3);
+    return ben->Commit();
+  }});
+  auto ann = Open("Ann");
+  ChangeNumber(*ann, 2);
+  ann->Commit();
+  EXPECT_EQ(RegistryLongRetrieve(*ann, "number"), 2u);
+  ann->ChangeAccess(kOpenForReading);
+  CopyFile("backup.tav", kName);
+  other.RunStep(0);
+  ann->ChangeAccess(kOpenForEditing);
+  for (int tries = 0; tries < 2; ++tries) {
+    EXPECT_THROW(ChangeNumber(*ann, 4), common::CException);
+    ann->Rollback(true);
+  }
+  EXPECT_EQ(RegistryLongRetrieve(*ann, "number"), 3u);
+  ann.reset();
+  EXPECT_EQ(RegistryLongRetrieve(*Open("Cleo"), "number"), 3u);
 }
 
 // Makes another program read a file each time this program writes to it.

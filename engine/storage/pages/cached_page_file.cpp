@@ -39,6 +39,7 @@ bool CachedPageFile::FlushCache() {
 void CachedPageFile::SetSavedState(const TransData& state) {
   state_ = state;
   knownVersion_ = state.version;
+  checkedPages_.clear();
 }
 
 // Reads this page and some of the next ones with a single call. The number of pages depends on how many were
@@ -88,6 +89,8 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
     // damaged, the next function that needs it reports this.
     shortestPause = 0;
   }
+  // A user who is editing can continue to read the cached pages, in order to export the changes.
+  if (GetOpenType() == kOpenForReading) CheckContentNotReplaced();
   const uint64_t end = platform::GetMonotonicMicroseconds();
   nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
   if (now.version == state_.version) return false;
@@ -100,7 +103,11 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
 }
 
 PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
-  if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
+  if (PageId cached = pages_->Find(pageNumber)) {
+    PageLock page(cached);
+    if (isOnlyEditor_) CheckBelongsToFile(pageNumber, page.Bytes());
+    return page;
+  }
   if (IsReplacedByOtherEdition()) common::CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
   PrefetchPagesFrom(pageNumber);
   if (PageId cached = pages_->Find(pageNumber)) return PageLock(cached);
@@ -110,12 +117,37 @@ PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
   return page;
 }
 
+// Throws if the cached page belongs to a different save than the file, although both have the same version
+// number. This happens if this program saves, a backup is copied over the file, and another program saves.
+// Without this check, the changes of the other program would be lost, and the infobase would be damaged.
+//
+// All pages that are read or changed during a save are checked once. Nothing is checked in new files, because
+// nobody else can have saved them. The same applies if the folder hides the locks of other machines, because
+// reading takes long there.
+void CachedPageFile::CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage) {
+  if (GetOpenType() == kOpenForCreating || file_.AreLocksHidden()) return;
+  if (pageNumber >= checkedPages_.size()) checkedPages_.resize(2 * size_t{pageNumber});
+  if (checkedPages_[pageNumber]) return;
+  if (!HasStoredChecksum(pageNumber, cachedPage)) {
+    // If the save of a crashed program was undone, pages may have a new version number, but the same content.
+    constexpr size_t kContent = 8;
+    std::array<uint8_t, kPageSize> stored;
+    ReadPage(pageNumber, stored.data());
+    if (!std::equal(stored.begin() + kContent, stored.end(), cachedPage + kContent)) {
+      state_.version = UINT32_MAX;  // for the next `FlushCache`, the file is older than all cached pages
+      common::CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+    }
+  }
+  checkedPages_[pageNumber] = true;
+}
+
 PageLock CachedPageFile::GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup) {
   const PageId copy = owner.Allocate();
   try {
     PageLock page(copy);
     if (PageId cached = pages_->Find(pageNumber)) {
       memcpy(page.Bytes(), PageLock(cached).Bytes(), kPageSize);
+      CheckBelongsToFile(pageNumber, page.Bytes());
     } else {
       ReadPage(pageNumber, page.Bytes());
     }

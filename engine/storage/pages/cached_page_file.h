@@ -33,7 +33,8 @@ class CachedPageFile : public PageFile {
   // Reports whether another edition of the infobase was copied over the file. Its pages may have lower
   // version numbers than the cached ones, and would then be mistaken for pages of the old edition. To save
   // time, most calls return false without reading the file. After this function has returned true,
-  // `FlushCache` loads the new edition.
+  // `FlushCache` loads the new edition. If a different infobase was copied over the file, throws
+  // msg::kReplacedByAnother, unless this program is editing.
   bool IsReplacedByOtherEdition();
 
   // Returns a page for reading only, because all transactions share the cached pages. Throws TAV_CHANGED if
@@ -48,9 +49,11 @@ class CachedPageFile : public PageFile {
   void OnPageChanged(uint32_t pageNumber) override { DropCachedPage(pageNumber); }
   void PrefetchPagesFrom(uint32_t firstPage);
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
+  void CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage);
 
   TransData state_;
   // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
+  std::vector<bool> checkedPages_;  // pages that `CheckBelongsToFile` has checked since the last `FlushCache`
   uint64_t nextEditionCheck_ = 0;
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;

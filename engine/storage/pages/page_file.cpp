@@ -386,6 +386,13 @@ void PageFile::BackUpPage(uint32_t pageNumber, const uint8_t* page, CBackupFile&
   backup.Write(kOldPage, pageNumber, image);
 }
 
+bool PageFile::HasStoredChecksum(uint32_t pageNumber, const uint8_t* page) {
+  constexpr size_t kChecksum = 2;
+  std::array<uint8_t, 2> stored;
+  file_.Read(OffsetOf(pageNumber) + kChecksum, stored);
+  return std::equal(stored.begin(), stored.end(), page + kChecksum);
+}
+
 void PageFile::WritePage(uint32_t pageNumber, const uint8_t* page) {
   std::array<uint8_t, kPageSize> stored;
   memcpy(stored.data(), page, kPageSize);

@@ -175,6 +175,8 @@ class PageFile {
   // Writes the old content of a page to the undo file. `page` must contain the page as it was read from this
   // file.
   void BackUpPage(uint32_t pageNumber, const uint8_t* page, CBackupFile& backup);
+  // Reports whether the page in the file has the same checksum as the one that was read into `page`.
+  bool HasStoredChecksum(uint32_t pageNumber, const uint8_t* page);
   void WritePage(uint32_t pageNumber, const uint8_t* page);
   // Makes the file longer or shorter. Disk space for new pages is reserved immediately. The caller must
   // update the number of pages in the header.

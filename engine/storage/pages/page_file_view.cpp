@@ -302,7 +302,10 @@ void CPageFileView::CreateItemLocksForEditor() {
 void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
-  if (GetVersion() < before && !isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
+  if (GetVersion() < before) {
+    notifiedVersion_ = 0;  // the transactions may have read a different save with the same version number
+    if (!isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
+  }
   if (own_) own_->ResetVersion();
   if (notifyTransactions) NotifyOfCacheFlush();
 }
