@@ -88,7 +88,14 @@ bool CInfobase::CanWrite() {
 bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
   const TAV_OPENTYPE before = file_->GetAccess();
   if (before == openType) return true;
-  if (isAccessFixed_ || !file_->ChangeAccess(openType)) return false;
+  if (isAccessFixed_) return false;
+  // If another edition was copied over the file, load it before the user is registered. Otherwise, the user
+  // would seem to have changed the old edition, and could not save.
+  if (before == storage::kOpenForReading) {
+    GetView().RequestEditionCheck();
+    CheckEditionNotReplaced();
+  }
+  if (!file_->ChangeAccess(openType)) return false;
   try {
     SetUpWorkingTransaction();
   } catch (...) {

@@ -377,6 +377,17 @@ TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
     }
 }
 
+TEST_F(RenamedFile, CanBeEditedAfterBackupWasCopiedOverIt) {
+  MakeLaw(false);
+  fs::copy("shelf/law.tav", "backup");
+  ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "lost") + Save(), 2);
+  fs::copy("backup", "shelf/law.tav", fs::copy_options::overwrite_existing);
+  EXPECT_EQ(Edit(1, "mine") + Save(), 2);
+  Close();
+  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("first", "mine", "third"));
+}
+
 TEST_F(RenamedFile, ShadowCanBeSavedAfterMasterWasRestored) {
   MakeLaw(true);
   ASSERT_EQ(OpenFile("shelf/law.tav"), 1);

@@ -36,6 +36,7 @@ class CachedPageFile : public PageFile {
   // `FlushCache` loads the new edition. If a different infobase was copied over the file, throws
   // msg::kReplacedByAnother, unless this program is editing.
   bool IsReplacedByOtherEdition();
+  void RequestEditionCheck() { nextEditionCheck_ = 0; }  // the next call of this function reads the file
 
   // Returns a page for reading only, because all transactions share the cached pages. Throws TAV_CHANGED if
   // another edition was copied over the file.
@@ -48,12 +49,12 @@ class CachedPageFile : public PageFile {
  private:
   void OnPageChanged(uint32_t pageNumber) override { DropCachedPage(pageNumber); }
   void PrefetchPagesFrom(uint32_t firstPage);
-  bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
   void CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage);
+  bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;
-  // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
   std::vector<bool> checkedPages_;  // pages that `CheckBelongsToFile` has checked since the last `FlushCache`
+  // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
   uint64_t nextEditionCheck_ = 0;
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
