@@ -3,9 +3,11 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <optional>
 #include <set>
+#include <thread>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -315,8 +317,9 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
       }
     }
     if (crashed == 0) return alive;
-    // If another program is faster, `RollbackUser` does nothing, and the loop checks the slot again.
-    RollbackUser(crashed, onlyReads);
+    // If another program is faster, `RollbackUser` does nothing, and the loop checks the slot again after a
+    // pause.
+    if (!RollbackUser(crashed, onlyReads)) std::this_thread::sleep_for(std::chrono::milliseconds(5));
   }
 }
 
