@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "engine/storage/pages/links.h"
 #include "engine/storage/pages/open_type.h"
 #include "language/enu/strings.h"
+#include "platform/error_text.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -142,6 +144,8 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
       error = file_.TryOpen(kFlags, *path);
       if (error == platform::kFileExists) continue;
     }
+    // On a damaged volume, such as a USB drive that was pulled out, an old undo file may be unreadable.
+    if (error == platform::ErrorFromErrno(EUCLEAN)) continue;
     if (error != 0) common::CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {*path});
 
     try {

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "common/exception.h"
+#include "platform/error_text.h"
 #include "platform/test_folder.h"
 
 namespace storage {
@@ -122,6 +123,18 @@ TEST_F(BackupFileTest, SkipsNumbersInUseAndReplacesOrphans) {
   foreign.Close();
   EXPECT_EQ(Create(fifth), 6);  // number 4 belongs to another infobase
   EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
+}
+
+TEST_F(BackupFileTest, SkipsUnreadableFile) {
+  struct DamagedVolume final : platform::FileJournal {
+    int OnCreate(const std::string& path) override {
+      return path.ends_with(".000") ? platform::ErrorFromErrno(EUCLEAN) : 0;
+    }
+  } volume;
+  platform::SetFileJournal(&volume);
+  CBackupFile file;
+  EXPECT_EQ(Create(file), 1);
+  platform::SetFileJournal(nullptr);
 }
 
 // Another user who may write in the folder keeps replacing an orphaned undo file with a link to another file.
