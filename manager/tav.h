@@ -12,6 +12,9 @@
    thread. Tav_GetErrorA returns the last message of the calling thread. Handlers, pages, binders and
    infobases can be closed in any callback.
 
+   If a program calls fork, the new process must open its infobases itself. It can read and close infobases
+   that were already open, but it can't change them.
+
    A slow query delays the calls of all threads. A server should therefore pass a callback to
    Tav_ChangeQueryA. This callback is called repeatedly while the query is running (TAV_QUERY_WORKING), and
    can cancel a query that takes too long by returning -1.

@@ -1,5 +1,7 @@
 #include "engine/storage/pages/page_cache.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cassert>
 #include <cstring>
@@ -131,6 +133,7 @@ class Cache {
   bool dropSavedNext_ = false;
   bool saving_ = false;
   common::EncryptedTempFile swapFile_;
+  int swapProcess_ = 0;  // the process that has created the swap file
   bool canSwap_ = true;
 };
 
@@ -224,11 +227,15 @@ Memory Cache::DropCachePage() {
 }
 
 bool Cache::OpenSwapFile() {
-  if (swapFile_.IsOpen()) return true;
+  // After `fork`, both processes would write to the same swap file. The new process keeps its pages in
+  // memory.
+  if (swapFile_.IsOpen()) return swapProcess_ == getpid();
   if (!canSwap_) return false;
   for (const std::string& directory : {GetSwapPath(), platform::GetTempPath()}) {
-    if (!directory.empty() && swapFile_.Create(directory + "/TavSwp?????.tmp", platform::kOpenRandom) == 0)
+    if (!directory.empty() && swapFile_.Create(directory + "/TavSwp?????.tmp", platform::kOpenRandom) == 0) {
+      swapProcess_ = getpid();
       return true;
+    }
   }
   return canSwap_ = false;
 }

@@ -38,6 +38,7 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 }
 
 CPageFileTransaction::~CPageFileTransaction() {
+  if (view_.IsInherited()) MarkFailed();  // the user belongs to the process that has opened the file
   try {
     // Restore a lost connection first. Otherwise, the user can't be removed from the user table.
     if (user_ != 0) view_.Reconnect();
@@ -70,8 +71,10 @@ void CPageFileTransaction::UnregisterUser() noexcept {
 
 // ---- Levels.
 
+// A save starts so many inner levels that checking the process for each of them would take too long.
 void CPageFileTransaction::CheckHasNotFailed() const {
-  if (hasFailed_) CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
+  if (hasFailed_ || (GetDepth() <= 1 && view_.IsInherited()))
+    CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
 CPageFileTransaction::Level& CPageFileTransaction::GetTopLevel() {

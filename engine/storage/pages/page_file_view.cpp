@@ -91,7 +91,7 @@ void SetWaitCallback(WaitCallback callback) {
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
   auto found = std::find_if(Views().begin(), Views().end(), [&path](CPageFileView* view) {
-    return view->GetFile().IsSameFile(path) && !view->HasContentBeenReplaced();
+    return !view->IsInherited() && view->GetFile().IsSameFile(path) && !view->HasContentBeenReplaced();
   });
   return found == Views().end() ? nullptr : *found;
 }
@@ -143,6 +143,7 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
     delete this;
     return true;
   }
+  if (IsInherited()) return false;  // changing the access would also change it for the other process
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
     ReopenForUpload();
@@ -155,7 +156,7 @@ CPageFileView::~CPageFileView() {
   std::erase(Views(), this);
   own_.reset();
   itemLocks_.reset();
-  if (new_) DeleteOnClose();
+  if (new_ && !IsInherited()) DeleteOnClose();
 }
 
 // ---- Opening.

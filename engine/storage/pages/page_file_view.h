@@ -2,6 +2,8 @@
 // one view. Other processes have their own views.
 #pragma once
 
+#include <unistd.h>
+
 #include <array>
 #include <bitset>
 #include <cstdint>
@@ -80,6 +82,10 @@ class CPageFileView : public CachedPageFile {
   TAV_OPENTYPE GetAccess() const { return access_; }
   bool IsShadow() const { return GetType() == kShadowFile; }
   bool IsNew() const { return new_; }  // whether the file has never been saved
+  // Reports whether this process was created by `fork` after the file was opened. The two processes then
+  // share the locks on the file, and can't tell which users have crashed. This process may therefore only
+  // read. To make changes, it must open the file itself.
+  bool IsInherited() const { return process_ != getpid(); }
   LanguageInfo* GetLanguageInfo() const { return language_.get(); }
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
@@ -241,6 +247,7 @@ class CPageFileView : public CachedPageFile {
   STAVID MakeId(uint32_t serial) const;
   void CopyShadowInfo(CTransaction& shadow, CPageFileView& master);
 
+  const int process_ = getpid();  // the process that has opened the file
   std::array<uint16_t, 5> connections_{};
   TAV_OPENTYPE access_ = kOpenForReading;
   bool new_ = false;

@@ -159,6 +159,28 @@ TEST_F(PageFileViewTest, SharesFileIfOpenTypesAllowIt) {
   mine.Disconnect(kOpenWithoutItemLocks);
 }
 
+// A process that was created by `fork` can open the file itself. Whatever it does with the view of the first
+// process doesn't affect the user who is registered there.
+TEST_F(PageFileViewTest, ForkedProcessOpensFileAgain) {
+  Make();
+  CPageFileView& view = Open();
+  const CPageFileTransaction::Options options{"me", kOpenForEditing, false, true};
+  auto transaction = std::make_unique<CPageFileTransaction>(view, nullptr, options);
+  enum { kOpen, kChangeAndClose };
+  platform::TestProcess forked(
+      {[&] { return (new CPageFileTransaction(Open(), nullptr, options))->GetUserID(); },
+       [&] {
+         const std::string error = ErrorOf([&] { transaction->GetWriteControl(); });
+         transaction.reset();
+         return error != "no error";
+       }});
+  EXPECT_EQ(forked.RunStep(kOpen), 3);
+  EXPECT_TRUE(forked.RunStep(kChangeAndClose));
+  EXPECT_EQ(view.CountConnections(false, 0), 2);
+  EXPECT_EQ(view.CountConnections(true, 0), 0);
+  EXPECT_EQ(ErrorOf([&] { transaction->GetWriteControl(); }), "no error");
+}
+
 // ---- Item locks. In the product, a higher layer implements them.
 
 std::vector<std::string> lockEvents;

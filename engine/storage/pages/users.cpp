@@ -69,7 +69,7 @@ void LockedUsers::Write() {
 // ---- Other machines. `WriterLease` explains how they take turns in writing.
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
-  if (file_.IsLock(kConnectionLocks + user, 1)) return true;
+  if (IsInherited() || file_.IsLock(kConnectionLocks + user, 1)) return true;
   return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers));
 }
 
@@ -542,6 +542,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
 }
 
 void CPageFileView::ReleaseUserLocks(uint16_t user) noexcept {
+  if (IsInherited()) return;  // the other process still needs them
   file_.TryUnlock(kConnectionLocks + user, 1);
   file_.ReleaseLease(false);
   AllowOtherWriters();
