@@ -97,6 +97,10 @@ int32_t Document_EndOfLink(ZWND window, int32_t extend) {
   return Move(window, MoveToEndOfLink, MoveDirection::kForward, extend);
 }
 
+int32_t Document_SelectWord(ZWND window) {
+  return GetFromDocument(window, SelectWordAtCaret);
+}
+
 int32_t Document_SelectField(ZWND window, const tagTAVID* field) {
   return GetFromDocument(window, [&](View& view) { return SelectField(view, *field); });
 }

@@ -372,6 +372,13 @@ void SelectWord(View& view, Position character) {
   view.RememberCaretColumn();
 }
 
+bool SelectWordAtCaret(View& view) {
+  Cursor character(view.Records(), view.GetSelection().caret);
+  if (!character.IsInWord() && !(character.Back() && character.IsInWord())) return false;
+  SelectWord(view, character.Get());
+  return !view.GetSelection().IsEmpty();
+}
+
 void SelectAndShow(View& view, Position anchor, Position caret) {
   view.Select(anchor, caret);
   caret = view.GetSelection().caret;

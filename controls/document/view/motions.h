@@ -29,6 +29,8 @@ void MoveToNextLink(View& view, MoveDirection direction, const std::function<voi
 bool SelectField(View& view, const tagTAVID& field);
 // Selects the word that contains the character, or else the last word before it.
 void SelectWord(View& view, Position character);
+// Selects the word that the caret touches. If there is none, selects nothing and returns false.
+bool SelectWordAtCaret(View& view);
 // Selects text, and scrolls if the caret isn't completely visible.
 void SelectAndShow(View& view, Position anchor, Position caret);
 

@@ -64,6 +64,11 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   if (Document_SelectPlace(document, anchor.get()) != ZRCTRL_OK)
     return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
   const std::optional<tagTAVID> style = FindOrAddLinkStyle(*view, type);
+  if (style && type == LinkType::kNamedPopup && !Document_IsSelection(document)) {
+    char name[TAV_NAME_SIZE] = "";
+    Tav_GetObjectNameA(view->infobase.get(), &data.id, name);
+    return ControlSucceeded(SetPopupLink(document, *link, *style, name));
+  }
   return style && TavView_SetLink(window, document, link.get(), &*style);
 }
 

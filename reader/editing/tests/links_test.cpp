@@ -260,12 +260,47 @@ TEST_F(LinkCommands, PopupsCanContainPopups) {
 
 TEST_F(LinkCommands, LinksTypedTextIfNothingIsSelected) {
   SetCaret(kLast, 3);
-  RunCommand("Popup Link");
-  TypeCharacters("why");
-  SavePopup();
+  Run("Web Link", 10024, [](ZWND dialog) { TypeText(dialog, "http://a.example"); });
   TypeCharacters("!");
-  RunCommand("Follow Link");
-  EXPECT_EQ(GetShownText(GetPopupDocument()), "why");
+  EXPECT_EQ(DataAtCaret().text, "http://a.example");
+}
+
+TEST_F(LinkCommands, PopupLinksWordAtCaretOrInsertsItsTitle) {
+  SetCaret(kPlain, 4);
+  TypeCharacters(" ");
+  const Texts plain = GetStoredRecords();
+  struct {
+    const char *command, *title;
+    uint32_t caret;
+    const char* linked;
+  } constexpr kCases[] = {
+      {"Popup Link", "", 8, "apples"},           {"Popup Link", "", 4, "Popup"},
+      {"Popup Link", "Why", 4, "Why"},           {"Named Popup Link", "Why", 3, "red"},
+      {"Named Popup Link", "Cause", 4, "Cause"}, {"Named Popup Link", "Hint", 8, "apples"},
+      {"Named Popup Link", "Hint", 4, "Hint"}};
+  for (const auto& [command, title, caret, linked] : kCases) {
+    SCOPED_TRACE(std::string(command) + ' ' + linked);
+    SetCaret(kPlain, caret);
+    if (command[0] == 'N') {
+      Run(command, 10018, [&](ZWND dialog) { TypeName(dialog, title); });
+    } else {
+      RunCommand(command);
+      Popup_SetCaption(Popup_GetHwnd(), title);
+    }
+    const bool isNew = Popup_GetHwnd() != nullptr;
+    if (isNew) {
+      TypeCharacters("because");
+      SavePopup();
+    }
+    EXPECT_TRUE(SelectLinkAtCaret(Text()));
+    const uint32_t from = Document_GetAnchorPos(Text());
+    EXPECT_EQ(ReadStoredText(kPlain).substr(from, Document_GetCaretPos(Text()) - from), linked);
+    RunCommand("Follow Link");
+    EXPECT_EQ(GetShownText(GetPopupDocument()), isNew ? "because" : title);
+    Popup_CloseAll();
+    RunCommand("Undo");
+    EXPECT_EQ(GetStoredRecords(), plain);
+  }
 }
 
 TEST_F(LinkCommands, AreSetOnSelectedTextEvenIfItMoves) {

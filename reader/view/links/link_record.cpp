@@ -57,6 +57,15 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
   return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
 }
 
+int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style,
+                     const std::string& title) {
+  const bool needsText = !Document_IsSelection(document) && !Document_SelectWord(document);
+  int32_t code = Document_SetLink(document, &link, &style);
+  if (code == ZRCTRL_OK && needsText) code = Document_InsertA(document, title.c_str(), 0);
+  if (Document_IsSelection(document)) CollapseSelectionToCaret(document);
+  return code;
+}
+
 CaretRestorer::CaretRestorer(ZWND document)
     : document_(document),
       record_(Document_GetCaretRecord(document)),

@@ -71,8 +71,8 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
     tagTAVID style = *popup.style;
     if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
       Document_GetLinkStyle(popup.source, &style);
-    code = Document_SetLink(popup.source, &link, &style);
-    if (Document_IsSelection(popup.source)) CollapseSelectionToCaret(popup.source);
+    code = SetPopupLink(popup.source, link, style,
+                        popup.caption.empty() ? GetPopupKindName(popup.kind) : popup.caption);
   }
   CheckControlResult(code);
   return code;
