@@ -1,5 +1,7 @@
 #include "controls/document/changes/replace_text.h"
 
+#include "controls/document/changes/restyling.h"
+
 namespace document {
 namespace {
 
@@ -109,6 +111,14 @@ void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacem
   uint32_t to = replacement.to.offset;
   const TextLocation location = tail.Locate(to);
   const bool hasOtherNote = replacement.note && *replacement.note != location.paragraph->note;
+  if (location.table && hasOtherNote) {
+    const auto setNote = [&](const ParagraphPtr& paragraph, uint32_t) {
+      auto changed = std::make_shared<Paragraph>(*paragraph);
+      changed->note = *replacement.note;
+      return changed;
+    };
+    return joiner.Add(TransformParagraphs(tail, {to, to + 1}, setNote), to, tail.Length());
+  }
   if (!location.table && (hasOtherNote || replacement.removedMarkCount > 0)) {
     Paragraph rest{.attributes = location.paragraph->attributes,
                    .note = replacement.note.value_or(location.paragraph->note)};

@@ -2,6 +2,7 @@
 
 #include "controls/document/changes/table_changes.h"
 #include "controls/document/editor/duplicate_marks.h"
+#include "controls/document/editor/joined_notes.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/view/strings.enu.h"
@@ -38,12 +39,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
-  // If two paragraphs are joined, the result gets the note of the second one. If that has no note, keep the
-  // note of the first.
+  // If two paragraphs are joined, keep the notes of both.
   const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
-  if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && !last.paragraph->note &&
-      !last.table == !first.table)
-    replacement.note = first.paragraph->note;
+  if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && first.paragraph->note)
+    replacement.note =
+        last.paragraph->note ? JoinNotes(first.paragraph->note, last.paragraph->note) : first.paragraph->note;
   editor.Replace(UndoKind::kDelete, replacement);
 }
 

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "common/test_message.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/errors/strings.enu.h"
 
 namespace document {
@@ -109,6 +110,46 @@ TEST_F(EditingTest, RecordSplitOffAboveHeadingGetsItsOwnHeading) {
   PressAndReleaseKey(VK_RETURN);
   TypeCharacters("more");
   EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
+}
+
+TEST_F(EditingTest, JoinedParagraphsKeepBothNotes) {
+  for (const auto& [records, notes] : {std::pair{"{note A}one{p}{note B}two", "A|B|"},
+                                       {"{note A}one{p}two", "A|"},
+                                       {"one{p}{note B}two", "B|"},
+                                       {"{note A}one{p}{note A}two", "A|"},
+                                       {"{note A}one{p}{table}{note B}two{/table}", "A|B|"}}) {
+    SCOPED_TRACE(records);
+    ShowRecords({records});
+    const Texts first = DescribeStoredRecords();
+    SetCaret(0, 3);
+    PressAndReleaseKey(VK_DELETE);
+    const LinkPtr note = FlushAndReadRecords()[0].Locate(3).paragraph->note;
+    ASSERT_TRUE(note);
+    EXPECT_EQ(DescribeText(ParseStoredText(note->content).value()), notes);
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
+TEST_F(EditingTest, JoinsParagraphsOnlyIfTheirNotesFitIntoOne) {
+  for (const uint32_t length : {3u, 20000u}) {
+    ShowRecords({"one{p}two"});
+    for (const uint32_t start : {0, 4}) {
+      const std::string data = std::string(4, '\1') + std::string(length, start == 0 ? 'a' : 'b');
+      const tagTAVLINKA note{sizeof note, "Popup", static_cast<uint32_t>(data.size()), data.data()};
+      SetCaret(0, start);
+      ASSERT_DONE(Document_SetNote(window_, &note));
+    }
+    const Texts first = DescribeStoredRecords();
+    if (length == 3) {
+      ASSERT_DONE(Document_Delete(window_, 1, false));
+      EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).paragraph->note->data, "\1\1\1\1aaa / bbb");
+    } else {
+      EXPECT_NE(Document_Delete(window_, 1, false), 0);
+      EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kNotesTooLong, "zrcenu4"));
+      EXPECT_EQ(DescribeStoredRecords(), first);
+    }
+  }
 }
 
 // The user can't select the end mark of a record, but the link must be replaced there, too.

@@ -95,7 +95,7 @@ struct Model {
   }
 
   void Delete() {
-    // Joined paragraphs keep the note of the second one, or if it has none, that of the first one.
+    // If one of the joined paragraphs has a note, the result has a note.
     const bool hasNote = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
