@@ -1,5 +1,6 @@
 #include "controls/document/editor/typing.h"
 
+#include "controls/document/changes/heading.h"
 #include "controls/document/changes/table_changes.h"
 #include "controls/document/editor/duplicate_marks.h"
 #include "controls/document/editor/joined_notes.h"
@@ -107,7 +108,7 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
 class TypedText {
  public:
   TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
-      : run_(run), open_{.attributes = place.paragraph->attributes} {
+      : run_(run), open_{.attributes = place.paragraph->attributes}, isAtStart_(place.offset == 0) {
     fragment_.push_back({.level = record.level, .groups = record.groups});
     if (takesNote) open_.note = place.paragraph->note;
   }
@@ -123,8 +124,16 @@ class TypedText {
 
   void EndRecord(bool hasPageBreak) {
     EndParagraph();
-    fragment_.back().hasPageBreak = hasPageBreak;
-    fragment_.push_back({.level = fragment_.back().level, .groups = fragment_.back().groups});
+    Record next{.level = fragment_.back().level, .groups = fragment_.back().groups};
+    Record& ended = fragment_.back();
+    ended.hasPageBreak = hasPageBreak;
+    // A page break before a heading leaves an empty record above it. This record must not be a heading, too,
+    // because it would appear in the table of contents.
+    if (hasPageBreak && ended.Length() == 1 && (isAtStart_ || fragment_.size() > 1)) {
+      ended = WithHeading(std::move(ended), {});
+      ended.level = {};
+    }
+    fragment_.push_back(std::move(next));
   }
 
   Replacement Finish(Editor& editor) {
@@ -139,6 +148,7 @@ class TypedText {
   Run run_;
   Paragraph open_;
   Fragment fragment_;
+  bool isAtStart_;  // the text is inserted at the start of a record
   bool hasTakenNote_ = false;
 };
 

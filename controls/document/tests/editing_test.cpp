@@ -101,6 +101,21 @@ TEST_F(EditingTest, UndoRestoresHeadings) {
   EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
+TEST_F(EditingTest, PageBreakAboveHeadingAddsNoHeading) {
+  Sample().AddLevel("Chapter", "");
+  ShowRecords({"one", "{level Chapter}{heading}Title{/heading}"});
+  const Texts first = DescribeStoredRecords();
+  SetCaret(1, 0);
+  ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_PAGE));
+  const Fragment records = FlushAndReadRecords();
+  ASSERT_THAT(DescribeTexts(records), ElementsAre("one|", "|", "Title|"));
+  EXPECT_TRUE(records[1].hasPageBreak);
+  EXPECT_TRUE(IsNone(records[1].level));
+  EXPECT_FALSE(IsNone(records[2].level));
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 TEST_F(EditingTest, RecordSplitOffAboveHeadingGetsItsOwnHeading) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}{heading}Title{/heading}"});
