@@ -185,9 +185,16 @@ void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
 }
 
 void SetParaStyle(Editor& editor, const tagTAVID& style) {
-  ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID&, const ParagraphPtr& paragraph) {
-    return ChangeParaAttributes(RemoveUniformOverrides(paragraph),
-                                [&](ParaAttributes& attributes) { attributes.style = style; });
+  Typesetter& typesetter = editor.GetView().GetTypesetter();
+  ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
+    const ParagraphPtr styled = ChangeParaAttributes(
+        RemoveUniformOverrides(paragraph), [&](ParaAttributes& attributes) { attributes.style = style; });
+    // Remove the paragraph's own formats that are the same in the style. Otherwise, later changes of the
+    // style would have no effect on them.
+    const tagTAVPARA& inherited = typesetter.GetParaLook(level, *styled).base->paragraph;
+    return ChangeParaAttributes(styled, [&](ParaAttributes& attributes) {
+      attributes.local = ApplyFormatRequest(attributes.local, attributes.local, inherited);
+    });
   });
 }
 

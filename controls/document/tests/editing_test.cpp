@@ -179,6 +179,16 @@ TEST_F(EditingTest, ReplacesLinkIncludingEndOfRecord) {
   EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
+TEST_F(EditingTest, ParagraphStyleReplacesFormatsThatAreTheSame) {
+  Sample().AddParaStyle("Quote", "", "align=1 left=720");
+  ShowRecords({"{para align=1 left=300}one"});
+  const Texts first = DescribeStoredRecords();
+  ASSERT_DONE(Document_SetParaStyle(window_, &Sample().names.at("Quote")));
+  EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).paragraph->attributes->local.mask, TAVPARA_LEFTINDENT);
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 // The Bold command needs this to know whether to turn bold on or off.
 TEST_F(EditingTest, ReportsFormatOfLongSelectionFromFirstRecords) {
   ShowRecords(MakeNumberedRecords(1200));
