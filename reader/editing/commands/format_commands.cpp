@@ -123,7 +123,11 @@ EXECUTE_PROC(Doc_DoPageBreak) {
 }
 
 EXECUTE_PROC(Doc_DoSetHeading) {
-  return RunOnActiveDocument(kNeedsEditingRecords, Document_SetHeading);
+  return RunOnActiveDocument(kNeedsEditingRecords, [](ZWND document) {
+    const int32_t result = Document_SetHeading(document);
+    // The table of contents shows the new heading once the record is stored.
+    return result != ZRCTRL_OK ? result : Document_Flush(document);
+  });
 }
 
 UPDATE_PROC(Doc_DoSetHeadingUI) {

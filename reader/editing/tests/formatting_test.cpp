@@ -101,7 +101,6 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   }
   Select(kHeading, 1, 3);
   RunCommand("Set Heading");
-  ReadStoredText(kHeading);
   EXPECT_THAT(GetShownText(GetViewData().contents), testing::StartsWith("ruRoots"));
 }
 
