@@ -25,7 +25,7 @@ Mark GetMark(ZWND document, const Attribute& attribute) {
 // Turns an attribute such as bold on or off. If only part of the selected text has the attribute, it is
 // turned off.
 bool Toggle(const Attribute& attribute) {
-  return RunOnActiveDocument(kNeedsEditing, [&](ZWND document) {
+  return RunEditOnActiveDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
     format.*attribute.member = GetMark(document, attribute) == kOff;
     return Document_SetCharFormat(document, &format);

@@ -12,8 +12,10 @@ namespace reader {
 namespace {
 
 bool OpenLayoutSheet(LayoutPage page) {
-  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing))
-    DoLayoutDialog(Frame_GetWindow(), view->activeDocument, kAllLayoutPages, page, view->preferences.units);
+  const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
+  if (view &&
+      DoLayoutDialog(Frame_GetWindow(), view->activeDocument, kAllLayoutPages, page, view->preferences.units))
+    StopTypingIntoQueryBox(TavView_GetHwnd());
   return true;
 }
 
@@ -44,8 +46,9 @@ EXECUTE_PROC(Doc_DoStyle) {
   if (!view) return true;
   uint32_t kinds = kCharStyleKind | kParaStyleKind | kLinkStyleKind;
   if (TavView_GetActive(kNeedsEditingRecords)) kinds |= kLevelKind;
-  StyleDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->activeDocument,
-              view->preferences.units, kinds);
+  if (StyleDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->activeDocument,
+                  view->preferences.units, kinds))
+    StopTypingIntoQueryBox(TavView_GetHwnd());
   return true;
 }
 

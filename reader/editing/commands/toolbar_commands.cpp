@@ -38,7 +38,7 @@ bool HandleNotification(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND
     return true;
   }
   const bool applied =
-      RunOnActiveDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
+      RunEditOnActiveDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
   ReturnFocusToText();
   return applied;
 }

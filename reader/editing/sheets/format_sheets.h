@@ -15,7 +15,8 @@ namespace reader {
 enum LayoutPage : uint32_t { kCharacterPage = 1, kParagraphPage = 2, kTabsPage = 4, kBorderPage = 8 };
 constexpr uint32_t kAllLayoutPages = 15;
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit);
+// Returns true if the user clicks OK.
+bool DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit);
 
 enum class TablePage { kTable, kCell, kTableBorder, kCellBorder };
 

@@ -6,7 +6,7 @@
 
 namespace reader {
 
-void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout) {
+bool LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout) {
   CharacterPage character(layout.character);
   ParagraphPage paragraph(layout.paragraph, layout.infobaseVersion);
   TabsPage tabs(layout.tabs);
@@ -19,24 +19,25 @@ void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAY
     if (bit == startPage) sheet.page = static_cast<int>(sheet.pages.size());
     sheet.pages.push_back(page->Page());
   }
-  desk::Sheet_Run(&sheet, owner);
+  return desk::Sheet_Run(&sheet, owner) == desk::kIdOk;
 }
 
-void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit) {
+bool DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage startPage, int32_t lengthUnit) {
   tagTAV* infobase = Document_GetInfobase(document);
   const tagTAVPARA format = GetFormat(document, Document_GetParaFormat);
   const tagPARAGRAPH paragraph{format, lengthUnit,
                                MakeApplyProc(document, Document_SetParaFormat, msg::kParagraph)};
   const SingleUndoStep command(document);
-  LayoutDialog(owner, pageMask, startPage,
-               {.caption = uikit::FormatResourceString(msg::kTextFormat),
-                .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
-                .character = {GetFormat(document, Document_GetCharFormat), lengthUnit,
-                              MakeApplyProc(document, Document_SetCharFormat, msg::kFont)},
-                .paragraph = paragraph,
-                .tabs = paragraph,
-                .border = {GetBorder(format), lengthUnit,
-                           MakeBorderApplyProc(document, Document_ChangeParaFormat, msg::kParagraph)}});
+  return LayoutDialog(
+      owner, pageMask, startPage,
+      {.caption = uikit::FormatResourceString(msg::kTextFormat),
+       .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
+       .character = {GetFormat(document, Document_GetCharFormat), lengthUnit,
+                     MakeApplyProc(document, Document_SetCharFormat, msg::kFont)},
+       .paragraph = paragraph,
+       .tabs = paragraph,
+       .border = {GetBorder(format), lengthUnit,
+                  MakeBorderApplyProc(document, Document_ChangeParaFormat, msg::kParagraph)}});
 }
 
 }  // namespace reader

@@ -19,7 +19,7 @@ struct tagLAYOUT {
 };
 
 // Displays the pages whose bits are set in `pages`. If `startPage` isn't one of them, the dialog opens with
-// the first page.
-void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout);
+// the first page. Returns true if the user clicks OK.
+bool LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout);
 
 }  // namespace reader

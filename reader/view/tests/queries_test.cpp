@@ -121,6 +121,7 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
     book.AddField("Note", "");
     book.AddGroup("Kept");
     book.AddHighlighter("Yellow", "bold=1");
+    book.AddParaStyle("Quote", "");
     book.AddPicture("Apple", 100, 100);
     book.SetRecords({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "red beets"});
     yellow = book.names["Yellow"];
@@ -189,6 +190,18 @@ TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
       {"Paste", kText, press('V', kCtrlModifier)},
       {"a line break", kText, command("Line Break")},
       {"a table", kText, choose("Insert Table", 113, "")},
+      {"a row", kText, [] { Document_InsertTable(Text(), 1, 1), RunCommand("Insert Row"); }},
+      {"a column", kText, [] { Document_InsertTable(Text(), 1, 1), RunCommand("Insert Column"); }},
+      {"a link", kText,
+       [] {
+         ExpectDialog(10024, [](ZWND dialog) {
+           TypeInto(dialog, 100, "http://a.example");
+           ClickControl(dialog, kIdOk);
+         });
+         RunCommand("Web Link");
+       }},
+      {"Bold", kText, command("Bold")},
+      {"Styles", kText, choose("Style", 10010, "Quote")},
       {"a picture", kText, choose("Picture", 10014, "Apple")},
       {"a note opened", kText, command("Note")},
 
