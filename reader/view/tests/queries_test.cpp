@@ -374,10 +374,11 @@ TEST_F(QueriesTest, QueryBoxSearchesOnlyCheckedBranches) {
               ElementsAre("Record: 6 / 7", "With hits: 1 / 1", "Query in checked branches: red"));
   RunCommand("Checked Branches");
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
-  RunCommand("All Records");
   RunCommand("View Contents");
   RunCommand("Clear All Checks");
   RunCommand("View Document");
+  RunIdleProcessing();
+  EXPECT_EQ(Document_GetRecordCount(Text()), 7);
   RunTypedQuery("red");
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
 }

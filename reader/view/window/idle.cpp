@@ -89,16 +89,27 @@ void FollowText(const tagTAVVIEW* view, ZWND active) {
     Contents_SetCurrentRecord(view->contents, *heading);
 }
 
-void FollowContents(const tagTAVVIEW* view) {
+void GoToCurrentHeading(const tagTAVVIEW* view) {
   tagTAVID heading;
-  if (!view->preferences.syncDocumentToContents ||
-      !TavView_IsCtlVisible(view->window, view->activeTab, view->document) ||
-      Tav_GetRecordID(view->contentsPage, Contents_GetCurrentRecord(view->contents), &heading) != TAV_OK) {
+  if (Tav_GetRecordID(view->contentsPage, Contents_GetCurrentRecord(view->contents), &heading) != TAV_OK)
     return;
-  }
   const std::optional<uint32_t> index = FindRecordOrNearest(view->documentPage, heading);
   if (index && *index != Document_GetCaretRecord(view->document))
     Document_SetSelection(view->document, *index, 0, *index, 0);
+}
+
+void FollowContents(const tagTAVVIEW* view) {
+  if (view->preferences.syncDocumentToContents &&
+      TavView_IsCtlVisible(view->window, view->activeTab, view->document))
+    GoToCurrentHeading(view);
+}
+
+// Shows all records after the user has cleared the last check box in the contents. Otherwise, the text would
+// be empty.
+void ShowTextWithoutChecks(const tagTAVVIEW* view) {
+  if (Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED &&
+      GetCount(view->documentPage).selected == 0 && TavView_ViewRecords(view->window, kViewAllRecords))
+    GoToCurrentHeading(view);
 }
 
 }  // namespace
@@ -129,6 +140,7 @@ bool TavView_UpdateWhenIdle(tagTAVVIEW* view) {
   constexpr uint32_t kLongIdle = 6;  // from this value on, the document does all its postponed work
   const ZWND window = view->window, reference = view->reference,
              active = view->tabs[view->activeTab].activeControl;
+  ShowTextWithoutChecks(view);
   if (active == view->contents) FollowContents(view);
   FollowText(view, active);
   UpdateStatusBar(view, active);
