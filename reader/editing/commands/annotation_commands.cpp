@@ -86,8 +86,8 @@ EXECUTE_PROC(Doc_DoRemoveNote) {
 }
 
 UPDATE_PROC(Doc_DoRemoveNoteUI) {
-  const ZWND document = FindActiveDocument(kNoteNeeds | kNeedsNoteRight);
-  return document && Document_GetNoteSize(document) != 0;
+  const tagTAVVIEW* view = TavView_GetActive(kNoteNeeds);
+  return view && CanWritePopups(*view) && Document_GetNoteSize(view->document) != 0;
 }
 
 EXECUTE_PROC(Doc_DoBookmark) {
@@ -135,7 +135,8 @@ EXECUTE_PROC(Doc_DoRemoveHighlighter) {
 UPDATE_PROC(Doc_DoRemoveHighlighterUI) {
   const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
   tagTAVID highlighter;
-  return view && IsSelectionOK(view) && Document_GetHighlighter(view->activeDocument, &highlighter) != 0;
+  return view && view->editing != EditingState::kNever && IsSelectionOK(view) &&
+         Document_GetHighlighter(view->activeDocument, &highlighter) != 0;
 }
 
 EXECUTE_PROC(Doc_DoField) {
