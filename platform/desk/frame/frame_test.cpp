@@ -164,6 +164,21 @@ TEST_F(FrameTest, CreatesMenusOnDemandAndKeepsTheFocus) {
   EXPECT_EQ(Wnd_GetFocus(), a);
 }
 
+TEST_F(FrameTest, OpensTheFirstMenuWithF10) {
+  const ZWND child = Child("a");
+  const ZWND tool =
+      Wnd_Create({.className = "Child", .style = 0, .parent = frame_, .kind = WindowKind::kTool});
+  for (const ZWND window : {child, tool}) {
+    Wnd_Show(window);
+    Wnd_SetFocus(window);
+    TakeEvents();
+    PressAndReleaseKey(VK_F10);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    TypeCharacters("x");
+    EXPECT_EQ(TakeEvents(), "command 1006 ");
+  }
+}
+
 TEST_F(FrameTest, ListsWindowsWithEqualTitlesByTheirFiles) {
   const auto listed = [&] {
     PressAndReleaseKey('W', kAltModifier);

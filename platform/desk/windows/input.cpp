@@ -210,6 +210,19 @@ bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
   return QApplication::sendEvent(widget->window()->windowHandle(), &request);
 }
 
+// Opens the first menu if the user has pressed F10. Tool windows use the menu bar of their owner, as they do
+// for Alt and a letter.
+bool OpenFirstMenu(const QWidget* widget, const QKeyEvent& event) {
+  if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 || event.modifiers() != Qt::NoModifier)
+    return false;
+  const QWidget* top = widget->window();
+  while (top->windowType() == Qt::Tool && top->parentWidget()) top = top->parentWidget()->window();
+  auto* bar = top->findChild<QMenuBar*>({}, Qt::FindDirectChildrenOnly);
+  if (!bar || bar->actions().empty()) return false;
+  bar->setActiveAction(bar->actions().front());
+  return true;
+}
+
 bool FilterMouse(QWidget* widget, QEvent* event) {
   Input& input = GetInput();
   const bool wheel = event->type() == QEvent::Wheel;
@@ -256,7 +269,7 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!fromUser) return false;
   if (IsKey(event->type())) {
     auto* key = static_cast<QKeyEvent*>(event);
-    return FilterKey(widget, key) || OpenContextMenu(widget, *key);
+    return FilterKey(widget, key) || OpenContextMenu(widget, *key) || OpenFirstMenu(widget, *key);
   }
   return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
 }
