@@ -55,6 +55,16 @@ TEST_F(Annotations, NoteBelongsToOneParagraph) {
   EXPECT_THAT(Notes(), ElementsAre("", "", "three"));
 }
 
+TEST_F(Annotations, NoteGetsFocusBackAfterMenuWasClosed) {
+  SetCaret(kParagraphs, 0);
+  RunCommand("Note");
+  Wnd_Activate(Frame_GetWindow());  // a click on a menu does this
+  RunIdleProcessing();
+  TypeCharacters("one");
+  SavePopup();
+  EXPECT_THAT(Notes(), ElementsAre("one", "", ""));
+}
+
 TEST_F(Annotations, UnchangedNoteClosesWithoutQuestion) {
   SetCaret(kParagraphs, 0);
   RunCommand("Note");

@@ -5,6 +5,7 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
+#include "platform/desk/frame.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/commands/commands.enu.h"
@@ -95,6 +96,16 @@ uint32_t FindToolBarCommand(ZWND window) {
   return 0;
 }
 
+// Returns the focus to the open popup, if there is one, after the user has closed a menu without choosing a
+// command. The views don't accept input at this time.
+void ReturnFocusToPopup() {
+  const ZWND popup = Popup_GetHwnd(), frame = GetFrameState().window, focus = Wnd_GetFocus();
+  if (!popup || Mdi_State(popup) == WindowState::kMinimized || Wnd_GetActive() != frame) return;
+  if (focus && focus != frame && !Wnd_IsWithin(focus, Mdi_ClientWindow(frame))) return;
+  Wnd_Activate(popup);
+  Wnd_SetFocus(popup);
+}
+
 }  // namespace
 
 ZWND Frame_GetFocusedField() {
@@ -161,6 +172,7 @@ bool Frame_IdleProc() {
     request();
     return true;
   }
+  ReturnFocusToPopup();
   UpdateToolBarsSoon();
   const std::vector<ZWND> views = ViewSite_GetViews();
   if (views.empty()) ExtMgr_FireIdle(nullptr);
