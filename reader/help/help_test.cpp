@@ -100,6 +100,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"give my notes to a friend", "Send Notes"},
       {"why is the menu entry greyed out", "Gray Commands"},
       {"open a docx file", "Open Docx"},
+      {"PDF", "PDF Files"},
       {"I deleted something by accident", "Undo Mistakes"},
       {"the table of contents has disappeared", "Lost Panes"},
       {"forgot my password", "Set Password"},
@@ -114,6 +115,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
+      {"PDF", "PDF Files"},
       {"Notizen an Kollegen schicken", "Send Notes"},
       {"warum kann ich nichts schreiben", "Read Only Books"},
       {"Inhaltsverzeichnis ist weg", "Lost Panes"},
