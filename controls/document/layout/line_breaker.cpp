@@ -36,6 +36,18 @@ struct LineExtent {
   }
 };
 
+int64_t GetThickness(const Typesetter& typesetter, int32_t space, const tagTAVBORDER& border) {
+  return typesetter.ToNonNegativeDeviceUnits(space) + typesetter.ToNonNegativeDeviceUnits(border.space) +
+         typesetter.ToNonNegativeDeviceUnits(border.width);
+}
+// Return the height of the spaces and borders above and below a paragraph.
+int64_t GetSpaceAbove(const Typesetter& typesetter, const tagTAVPARA& format) {
+  return GetThickness(typesetter, format.spaceBefore, format.topBorder);
+}
+int64_t GetSpaceBelow(const Typesetter& typesetter, const tagTAVPARA& format) {
+  return GetThickness(typesetter, format.spaceAfter, format.bottomBorder);
+}
+
 // Fills a single line with text.
 class LineBreaker {
  public:
@@ -195,13 +207,8 @@ class LineBreaker {
   }
 
   void MeasureHeight(bool isLast) {
-    const auto getThickness = [this](int32_t space, const tagTAVBORDER& border) {
-      return typesetter_.ToNonNegativeDeviceUnits(space) +
-             typesetter_.ToNonNegativeDeviceUnits(border.space) +
-             typesetter_.ToNonNegativeDeviceUnits(border.width);
-    };
-    if (passage_.lines.empty()) line_.above = getThickness(format_.spaceBefore, format_.topBorder);
-    if (isLast) line_.below = getThickness(format_.spaceAfter, format_.bottomBorder);
+    if (passage_.lines.empty()) line_.above = GetSpaceAbove(typesetter_, format_);
+    if (isLast) line_.below = GetSpaceBelow(typesetter_, format_);
     line_.descent = extent_.descent;
     line_.ascent = std::max(extent_.ascent, maxObjectHeight_ - extent_.descent);
     const int64_t single =
@@ -328,9 +335,13 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   passage.left = std::clamp(left, 0.0, width);
   passage.firstLeft = std::clamp(left + format.firstIndent, 0.0, width);
   passage.right = std::max(passage.left, width - format.rightIndent * indents);
-  if (const int32_t page = typesetter.GetSettings().maxPictureHeight; page > 0)
+  if (const int32_t page = typesetter.GetSettings().maxPictureHeight; page > 0) {
+    int64_t reserved = space.reservedHeight;
+    // Outside tables, printing leaves out the space around a line that is too high.
+    if (space.isCell) reserved += GetSpaceAbove(typesetter, format) + GetSpaceBelow(typesetter, format);
     passage.maxPictureHeight =
-        std::max(page / 2, page - static_cast<int32_t>(std::ceil(typesetter.ToTwips(space.reservedHeight))));
+        std::max(page / 2, page - static_cast<int32_t>(std::ceil(typesetter.ToTwips(reserved))));
+  }
 
   const uint32_t length = passage.paragraphs.Length();
   uint32_t unchangedFrom = length;
