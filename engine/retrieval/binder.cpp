@@ -386,13 +386,17 @@ bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicS
   if (clause.records != kToc) return false;  // other records in `shown` don't mean that a branch is open
   // The branch is open if other headings below the same parent are shown.
   auto& headings = infobase.Get<engine::Headings>();
-  const auto stored =
-      storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading));
-  if (!stored) return false;
-  const CTumbler parent = headings.GetParentHeading(*stored);
-  const uint32_t count = shown.GetCount(parent, headings.GetBranchEndAt(parent.Empty() ? heading : parent));
+  storage::CInfoItemIterator<storage::CBHeading> previous(infobase.GetWorkingTransaction());
+  if (!previous.SkipBackTo(storage::CBHeading::KeyForPosition(heading))) return false;
+  const storage::CBHeading stored = *previous;
+  const CTumbler parent = headings.GetParentHeading(stored);
+  const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
   const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
-  return count > uint32_t{contains(parent)} + contains(heading);
+  const bool isShown = contains(heading), isParentShown = contains(parent);
+  if (shown.GetCount(parent, end) > uint32_t{isParentShown} + isShown) return true;
+  // If there are no others, a heading that is already shown remains visible after its level has changed.
+  return isShown && isParentShown && headings.GetBranchEnd(stored) == end && previous.Previous() &&
+         previous->position == parent;
 }
 
 uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,

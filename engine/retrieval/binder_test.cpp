@@ -239,6 +239,9 @@ TEST_F(BinderTest, ShowsNewHeadingsInOpenBranches) {
   Destroy(tav, second);
   setLevel(b1, chapter);
   expect({a, first, a1, b, b1});
+  setLevel(text, chapter);
+  setLevel(text, section);  // is now the only heading below `b1`
+  expect({a, first, a1, b, b1, text});
   Srv_DestroyBinder(binder);
 }
 
