@@ -213,18 +213,15 @@ TEST_F(ReaderTest, OmitsSpaceBetweenParagraphsOfSameStyle) {
 }
 
 TEST_F(ReaderTest, StylesAndLevels) {
-  EXPECT_EQ(
-      Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
-      "DEFINE_LEVEL_STYLE('LSNAWP0', {char={} para={}}) DEFINE_LEVEL_STYLE('LSNAWP3', {char={} "
-      "para={}}) RECORD_NEW "
-      "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
-      "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
-      "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) "
-      "DEFINE_LEVEL_STYLE('LSNAWP0', {char={bold=1} para={alignment=1}}) RENAME_LEVEL('LSNAWP0', 'Head') "
-      "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
-      "REMOVE_LEVEL('LSNAWP3')");
+  EXPECT_EQ(Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
+            "DEFINE_LEVEL_STYLE('Head', {char={bold=1} para={alignment=1}}) DEFINE_LEVEL_STYLE('LSNAWP3', "
+            "{char={} para={}}) RECORD_NEW "
+            "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
+            "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
+            "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) "
+            "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
+            "REMOVE_LEVEL('LSNAWP3')");
   HideDefinitions();
-  Hide({TF_RENAME_LEVEL});
   const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";
   Expect({{R"(\pard\plain\i{\listtext\plain 1.}a\par{\listtext\plain 2.}\pard b)",
            normal + "CHARFORMAT({italic=1}) '1.a' RECORD_NEW " + normal +
@@ -262,8 +259,8 @@ TEST_F(ReaderTest, ConvertsHeadingStylesToLevels) {
   Expect(
       {{R"({\stylesheet{\s1 heading 1;}{\s2 Heading 2,h2;}{\s3\outlinelevel9 heading 3;}{\*\cs4 heading 4;}})"
         R"(heading 5\par\s2 a\par\s1 b\par\s3 c\par\s2\outlinelevel9 d)",
-        "RENAME_LEVEL('LSNAWP0', 'heading 1') RENAME_LEVEL('LSNAWP1', 'Heading 2,h2') 'heading 5' "
-        "RECORD_NEW APPLY_LEVEL('Heading 2,h2') 'a' RECORD_NEW APPLY_LEVEL('heading 1') 'b' RECORD_NEW 'c' "
+        "'heading 5' RECORD_NEW APPLY_LEVEL('Heading 2,h2') 'a' RECORD_NEW APPLY_LEVEL('heading 1') 'b' "
+        "RECORD_NEW 'c' "
         "RECORD_NEW 'd' REMOVE_LEVEL('LSNAWP2') REMOVE_LEVEL('LSNAWP3')"}});
 }
 
@@ -565,22 +562,19 @@ TEST_F(ReaderTest, ReadsFilesFromLibreOffice) {
   HideDefinitions();
   Hide({TF_CHARFORMAT, TF_PARAFORMAT, TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE});
   const auto codes = [&](const char* file) { return WithoutNames(ReadFile<FromRTF>(file)); };
-  const std::string start =
-      "RECORD_NEW RENAME_LEVEL('LSNAWP0', 'Heading 1') RENAME_LEVEL('LSNAWP1', 'Heading 2') ";
-  EXPECT_EQ(codes(FIXTURES "roses.rtf"),
-            start +
-                R"(TITLE('Ros\xE9 garden', 3) AUTHOR 'Ann' END_RESOURCE(-, AUTHOR) HEADER 'Top' END_HEADER )"
-                R"(APPLY_LEVEL('Heading 1') JUMPDEST('start') 'Roses' RECORD_NEW 'Caf\xE9s don\x92t' )"
-                "POPUP_LINK({}) TAB 'Mostly.' START_LINK_TEXT '1' END_LINK ' sell ' "
-                "WWW_URL_LINK('http://example.org/') 'them' END_LINK '.' POPUP_LINK({}) 'Why?' "
-                "START_LINK_TEXT 'A1' END_LINK RECORD_NEW '1.' TAB 'Dig' RECORD_NEW '2.' TAB 'Plant'");
+  EXPECT_EQ(
+      codes(FIXTURES "roses.rtf"),
+      R"(RECORD_NEW TITLE('Ros\xE9 garden', 3) AUTHOR 'Ann' END_RESOURCE(-, AUTHOR) HEADER 'Top' END_HEADER )"
+      R"(APPLY_LEVEL('Heading 1') JUMPDEST('start') 'Roses' RECORD_NEW 'Caf\xE9s don\x92t' )"
+      "POPUP_LINK({}) TAB 'Mostly.' START_LINK_TEXT '1' END_LINK ' sell ' "
+      "WWW_URL_LINK('http://example.org/') 'them' END_LINK '.' POPUP_LINK({}) 'Why?' "
+      "START_LINK_TEXT 'A1' END_LINK RECORD_NEW '1.' TAB 'Dig' RECORD_NEW '2.' TAB 'Plant'");
   EXPECT_EQ(codes(FIXTURES "tulips.rtf"),
-            start +
-                "APPLY_LEVEL('Heading 1') 'Tulips' RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW "
-                "BEGIN_CELL({}, 0x10000) 'Kind' BEGIN_CELL({}, 0x1000000) 'Size' BEGIN_ROW BEGIN_CELL({}) "
-                "'low' BEGIN_CELL({}) 'high' END_TABLE({columns=[3213 3212 3213] alignment=0}) RECORD_NEW "
-                "APPLY_LEVEL('Heading 2') 'Red ones' RECORD_NEW BRIXA_OBJECT({width=1440 height=720}) 'Look' "
-                "RECORD_NEW 'Boxed' RECORD_NEW ' here'");
+            "RECORD_NEW APPLY_LEVEL('Heading 1') 'Tulips' RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW "
+            "BEGIN_CELL({}, 0x10000) 'Kind' BEGIN_CELL({}, 0x1000000) 'Size' BEGIN_ROW BEGIN_CELL({}) "
+            "'low' BEGIN_CELL({}) 'high' END_TABLE({columns=[3213 3212 3213] alignment=0}) RECORD_NEW "
+            "APPLY_LEVEL('Heading 2') 'Red ones' RECORD_NEW BRIXA_OBJECT({width=1440 height=720}) 'Look' "
+            "RECORD_NEW 'Boxed' RECORD_NEW ' here'");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 

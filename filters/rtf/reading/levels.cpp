@@ -14,18 +14,28 @@ bool IsNormalStyle(std::string_view name) {
   return platform::EqualNoCase(name, "Normal");
 }
 
-void Levels::DefinePlaceholders(const std::set<int32_t>& outlineNumbers) {
+void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
+                          const std::map<int32_t, const Style*>& headingStyles) {
   ReadInfobaseLevels();
-  const CharacterState characters;
-  const ParagraphState paragraph;
-  const tagFLTCHARPARADEF definition{.charFormat = &characters.format, .paraFormat = &paragraph.format};
+  const Style noFormat;
   for (const int32_t number : outlineNumbers) {
     if (number < 0 || number > kLastOutlineNumber || number == kBodyText) continue;
     Level& level = levels_[number];
+    if (const auto found = headingStyles.find(number); found != headingStyles.end()) {
+      level = {"", found->second->name, true};
+      // Existing levels keep their format. They are sent, too, because the next levels must be below them.
+      DefineLevel(level.name,
+                  names_.insert(platform::ToLower(level.name)).second ? *found->second : noFormat);
+      continue;
+    }
     level.name = "LSNAWP" + std::to_string(number);
-    if (!IsLevel(level.name) && out_.Send(TF_DEFINE_LEVEL_STYLE, level.name.c_str(), &definition) == 0)
-      level.placeholder = level.name;
+    if (!IsLevel(level.name) && DefineLevel(level.name, noFormat)) level.placeholder = level.name;
   }
+}
+
+bool Levels::DefineLevel(const std::string& name, const Style& format) const {
+  const tagFLTCHARPARADEF definition{.charFormat = &format.characters, .paraFormat = &format.paragraph};
+  return out_.Send(TF_DEFINE_LEVEL_STYLE, name.c_str(), &definition) == 0;
 }
 
 void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
@@ -38,8 +48,7 @@ void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
     return;
   }
   if (level.placeholder.empty()) return;
-  const tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
-  if (definesStyles_) out_.Send(TF_DEFINE_LEVEL_STYLE, level.name.c_str(), &definition);
+  if (definesStyles_) DefineLevel(level.name, style);
   if (out_.Send(TF_RENAME_LEVEL, level.name.c_str(), style.name.c_str()) != 0) return;
   level = {"", style.name, true};
   names_.insert(platform::ToLower(style.name));

@@ -20,15 +20,15 @@ class Levels {
  public:
   Levels(const flt::CFromFilter& out, bool definesStyles) : out_(out), definesStyles_(definesStyles) {}
 
-  // Defines a placeholder for each outline number. Call the other functions only after the first record has
-  // begun, because an infobase creates its levels at that point.
-  void DefinePlaceholders(const std::set<int32_t>& outlineNumbers);
+  // Defines a level for each outline number. It gets the name and the format of the heading style with this
+  // number, so that headings that are added later look like the others. If there is no such style, it gets a
+  // placeholder as its name. Call the other functions only after the first record has begun, because an
+  // infobase creates its levels at that point.
+  void DefineLevels(const std::set<int32_t>& outlineNumbers,
+                    const std::map<int32_t, const Style*>& headingStyles);
   const std::string& GetNormalLevelName() const { return normalName_; }
   bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
 
-  // Names the level after the first style that has this outline number. The level also gets the format of
-  // this style, so that headings that are added later look like the others.
-  void NameLevel(int32_t outlineNumber, const Style& style);
   // Assigns the level of this outline number to the current record. The number must have a level. `style` is
   // the paragraph's style, or null.
   void Apply(int32_t outlineNumber, const Style* style);
@@ -43,6 +43,9 @@ class Levels {
     bool isNamed = false;
   };
 
+  bool DefineLevel(const std::string& name, const Style& format) const;
+  // Replaces the placeholder by the name and the format of the style.
+  void NameLevel(int32_t outlineNumber, const Style& style);
   void ReadInfobaseLevels();
   bool IsLevel(const std::string& name) const;
 

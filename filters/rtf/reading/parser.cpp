@@ -40,7 +40,10 @@ Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CF
       objects_(out),
       receiver_{out, tokens_, formatter_},
       records_(receiver_, levels_, options.avoidsEmptyRecords),
-      body_([this](Block&& block) { records_.SendRecordBlock(block); }) {
+      body_([this](Block&& block) {
+        BeginFirstRecord();
+        records_.SendRecordBlock(block);
+      }) {
   groups_.reserve(2 * (kMaxDepth + 2));  // twice the depth, because each group may contain a destination
   groups_.push_back({.story = &body_});
 }
@@ -53,14 +56,14 @@ int32_t Parser::Parse(const std::string& path) {
     return TFERR_FORMAT;
   }
   survey_ = SurveyDocument(tokens_);
-  levels_.DefinePlaceholders(survey_.outlineNumbers);
-  out_.Send(TF_RECORD_NEW);
+  if (!survey_.hasStyleSheet) BeginFirstRecord();
   if (options_.readsOnlyStyles) {
     ReadStyleSheetOnly();
   } else {
     EnterGroup();
     ReadRestOfGroup();
   }
+  BeginFirstRecord();
   body_.FinishStory();
   levels_.RemoveUnusedLevels();
   return FinishImport(path);
@@ -72,6 +75,14 @@ int32_t Parser::FinishImport(const std::string& sourcePath) {
   const bool isReadable = !tokens_.HasStopped();
   Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {sourcePath});
   return isReadable ? 0 : TFERR_FORMAT;
+}
+
+// Does nothing if the first record has already begun. The levels must be defined before it, and their names
+// are in the style sheet.
+void Parser::BeginFirstRecord() {
+  if (std::exchange(hasBegun_, true)) return;
+  levels_.DefineLevels(survey_.outlineNumbers, headingStyles_);
+  out_.Send(TF_RECORD_NEW);
 }
 
 void Parser::ReadStyleSheetOnly() {

@@ -89,6 +89,7 @@ class Parser {
   void ReadDestination(const Token& word);
   void SkipOptionalGroup(const Token& word);
   void ReadStyleSheetOnly();
+  void BeginFirstRecord();
   bool IsContentVisible() {
     return !CurrentGroup().isMuted && !CurrentGroup().collectedText && !CurrentGroup().characters.isDeleted;
   }
@@ -105,8 +106,8 @@ class Parser {
   // read_styles.cpp
   void ReadStyleSheet();
   void ProcessStyleWord(const Token& word, StyleEntry& entry);
-  void DefineStyle(const StyleEntry& entry);
-  void DefineParagraphStyle(const StyleEntry& entry, const Style& style);
+  Style* AddStyle(const StyleEntry& entry);
+  void SendStyle(const Style& style, StyleKind kind) const;
   Style* FindStyle(int32_t number, StyleKind kind);
 
   // read_text.cpp
@@ -155,6 +156,7 @@ class Parser {
   Story body_;
 
   std::vector<Group> groups_;  // Enough memory is reserved, so that references to groups remain valid.
+  bool hasBegun_ = false;      // The first record has begun.
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
   uint32_t nestedCellEnd_ = 0;    // `tokenCount_` at the end of the last nested cell
@@ -162,6 +164,8 @@ class Parser {
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
   std::set<std::pair<std::string, StyleKind>> styleNames_;
+  // The first paragraph style of each outline number; empty if styles aren't imported.
+  std::map<int32_t, const Style*> headingStyles_;
   CharacterState plainCharacters_;
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;

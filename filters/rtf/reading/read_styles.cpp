@@ -16,9 +16,14 @@ struct Parser::StyleEntry {
 void Parser::ReadStyleSheet() {
   const size_t depth = tokens_.GetGroupDepth();
   StyleEntry entry;
+  std::vector<std::pair<const Style*, StyleKind>> newStyles;
   const auto restart = [&] {
     formatter_.ResetBorder();
     entry = {};
+  };
+  const auto finishEntry = [&] {
+    if (const Style* const style = AddStyle(entry)) newStyles.emplace_back(style, entry.kind);
+    restart();
   };
   while (const Token* token = tokens_.NextTokenInGroup(depth)) {
     const bool isForeign = token->kind == Token::Kind::kWord && !token->IsWord(Word::kCharStyle) &&
@@ -34,14 +39,15 @@ void Parser::ReadStyleSheet() {
     } else if (token->IsText()) {
       // If a style has a group of its own, its name can contain semicolons before the last one.
       for (const char32_t code : fonts_.DecodeText(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
-      if (tokens_.GetGroupDepth() == depth && entry.name.find(';') != std::string::npos)
-        DefineStyle(entry), restart();
+      if (tokens_.GetGroupDepth() == depth && entry.name.find(';') != std::string::npos) finishEntry();
     } else if (token->kind == Token::Kind::kClose) {
-      DefineStyle(entry);
-      restart();
+      finishEntry();
     }
   }
   formatter_.ResetBorder();
+  BeginFirstRecord();
+  if (options_.definesStyles)
+    for (const auto& [style, kind] : newStyles) SendStyle(*style, kind);
   plainParagraph_.style = FindStyle(0, StyleKind::kParagraph);
   for (Group& group : groups_) {
     group.characters = plainCharacters_;
@@ -62,39 +68,46 @@ void Parser::ProcessStyleWord(const Token& word, StyleEntry& entry) {
   }
 }
 
-void Parser::DefineStyle(const StyleEntry& entry) {
+// Returns null if the style has no name or its number is already in use.
+Style* Parser::AddStyle(const StyleEntry& entry) {
   const std::string given = entry.name.substr(0, entry.name.rfind(';'));
   std::string name = ToName(given);
-  if (name.empty() || styles_.contains({entry.number, entry.kind})) return;
+  if (name.empty() || styles_.contains({entry.number, entry.kind})) return nullptr;
   // Long names are shortened, which can make them identical.
   if (!styleNames_.emplace(name, entry.kind).second)
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};
   style.characters.dropForeignCharacterSet();
-  if (entry.kind == StyleKind::kParagraph) {
-    if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
-    if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
-    if (options_.definesStyles) DefineParagraphStyle(entry, style);
-    return;
+  if (entry.kind == StyleKind::kCharacter) {
+    if (!entry.isAdditive) style.characters.mask = UINT32_MAX;
+    return &style;
   }
-  if (!entry.isAdditive) style.characters.mask = UINT32_MAX;
-  if (!options_.definesStyles) return;
-  const tagFLTCHARDEF definition{.charFormat = &style.characters};
-  out_.Send(TF_DEFINE_CHAR_STYLE, name.c_str(), &definition);
-  out_.Send(TF_DEFINE_LINK_STYLE, name.c_str(), &definition);
+  if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
+  if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
+  if (!options_.definesStyles) return &style;
+  if (IsNormalStyle(name)) {
+    plainCharacters_ = entry.characters;
+    normalParagraph_ = style.paragraph;
+    normalParagraph_.tabCount = 0;
+    plainParagraph_.normal = &normalParagraph_;
+  } else {
+    headingStyles_.emplace(style.outlineNumber, &style);
+  }
+  return &style;
 }
 
-void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
+void Parser::SendStyle(const Style& style, StyleKind kind) const {
+  if (kind == StyleKind::kCharacter) {
+    const tagFLTCHARDEF definition{.charFormat = &style.characters};
+    out_.Send(TF_DEFINE_CHAR_STYLE, style.name.c_str(), &definition);
+    out_.Send(TF_DEFINE_LINK_STYLE, style.name.c_str(), &definition);
+    return;
+  }
   tagFLTCHARPARADEF definition{.charFormat = &style.characters, .paraFormat = &style.paragraph};
   out_.Send(TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
-  levels_.NameLevel(style.outlineNumber, style);
   if (!IsNormalStyle(style.name)) return;
-
-  plainCharacters_ = entry.characters;
-  normalParagraph_ = style.paragraph;
-  normalParagraph_.tabCount = 0;
-  definition.paraFormat = plainParagraph_.normal = &normalParagraph_;
+  definition.paraFormat = &normalParagraph_;
   out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.GetNormalLevelName().c_str(), &definition);
 }
 

@@ -10,6 +10,7 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   DocumentSurvey::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
   while (const Token* token = tokens.NextTokenInGroup(1)) {
+    survey.hasStyleSheet |= token->IsWord(Word::kStyleSheet);
     if (tokens.GetGroupDepth() < depthOfStyles)
       depthOfStyles = token->IsWord(Word::kStyleSheet) ? tokens.GetGroupDepth() : SIZE_MAX;
     if (token->kind == Token::Kind::kBytes && depthOfStyles != SIZE_MAX)

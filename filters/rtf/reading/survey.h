@@ -14,6 +14,7 @@ struct DocumentSurvey {
     bool hasHeader = false, hasFooter = false;
   };
 
+  bool hasStyleSheet = false;
   std::set<int32_t> outlineNumbers;
   std::map<uint64_t, Section> sections;  // by the position in the file where they begin
 
