@@ -9,6 +9,7 @@
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
 #include "platform/file_replacement.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
@@ -259,13 +260,20 @@ void CAtelierDoc::SetDefaultBuild(const std::string& name) {
 void CAtelierDoc::InsertFiles(const std::vector<std::string>& paths, const std::string& filter) {
   const size_t first = project_.sources.size();
   ADDFILES adding;
+  std::vector<std::string> unreadable;
   for (const std::string& path : paths) {
     // Without access to its content, every file would look like plain text.
     if (filter.empty() && LacksReadPermission(JoinPath(project_.directory, path))) {
-      ATMessage(kWarning, msg::kMayNotReadFile, {path});
-      continue;
+      unreadable.push_back(path);
+    } else if (ATProject_InsertFile(project_, adding, path, filter) == kStopAdding) {
+      break;
     }
-    if (ATProject_InsertFile(project_, adding, path, filter) == kStopAdding) break;
+  }
+  if (unreadable.size() == 1) {
+    ATMessage(kWarning, msg::kMayNotReadFile, {unreadable[0]});
+  } else if (!unreadable.empty()) {
+    ATMessage(kWarning, msg::kMayNotReadFiles,
+              {platform::JoinFirstLines(unreadable, uikit::FastString(msg::kAndMoreFiles))});
   }
   if (project_.sources.size() > first) SetModifiedFlag();
   RefreshFileInfo(first);

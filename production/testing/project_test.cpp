@@ -523,8 +523,10 @@ TEST_F(Project, RejectsFilesThatUserMayNotRead) {
   const bool isRoot = getuid() == 0;  // root may read all files
   ASSERT_EQ(isRoot ? setresuid(kNobody, kNobody, 0) : 0, 0);
   document.InsertFiles({"secret.doc"});
+  document.InsertFiles(std::vector<std::string>(11, "secret.doc"));
   ASSERT_EQ(isRoot ? setresuid(0, 0, 0) : 0, 0);
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kMayNotReadFile, {"secret.doc"})));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kMayNotReadFile, {"secret.doc"}),
+                                                EndsWith("secret.doc\n... and 1 more")));
 }
 
 TEST_F(Project, AsksOnlyOnceAboutPictures) {
