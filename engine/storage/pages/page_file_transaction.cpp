@@ -1,5 +1,7 @@
 #include "engine/storage/pages/page_file_transaction.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -18,6 +20,11 @@ using common::CException;
 namespace {
 
 constexpr char kWordCountValue[] = "pwc";
+
+// Whether this process was created by `fork` while this library was loaded. Reading the process ID for each
+// change would take too long.
+bool isForked = false;
+[[maybe_unused]] const int forkHandler = pthread_atfork(nullptr, nullptr, [] { isForked = true; });
 
 }  // namespace
 
@@ -71,9 +78,8 @@ void CPageFileTransaction::UnregisterUser() noexcept {
 
 // ---- Levels.
 
-// A save starts so many inner levels that checking the process for each of them would take too long.
 void CPageFileTransaction::CheckHasNotFailed() const {
-  if (hasFailed_ || (GetDepth() <= 1 && view_.IsInherited()))
+  if (hasFailed_ || (isForked && GetDepth() <= 1 && view_.IsInherited()))
     CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
