@@ -292,13 +292,15 @@ TEST_F(LinkCommands, PopupLinksWordAtCaretOrInsertsItsTitle) {
       TypeCharacters("because");
       SavePopup();
     }
+    TypeCharacters("!");  // doesn't become part of the link
+    PressAndReleaseKey(VK_LEFT);
     EXPECT_TRUE(SelectLinkAtCaret(Text()));
     const uint32_t from = Document_GetAnchorPos(Text());
     EXPECT_EQ(ReadStoredText(kPlain).substr(from, Document_GetCaretPos(Text()) - from), linked);
     RunCommand("Follow Link");
     EXPECT_EQ(GetShownText(GetPopupDocument()), isNew ? "because" : title);
     Popup_CloseAll();
-    RunCommand("Undo");
+    while (IsEnabled("Undo") && GetStoredRecords() != plain) RunCommand("Undo");
     EXPECT_EQ(GetStoredRecords(), plain);
   }
 }

@@ -63,6 +63,8 @@ int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& sty
   int32_t code = Document_SetLink(document, &link, &style);
   if (code == ZRCTRL_OK && needsText) code = Document_InsertA(document, title.c_str(), 0);
   if (Document_IsSelection(document)) CollapseSelectionToCaret(document);
+  // Otherwise, everything that the user types next would become part of the link.
+  if (code == ZRCTRL_OK) code = Document_SetLink(document, nullptr, nullptr);
   return code;
 }
 
