@@ -10,6 +10,7 @@
 #include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/sample_window.h"
 #include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/selection_apply.h"
 #include "reader/editing/sheets/stored_style.h"
 #include "reader/editing/style_list/style_entries.h"
 #include "reader/editing/style_list/style_list.enu.h"
@@ -229,9 +230,12 @@ class CStyleDlg : public CItemDlg {
 
   std::optional<NamedItem> AskForNewItem() override {
     const std::optional<NamedItem> current = Current();
-    return CNewStyleDlg(MakeChildDialogContext(), document_, kinds_,
-                        current ? GetDescription(*current).kind : kCharStyleKind)
-        .Run();
+    const std::optional<NamedItem> added =
+        CNewStyleDlg(MakeChildDialogContext(), document_, kinds_,
+                     current ? GetDescription(*current).kind : kCharStyleKind)
+            .Run();
+    if (added && added->kind == &kParaStyles) newParaStyle_ = added->id;
+    return added;
   }
 
   void ModifyItem(const NamedItem& style) override {
@@ -251,13 +255,24 @@ class CStyleDlg : public CItemDlg {
     if (style.kind == &kCharStyles)
       return CheckResult(Document_SetCharStyle(document_, &style.id), msg::kCannotApplyCharacterStyle);
     if (style.kind == &kParaStyles)
-      return CheckResult(Document_SetParaStyle(document_, &style.id), msg::kCannotApplyParagraphStyle);
+      return CheckResult(ApplyParaStyle(style.id), msg::kCannotApplyParagraphStyle);
     if (style.kind == &kLevels)
       return CheckResult(Document_SetLevel(document_, &style.id), msg::kCannotApplyLevel) &&
              CheckResult(Document_Flush(document_), msg::kCannotApplyLevel);
     const int32_t result = ApplyLinkStyle(document_, style.id);
     return CheckResult(result,
                        result == ZRCTRL_NO_DATA ? msg::kLinkStyleNeedsOneLink : msg::kCannotApplyLinkStyle);
+  }
+
+  int32_t ApplyParaStyle(const tagTAVID& style) {
+    const SingleUndoStep command(document_);
+    tagTAVPARA format = ReadFormats(context_.infobase, kParaStyleKind, style).paragraph;
+    format.mask &= GetFormat(document_, Document_GetParaFormat).mask;
+    const int32_t result = Document_SetParaStyle(document_, &style);
+    // A new style was made from the selected paragraph. If the user has already modified the style, the
+    // paragraph's own formats, which the style had at first, must not override the new ones.
+    return result == ZRCTRL_OK && style == newParaStyle_ ? Document_SetParaFormat(document_, &format)
+                                                         : result;
   }
 
   bool CheckResult(int32_t result, uint32_t failure) {
@@ -267,6 +282,7 @@ class CStyleDlg : public CItemDlg {
   const ZWND document_;
   const int32_t unit_;
   const uint32_t kinds_;
+  std::optional<tagTAVID> newParaStyle_;  // the paragraph style that was last added in this dialog
 };
 
 }  // namespace

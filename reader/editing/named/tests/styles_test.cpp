@@ -184,6 +184,36 @@ TEST_F(Styles, AddsLevelWithCurrentFormatAboveChosenLevel) {
   EXPECT_TRUE(character.italic);
 }
 
+TEST_F(Styles, NewParagraphStyleCanBeModifiedBeforeItIsApplied) {
+  Select(2, 1, 1);
+  const auto getAlignment = [&] {
+    tagTAVPARA format{.size = sizeof format};
+    Document_GetParaFormat(document_, &format);
+    return format.alignment;
+  };
+  tagTAVPARA centered{.size = sizeof centered, .mask = TAVPARA_ALIGNMENT, .alignment = 1};
+  RequireSuccess(Document_SetParaFormat(document_, &centered));
+  EXPECT_TRUE(Run([&](ZWND dialog) {
+    Pick(dialog, "Quote");
+    ExpectDialog(10011, [&](ZWND asking) {
+      TypeInto(asking, kName, "Mine");
+      ClickControl(asking, kIdOk);
+    });
+    ClickControl(dialog, kNew);
+    ExpectDialog(kSheetDialog, [](ZWND sheet) {
+      constexpr int kParagraph = 1, kRight = 220;
+      Sheet_SelectPage(sheet, kParagraph);
+      ClickControl(Sheet_CurrentPage(sheet), kRight);
+      ClickControl(sheet, kIdOk);
+    });
+    ClickControl(dialog, kModify);
+    ClickControl(dialog, kIdOk);
+  }));
+  EXPECT_EQ(getAlignment(), 2);
+  RequireSuccess(Document_Undo(document_));
+  EXPECT_EQ(getAlignment(), 1);
+}
+
 TEST_F(Styles, RemembersFilter) {
   const auto expectAndSet = [](const char* expected, const char* wanted) {
     return [=](ZWND dialog) {
