@@ -85,7 +85,7 @@ TEST_F(OptionsTest, AcceptsAddressesAndAbsolutePaths) {
 TEST_F(OptionsTest, AddsMissingSchemes) {
   for (const char* url : {"www.example.org", "localhost:8000/a", "example.org/a:b"})
     EXPECT_EQ(AddMissingScheme(url), std::string("https://") + url);
-  for (const char* url : {"http://example.org", "file:a", "/usr/a.html", ":a", ""})
+  for (const char* url : {"http://example.org", "file:a", "/usr/a.html", "~/a.html", "../a.html", ":a", ""})
     EXPECT_EQ(AddMissingScheme(url), url);
 }
 

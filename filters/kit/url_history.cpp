@@ -68,6 +68,7 @@ std::vector<std::string> SplitUrls(std::string_view text) {
 }
 
 std::string AddMissingScheme(const std::string& url) {
+  if (url.starts_with('~') || url.starts_with('.')) return url;  // a path that isn't absolute
   const size_t end = std::min(url.find_first_of(":/?#"), url.size());
   const bool hasPort =
       url.substr(end).starts_with(':') && end + 1 < url.size() && url[end + 1] >= '0' && url[end + 1] <= '9';
