@@ -31,6 +31,12 @@ bool TakeLetter(std::string_view& text, char letter) {
   return true;
 }
 
+// Reports whether a word begins with an apostrophe, as in "'tis true". The scanner then looks for a second
+// apostrophe, and skips the closing quotation mark.
+bool IsOpenLiteral(std::string_view word) {
+  return word.starts_with('\'') && !word.ends_with('\'');
+}
+
 Node& Add(Nodes& nodes, QUERYTOKEN kind, std::string_view text = {}) {
   return nodes.emplace_back(Node{kind, text, {}});
 }
@@ -205,7 +211,11 @@ class Translator {
     Node& phrase = Add(nodes, kOrderedProx, kNoDistance);
     Scan();
     if (At(kQuote)) throw kWordExpected;
-    while (!Take(kQuote)) ParseWord(phrase.children, kQuoteExpected);
+    while (!Take(kQuote)) {
+      if (At(kEnd) && !phrase.children.empty() && IsOpenLiteral(phrase.children.back().text))
+        throw kApostropheAtStart;
+      ParseWord(phrase.children, kQuoteExpected);
+    }
 
     const QUERYTOKEN sign = scanner_.CurrentToken();
     if (sign != kSlash && sign != kAt && sign != kHash) return;

@@ -121,6 +121,8 @@ TEST(ServerText, TranslatesPartBeforeError) {
       {"a [Rank 5]", 48, "[and:a]"},
       {"[Rank 5] a [Partition p]", 48, "[rank,5:[sum:a] ]"},
       {"[Headings l:a]", 49, "[tocheadings,l]"},
+      {"\"'a b\"", 50, "[orderedprox,0:[or:'a b\"]]"},
+      {"\"", 24, ""},
   };
   for (const auto& test : kCases) {
     EXPECT_EQ(ParseQuery(test.typed, GetEnglishVocabulary()).error, test.error) << test.typed;

@@ -133,6 +133,7 @@ enum QUERYERROR : int32_t {
   kWordInGroup = 47,
   kNotAtBeginning = 48,
   kCommaExpected = 49,
+  kApostropheAtStart = 50,
 };
 
 }  // namespace query
