@@ -305,6 +305,19 @@ TEST_F(LinkCommands, PopupLinksWordAtCaretOrInsertsItsTitle) {
   }
 }
 
+TEST_F(LinkCommands, NewPopupKeepsOtherLinkOfWord) {
+  SetCaret(kMarked, 6);
+  PressAndReleaseKey(VK_RIGHT);
+  PressAndReleaseKey(VK_BACK);  // joins the link with the next word
+  SetCaret(kMarked, 8);
+  RunCommand("Popup Link");
+  TypeCharacters("why");
+  SavePopup();
+  EXPECT_EQ(ReadStoredText(kMarked), "MillergrowsPopup|");
+  SetCaret(kMarked, 3);
+  EXPECT_EQ(DataAtCaret().text, "nowhere");
+}
+
 TEST_F(LinkCommands, AreSetOnSelectedTextEvenIfItMoves) {
   RunCommand("Save");
   Select(kPlain, 4, 10);

@@ -59,7 +59,10 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
 
 int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style,
                      const std::string& title) {
-  const bool needsText = !Document_IsSelection(document) && !Document_SelectWord(document);
+  // If the word already has a link, keep it, because the text of another popup would be lost.
+  const bool needsText = !Document_IsSelection(document) &&
+                         (!Document_SelectWord(document) || Document_GetLinkTypeA(document, nullptr) != 0);
+  if (needsText) CollapseSelectionToCaret(document);
   int32_t code = Document_SetLink(document, &link, &style);
   if (code == ZRCTRL_OK && needsText) code = Document_InsertA(document, title.c_str(), 0);
   if (Document_IsSelection(document)) CollapseSelectionToCaret(document);
