@@ -378,12 +378,12 @@ TEST_F(TemplateTest, InsertsWordBetweenQuotationMarksAndFindsSelectedText) {
     EXPECT_EQ(Field(dialog), "{zebra}");
     TypeCharacters("oa");
     DoubleClick(Dlg_GetControl(dialog, kWordList), {10, 5});
-    EXPECT_EQ(Field(dialog), "light{}");
+    EXPECT_EQ(Field(dialog), "is{}");
     Dlg_SelectText(dialog, kFirstField);
     PressAndReleaseKey(VK_RETURN);
   });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
-  EXPECT_EQ(buffer, prefix + "'light'");
+  EXPECT_EQ(buffer, prefix + "'is'");
 }
 
 TEST_F(TemplateTest, ExtendsResultsTextIntoFreeSpace) {
