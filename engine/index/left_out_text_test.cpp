@@ -261,5 +261,23 @@ TEST_F(LeftOutTextTest, ShadowListsOnlyWordsOfTheText) {
   Srv_CloseInfobase(master);
 }
 
+// Finding out which words to hide must not require the master.
+TEST_F(LeftOutTextTest, ShadowCanBeSavedAfterMasterWasReplaced) {
+  Srv_CloseInfobase(CreateSaved("Rebuilt.tav"));
+  tav = Create("Law.tav");
+  const STAVID record = Write(tav, {}, "fig");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  tagSRVTAV* const master = Open("Law.tav");
+  const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);
+  tav = Create("Law.sdw", &shadow, master);
+  Commit(tav);
+  Rewrite(tav, record, "note");
+  std::filesystem::copy("Rebuilt.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  Srv_CloseInfobase(master);
+}
+
 }  // namespace
 }  // namespace engine

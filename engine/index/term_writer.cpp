@@ -1,5 +1,6 @@
 #include "engine/index/term_writer.h"
 
+#include "common/exception.h"
 #include "engine/storage/items/item_access.h"
 
 namespace engine {
@@ -11,6 +12,17 @@ namespace {
 
 storage::VHANDLE StoreSet(storage::Reservation& sets, common::Bytes set) {
   return set.empty() ? storage::VHANDLE() : sets.Store(set);
+}
+
+// Also returns true if the master can't be read, for example because another infobase was copied over it. In
+// this case, the user must still be able to save notes.
+bool MayExist(storage::CTransaction& target, const storage::ItemKey<storage::CBTextTerm>& term) {
+  try {
+    return storage::Exists(target, term);
+  } catch (const common::CException& failure) {
+    if (failure.GetCode() != TAV_FAILED) throw;
+    return true;
+  }
 }
 
 }  // namespace
@@ -57,8 +69,7 @@ void TermWriter::Write(const IndexedTerm& term) {
   word.word.assign(term.value.begin(), term.value.end());
   // Words that are left out of the text field may not be in the index. In this case, there is nothing to
   // hide, and the word must not appear in lists of words.
-  if (!term.records && !storage::Exists(target_, storage::CBTextTerm::KeyForTerm(word.field, word.word)))
-    return;
+  if (!term.records && !MayExist(target_, storage::CBTextTerm::KeyForTerm(word.field, word.word))) return;
   word.SetHits(
       {StoreSet(sets_, term.set), StoreSet(frequencies_, term.frequencies), StoreSet(offsets_, term.offsets)},
       term.records);

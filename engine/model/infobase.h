@@ -173,7 +173,6 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // Must be called for each new record position. A position consists of one or more numbers, and
   // `positionPartCount` specifies how many. The infobase stores the highest value.
   void RaiseMaxTumbler(uint32_t positionPartCount);
-  uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws msg::kMissingRights if the user doesn't have all rights
   // These functions compare the version of the master with the one that it had when the shadow was created or

@@ -120,8 +120,8 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {
     const uint64_t indexing = (records / 2500 + 1000) * 10;
-    const uint64_t writing =
-        (GetSizeInPages() / 100 + 100) * uint64_t{file_->GetAccess() == storage::kOpenForCreating ? 1u : 25u};
+    const uint64_t writing = (GetView().GetFileSizeInPages() / 100 + 100) *
+                             uint64_t{file_->GetAccess() == storage::kOpenForCreating ? 1u : 25u};
     MultiCompletion job{progress, user, 0, 5300 + indexing + writing, 100, indexing};
     UpdateIndex(MultiCompletionProc, &job);
     job.weightDone = indexing + 300;
