@@ -70,18 +70,19 @@ int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
   return result;
 }
 
-// Called if the work has found damaged data. If a file is open for reading only, another edition may have
-// been copied over it. Its pages may have lower versions than the cached pages of the old edition, so they
-// are not recognized as newer, and both together look like damaged data. In this case, throws TAV_CHANGED, so
-// that the work is started again.
+// Called if the work has found damaged data. Another edition may have been copied over the file. Its pages
+// may have the same or lower versions than the cached pages of the old edition, so they are not recognized as
+// newer, and both together look like damaged data. In this case, throws TAV_CHANGED, so that the work is
+// started again.
 void CheckEdition(const CInfobase& infobase) {
   const storage::CTransaction* changed = nullptr;
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
-    if (view.GetAccess() != storage::kOpenForReading) continue;
+    const bool isMixed = view.HasPagesOfOtherSave();
+    if (!isMixed && view.GetAccess() != storage::kOpenForReading) continue;
     view.DropStaleCachedContent();
     view.FlushCache(false);
-    if (view.GetVersion() == layer->GetVersion()) continue;
+    if (!isMixed && view.GetVersion() == layer->GetVersion()) continue;
     view.NotifyStampDate();
     changed = layer;
   }

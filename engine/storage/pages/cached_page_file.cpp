@@ -128,17 +128,45 @@ void CachedPageFile::CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cach
   if (GetOpenType() == kOpenForCreating || file_.AreLocksHidden()) return;
   if (pageNumber >= checkedPages_.size()) checkedPages_.resize(2 * size_t{pageNumber});
   if (checkedPages_[pageNumber]) return;
-  if (!HasStoredChecksum(pageNumber, cachedPage)) {
-    // If the save of a crashed program was undone, pages may have a new version number, but the same content.
-    constexpr size_t kContent = 8;
-    std::array<uint8_t, kPageSize> stored;
-    ReadPage(pageNumber, stored.data());
-    if (!std::equal(stored.begin() + kContent, stored.end(), cachedPage + kContent)) {
-      state_.version = UINT32_MAX;  // for the next `FlushCache`, the file is older than all cached pages
-      common::CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
-    }
+  if (GetStampIfDifferent(pageNumber, cachedPage)) {
+    state_.version = UINT32_MAX;  // for the next `FlushCache`, the file is older than all cached pages
+    common::CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }
   checkedPages_[pageNumber] = true;
+}
+
+// If the page in the file has a different content than the cached page, returns its version number.
+std::optional<uint32_t> CachedPageFile::GetStampIfDifferent(uint32_t pageNumber, const uint8_t* cachedPage) {
+  if (HasStoredChecksum(pageNumber, cachedPage)) return {};
+  // If the save of a crashed program was undone, pages may have a new version number, but the same content.
+  constexpr size_t kContent = 8;
+  std::array<uint8_t, kPageSize> stored;
+  ReadPage(pageNumber, stored.data());
+  if (std::equal(stored.begin() + kContent, stored.end(), cachedPage + kContent)) return {};
+  return GetStamp(stored.data());
+}
+
+bool CachedPageFile::HasPagesOfOtherSave() {
+  if (GetOpenType() == kOpenForCreating || file_.AreLocksHidden()) return false;
+  const uint32_t pageCount = GetFileData().pageCount;
+  const TransData now = GetTransData();
+  if (now.version > state_.version) return false;
+  const auto isFromOtherSave = [&](PageId page) {
+    const uint32_t pageNumber = PageCache::GetKey(page);
+    if (pageNumber == 0 || pageNumber >= pageCount) return pageNumber != 0;
+    try {
+      // Higher stamps belong to a save that another program hasn't finished yet.
+      const auto stamp = GetStampIfDifferent(pageNumber, PageLock(page).Bytes());
+      return stamp && *stamp <= state_.version;
+    } catch (const common::CException&) {
+      return false;  // the page in the file is damaged
+    }
+  };
+  const bool hasSameRoots =
+      now.roots.addresses == state_.roots.addresses && now.roots.streams == state_.roots.streams;
+  if (hasSameRoots && std::ranges::none_of(pages_->GetPages(), isFromOtherSave)) return false;
+  state_.version = UINT32_MAX;  // as in `CheckBelongsToFile`
+  return true;
 }
 
 PageLock CachedPageFile::GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup) {

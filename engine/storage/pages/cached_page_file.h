@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,10 @@ class CachedPageFile : public PageFile {
   void SetSavedState(const TransData& state);
   // Makes the next `FlushCache` drop all pages, even if the version number of the file has not changed.
   void MarkAllPagesOutdated() { state_.version = 0; }
+  // Reports whether cached pages belong to a different save than the file, although the file isn't newer.
+  // After this function has returned true, the next `FlushCache` drops all pages. Reads a part of each cached
+  // page in the file, so call this only if the data seems to be damaged.
+  bool HasPagesOfOtherSave();
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetSavedState() const { return state_; }
   const NamedRoots& GetSavedRoots() const { return state_.roots; }
@@ -49,6 +54,7 @@ class CachedPageFile : public PageFile {
  private:
   void OnPageChanged(uint32_t pageNumber) override { DropCachedPage(pageNumber); }
   void PrefetchPagesFrom(uint32_t firstPage);
+  std::optional<uint32_t> GetStampIfDifferent(uint32_t pageNumber, const uint8_t* cachedPage);
   void CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage);
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 

@@ -363,6 +363,23 @@ TEST_F(PageFileTest, CacheDropsPagesThatOthersChanged) {
   }
 }
 
+// A backup was copied over the file, and somebody has saved since. The version is the same as before.
+TEST_F(PageFileTest, CacheRecognizesPagesOfOtherSave) {
+  Create();
+  CachedPageFile mine;
+  mine.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
+  mine.GetPage(9);
+  PageFile other;
+  other.Construct(kInfobaseName, MakeOptions(kOpenForEditing));
+  other.WritePage(9, MakePage(77, 2).data());
+  EXPECT_FALSE(mine.HasPagesOfOtherSave()) << "this save isn't finished yet";
+  other.WritePage(9, MakePage(77, 1).data());
+  EXPECT_TRUE(mine.HasPagesOfOtherSave());
+  EXPECT_TRUE(mine.FlushCache());
+  EXPECT_EQ(mine.GetPage(9).Bytes()[9], 77);
+  EXPECT_FALSE(mine.HasPagesOfOtherSave());
+}
+
 TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
   Create();
   CachedPageFile mine;
