@@ -101,7 +101,7 @@ void CEZFile::FlushDirectory() {
 }
 
 void CEZFile::Unlock(uint64_t offset, uint64_t length) {
-  if (file_.Unlock(offset, length)) return;
+  if (TryUnlock(offset, length)) return;
   common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotUnlock,
                                   {High(length), Low(length), High(offset), Low(offset), GetPath()});
 }

@@ -2,6 +2,8 @@
 // and locks wait for other programs.
 #pragma once
 
+#include <unistd.h>
+
 #include <cstdint>
 #include <string>
 
@@ -55,10 +57,15 @@ class CEZFile {
   void Flush();
   void FlushDirectory();  // ensures that the name of a new file is still there after a power loss
 
-  bool TryLock(uint64_t offset, uint64_t length) { return file_.Lock(offset, length); }
-  bool TryLockShared(uint64_t offset, uint64_t length) { return file_.LockShared(offset, length); }
+  // These functions do nothing in a process that was created by `fork` after this object. It shares the locks
+  // with the first process, and would replace or release them.
+  bool TryLock(uint64_t offset, uint64_t length) { return IsInherited() || file_.Lock(offset, length); }
+  bool TryLockShared(uint64_t offset, uint64_t length) {
+    return IsInherited() || file_.LockShared(offset, length);
+  }
   void Unlock(uint64_t offset, uint64_t length);
-  bool TryUnlock(uint64_t offset, uint64_t length) { return file_.Unlock(offset, length); }
+  bool TryUnlock(uint64_t offset, uint64_t length) { return IsInherited() || file_.Unlock(offset, length); }
+
   bool IsLock(uint64_t offset, uint64_t length) { return file_.IsLock(offset, length); }
   bool HoldsLock(uint64_t offset, uint64_t length) const { return file_.HoldsLock(offset, length); }
 
@@ -67,6 +74,9 @@ class CEZFile {
 
  private:
   friend class CAFileLock;
+  bool IsInherited() const { return process_ != getpid(); }
+
+  int process_ = getpid();
   platform::CFile file_;
   bool needsLocks_ = true;
 };

@@ -9,6 +9,7 @@
 
 #include "common/exception.h"
 #include "platform/test_folder.h"
+#include "platform/test_process.h"
 
 namespace storage {
 namespace {
@@ -52,6 +53,13 @@ TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
   EXPECT_THAT(ErrorOf([&] { CAFileLock(mine_, 0, 1); }), testing::HasSubstr("Unable to lock"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20))
       << "a closed file must fail without waiting";
+}
+
+TEST_F(StorageFileTest, ForkedProcessKeepsLocksOfFirstOne) {
+  platform::TestProcess forked({[this] { return CAFileLock(mine_, 0, 10, CAFileLock::kShared), true; }});
+  const CAFileLock lock(mine_, 0, 10);
+  EXPECT_TRUE(forked.RunStep(0));
+  EXPECT_FALSE(other_.TryLockShared(0, 10));
 }
 
 TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {

@@ -57,7 +57,9 @@ LockedUsers::LockedUsers(CPageFileView& view)
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
   if (!whole) view_.CheckContentNotReplaced();
-  if (!view_.CanWrite() || (whole && IsWaitingQueueValid()) || !view_.file_.CanRepairFile()) return;
+  if (!view_.CanWrite() || view_.IsInherited() || (whole && IsWaitingQueueValid()) ||
+      !view_.file_.CanRepairFile())
+    return;
   RebuildWaitingQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
 }
