@@ -13,7 +13,7 @@
    infobases can be closed in any callback.
 
    If a program calls fork, the new process must open its infobases itself. It can read and close infobases
-   that were already open, but it can't change them.
+   that were already open, but it can't change them while the first process is running.
 
    A slow query delays the calls of all threads. A server should therefore pass a callback to
    Tav_ChangeQueryA. This callback is called repeatedly while the query is running (TAV_QUERY_WORKING), and

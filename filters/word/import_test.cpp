@@ -77,8 +77,8 @@ TEST_F(ImportTest, BuildsInfobaseFromManyFilesDespiteErrors) {
       broken{.file = "broken.doc", .tool = "Word97", .next = &garden},
       missing{.file = "missing.doc", .tool = "Word97", .next = &broken};
   ASSERT_EQ(Run("Create", missing, {.file = "all.nfo"}), 0) << TavFlt_GetErrorA();
-  EXPECT_THAT(complaints_,
-              testing::ElementsAre(HasSubstr("'missing.doc' not found"), HasSubstr("broken.doc")));
+  EXPECT_THAT(complaints_, testing::ElementsAre(HasSubstr("'missing.doc' because The file does not exist"),
+                                                HasSubstr("broken.doc")));
 
   ASSERT_EQ(
       Run("Extract", {.file = "all.nfo", .tool = "Infobase"}, {.file = "all.tmf", .tool = "BrixaFlatFile"}),

@@ -2,8 +2,6 @@
 // one view. Other processes have their own views.
 #pragma once
 
-#include <unistd.h>
-
 #include <array>
 #include <bitset>
 #include <cstdint>
@@ -83,9 +81,9 @@ class CPageFileView : public CachedPageFile {
   bool IsShadow() const { return GetType() == kShadowFile; }
   bool IsNew() const { return new_; }  // whether the file has never been saved
   // Reports whether this process was created by `fork` after the file was opened. The two processes then
-  // share the locks on the file, and can't tell which users have crashed. This process may therefore only
-  // read. To make changes, it must open the file itself.
-  bool IsInherited() const { return process_ != getpid(); }
+  // share the locks on the file, and can't tell which users have crashed. As long as the other process is
+  // running, this process may therefore only read. To make changes, it must open the file itself.
+  bool IsInherited() const { return owner_.IsOther(); }
   LanguageInfo* GetLanguageInfo() const { return language_.get(); }
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
@@ -247,7 +245,7 @@ class CPageFileView : public CachedPageFile {
   STAVID MakeId(uint32_t serial) const;
   void CopyShadowInfo(CTransaction& shadow, CPageFileView& master);
 
-  const int process_ = getpid();  // the process that has opened the file
+  OwnerProcess owner_;
   std::array<uint16_t, 5> connections_{};
   TAV_OPENTYPE access_ = kOpenForReading;
   bool new_ = false;

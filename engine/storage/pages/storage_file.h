@@ -2,11 +2,10 @@
 // and locks wait for other programs.
 #pragma once
 
-#include <unistd.h>
-
 #include <cstdint>
 #include <string>
 
+#include "engine/storage/pages/owner_process.h"
 #include "platform/file.h"
 
 namespace storage {
@@ -57,14 +56,16 @@ class CEZFile {
   void Flush();
   void FlushDirectory();  // ensures that the name of a new file is still there after a power loss
 
-  // These functions do nothing in a process that was created by `fork` after this object. It shares the locks
-  // with the first process, and would replace or release them.
-  bool TryLock(uint64_t offset, uint64_t length) { return IsInherited() || file_.Lock(offset, length); }
+  // These functions do nothing if the file belongs to another process, because they would replace or release
+  // its locks.
+  bool TryLock(uint64_t offset, uint64_t length) { return owner_.IsOther() || file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) {
-    return IsInherited() || file_.LockShared(offset, length);
+    return owner_.IsOther() || file_.LockShared(offset, length);
   }
   void Unlock(uint64_t offset, uint64_t length);
-  bool TryUnlock(uint64_t offset, uint64_t length) { return IsInherited() || file_.Unlock(offset, length); }
+  bool TryUnlock(uint64_t offset, uint64_t length) {
+    return owner_.IsOther() || file_.Unlock(offset, length);
+  }
 
   bool IsLock(uint64_t offset, uint64_t length) { return file_.IsLock(offset, length); }
   bool HoldsLock(uint64_t offset, uint64_t length) const { return file_.HoldsLock(offset, length); }
@@ -74,9 +75,8 @@ class CEZFile {
 
  private:
   friend class CAFileLock;
-  bool IsInherited() const { return process_ != getpid(); }
 
-  int process_ = getpid();
+  OwnerProcess owner_;
   platform::CFile file_;
   bool needsLocks_ = true;
 };
