@@ -68,12 +68,13 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
   bool whole = Copy(file, object);
   if (Tav_CloseObject(object) != 0 && whole)
     whole = Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
-  if (whole && replaces &&
-      (Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str()) != 0 ||
-       Tav_RenameObjectA(infobase, templates::kTemplateClass, newName.c_str(), name.c_str()) != 0))
+  if (whole && replaces && Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str()) != 0)
     whole = Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
-  if (!whole) Tav_DestroyObjectA(infobase, templates::kTemplateClass, newName.c_str());
-  return whole;
+  if (!whole) return Tav_DestroyObjectA(infobase, templates::kTemplateClass, newName.c_str()), false;
+  // If the new template can't be renamed, keep it, because the old one no longer exists.
+  return !replaces ||
+         Tav_RenameObjectA(infobase, templates::kTemplateClass, newName.c_str(), name.c_str()) == 0 ||
+         Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
 }
 
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path) {
