@@ -1,8 +1,9 @@
-// make_help OUTPUT LANGUAGE FLAT_FILE...: creates a read-only help infobase. LANGUAGE is the language module
-// that determines word boundaries. Any warning or error during the import makes the program fail.
+// make_help OUTPUT LOCALE FLAT_FILE...: creates a read-only help infobase. LOCALE is the number of its language,
+// such as 1031 for German. Any warning or error during the import makes the program fail.
 #include <cstdio>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "filters/tavflt.h"
 
@@ -46,9 +47,29 @@ bool Import(tagTAVSESSION* session, tagTAV* infobase, char** files) {
   return good && import && !errors.any;
 }
 
-bool Build(tagTAVSESSION* session, const char* output, const std::string& language, char** files) {
+// Returns the name of the language module for a locale.
+std::string FindLanguageModule(tagTAVSESSION* session, uint32_t locale) {
+  constexpr char kLocalServer[] = "<.//>";
+  std::vector<std::string> modules;
+  const auto add = [](void* names, const char* name) {
+    static_cast<std::vector<std::string>*>(names)->push_back(name);
+  };
+  Tav_EnumLanguageModulesA(session, kLocalServer, add, &modules);
+  for (const std::string& name : modules) {
+    char file[TAV_PATH_SIZE];
+    uint32_t found = 0, codePage = 0;
+    if (Tav_GetLanguageModuleInfoA(session, kLocalServer, name.c_str(), file, &found, &codePage) == 0 &&
+        found == locale)
+      return name;
+  }
+  return {};
+}
+
+bool Build(tagTAVSESSION* session, const char* output, uint32_t locale, char** files) {
+  const std::string language = FindLanguageModule(session, locale);
+  if (language.empty()) return ReportError("there is no language module for this locale");
   tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_HEADINGS, .compression = 1};
-  (language + ".dll").copy(options.language, sizeof options.language - 1);
+  language.copy(options.language, sizeof options.language - 1);
   tagTAV* infobase = nullptr;
   if (Tav_CreateInfobaseA(session, output, &options, &infobase) != 0) return ReportError(Tav_GetErrorA());
   const bool built = Import(session, infobase, files) &&
@@ -61,11 +82,11 @@ bool Build(tagTAVSESSION* session, const char* output, const std::string& langua
 
 int main(int count, char** arguments) {
   tagTAVSESSION* session = nullptr;
-  if (count < 4) return !ReportError("OUTPUT LANGUAGE FLAT_FILE... expected");
+  if (count < 4) return !ReportError("OUTPUT LOCALE FLAT_FILE... expected");
   if (Tav_Initialize(kEnglish) != 0 || Tav_CreateSession(&session) != 0) return !ReportError(Tav_GetErrorA());
   const char* output = arguments[1];
   fs::remove(output);
-  const bool built = Build(session, output, arguments[2], arguments + 3);
+  const bool built = Build(session, output, std::stoul(arguments[2]), arguments + 3);
   Tav_DestroySession(session);
   Tav_Terminate();
   if (!built) return fs::remove(output), 1;
