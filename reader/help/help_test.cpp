@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "controls/queries.h"
+#include "platform/code_page.h"
 #include "platform/desk/resources.h"
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"
@@ -54,7 +55,9 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
   static std::string FindBestTopic(tagTAV* help, const char* question) {
     constexpr uint32_t kMaxRecords = 50;
     char query[4096];
-    if (Query_TranslateNaturalA(question, kMaxRecords, query, sizeof query, 0) != 0) return Tav_GetErrorA();
+    const std::string typed = platform::FromUtf8(question);
+    if (Query_TranslateNaturalA(typed.c_str(), kMaxRecords, query, sizeof query, 0) != 0)
+      return Tav_GetErrorA();
     return FindHeading(help, query);
   }
 
@@ -122,6 +125,8 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Kennwort vergessen", "Set Password"},
       {"Sicherungskopie machen", "Back Up"},
       {"Seitenzahl einfügen", "Page Numbers"},
+      {"Kopfzeile", "Page Numbers"},
+      {"Ränder", "Page Numbers"},
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
