@@ -127,6 +127,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Seitenzahl einfügen", "Page Numbers"},
       {"Kopfzeile", "Page Numbers"},
       {"Ränder", "Page Numbers"},
+      {"Symbolleiste verschieben", "Toolbars"},
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
