@@ -128,6 +128,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Kopfzeile", "Page Numbers"},
       {"Ränder", "Page Numbers"},
       {"Symbolleiste verschieben", "Toolbars"},
+      {"im Inhaltsverzeichnis blättern", "Contents Pane"},
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
