@@ -129,6 +129,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Ränder", "Page Numbers"},
       {"Symbolleiste verschieben", "Toolbars"},
       {"im Inhaltsverzeichnis blättern", "Contents Pane"},
+      {"ist meine Infobase beschädigt", "Confirm Step"},
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
