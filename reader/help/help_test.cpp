@@ -118,6 +118,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
+      {"ein Kapitel drucken", "Print Pages"},  // the example on the first page of the help
       {"PDF", "PDF Files"},
       {"Notizen an Kollegen schicken", "Send Notes"},
       {"warum kann ich nichts schreiben", "Read Only Books"},
