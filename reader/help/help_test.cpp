@@ -120,6 +120,10 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"nur ein Kapitel ausdrucken", "Print Pages"},
       {"ein Kapitel drucken", "Print Pages"},  // the example on the first page of the help
       {"PDF", "PDF Files"},
+      {"neue Auflage veröffentlichen", "Atelier Edition"},
+      {"Dokument fehlt im Inhaltsverzeichnis", "Atelier Missing Headings"},
+      {"Suchmaske erstellen", "Stencil Help"},
+      {"Bild mit anklickbaren Bereichen", "Hypergraphics"},
       {"Notizen an Kollegen schicken", "Send Notes"},
       {"warum kann ich nichts schreiben", "Read Only Books"},
       {"Inhaltsverzeichnis ist weg", "Lost Panes"},
