@@ -146,6 +146,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
+      {"Datum in einer Suchanfrage", "Dates"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
