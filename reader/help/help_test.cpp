@@ -147,6 +147,8 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
       {"Datum in einer Suchanfrage", "Dates"},
+      {"Suchvorlage umbenennen", "Managing Templates"},
+      {"Spalten der Trefferliste ändern", "Hit List Properties"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
