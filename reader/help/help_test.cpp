@@ -149,6 +149,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Datum in einer Suchanfrage", "Dates"},
       {"Suchvorlage umbenennen", "Managing Templates"},
       {"Spalten der Trefferliste ändern", "Hit List Properties"},
+      {"RTF importieren", "Rich Text"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
