@@ -150,6 +150,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Suchvorlage umbenennen", "Managing Templates"},
       {"Spalten der Trefferliste ändern", "Hit List Properties"},
       {"RTF importieren", "Rich Text"},
+      {"welcher Dateityp für eine Textdatei", "Text Types"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
