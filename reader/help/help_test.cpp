@@ -151,6 +151,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Spalten der Trefferliste ändern", "Hit List Properties"},
       {"RTF importieren", "Rich Text"},
       {"welcher Dateityp für eine Textdatei", "Text Types"},
+      {"ganzes Handbuch aus dem Internet importieren", "Web Pages"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
