@@ -152,6 +152,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"RTF importieren", "Rich Text"},
       {"welcher Dateityp für eine Textdatei", "Text Types"},
       {"ganzes Handbuch aus dem Internet importieren", "Web Pages"},
+      {"alte Word-Datei mit LibreOffice importieren", "LibreOffice Filter"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
