@@ -391,21 +391,21 @@ Cost MeasureSaves(size_t changed) {
   });
 }
 
-std::vector<std::filesystem::path> FilesOf(const char* path) {
+std::vector<std::filesystem::path> GetFiles(const char* path) {
   if (!std::filesystem::is_directory(path)) return {path};
   std::vector<std::filesystem::path> files;
   for (const auto& file : std::filesystem::directory_iterator(path)) files.push_back(file.path());
   return files;
 }
 
-double SizeOf(const char* path) {
+double GetSize(const char* path) {
   double size = 0;
-  for (const auto& file : FilesOf(path)) size += static_cast<double>(std::filesystem::file_size(file));
+  for (const auto& file : GetFiles(path)) size += static_cast<double>(std::filesystem::file_size(file));
   return size;
 }
 
 void DropFromSystemCache(const char* path) {
-  for (const auto& name : FilesOf(path)) {
+  for (const auto& name : GetFiles(path)) {
     const int file = open(name.c_str(), O_RDONLY);
     if (file < 0 || posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED) != 0) Fail("A file stays in memory.");
     close(file);
@@ -454,7 +454,10 @@ void Print(const char* what, const Costs& costs) {
   printf("%-26s %8.1f %5.0f", what, own.first.passed, own.memory);
   for (const Cost& peer : std::span(costs).subspan(1)) {
     const auto print = [](double own, double peer) {
-      own == 0 ? printf(" %6s", "") : printf(" %6.2f", own / peer);
+      if (own == 0)
+        printf(" %6s", "");
+      else
+        printf(" %6.2f", own / peer);
     };
     printf("  ");
     print(own.cold, peer.cold);
@@ -570,9 +573,9 @@ int main(int count, char** arguments) {
     printf("  %6s %6s %6s %6s %6s", "cold", peer, "again", "CPU", "MB");
   printf("\n");
   Print("building", {MeasureBuild<Infobase>(), MeasureBuild<Table>(), MeasureBuild<Database>()});
-  const double own = SizeOf(Infobase::kFile);
-  printf("   file %.0f MB, %.2f and %.2f\n", own / 1e6, own / SizeOf(Table::kFile),
-         own / SizeOf(Database::kFile));
+  const double own = GetSize(Infobase::kFile);
+  printf("   file %.0f MB, %.2f and %.2f\n", own / 1e6, own / GetSize(Table::kFile),
+         own / GetSize(Database::kFile));
   for (const Question& question : questions) {
     const Costs costs = MeasureQuestion(question);
     Print(question.what, costs);

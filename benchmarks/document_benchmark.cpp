@@ -156,7 +156,10 @@ void MeasureAlone(size_t count) {
 int main(int argc, char** argv) {
   Desk_InitializeToolkit();
   if (ZrCtrl_Initialize(0) != 0) Fail(ZrCtrl_GetErrorA());
-  argc > 1 ? MeasureAlone(std::stoul(argv[1])) : CompareOnTheBook();
+  if (argc > 1)
+    MeasureAlone(std::stoul(argv[1]));
+  else
+    CompareOnTheBook();
   ZrCtrl_Terminate();
   std::filesystem::remove(kInfobase);
   std::filesystem::remove(kPdf);

@@ -20,6 +20,6 @@ std::string ForgePage(Random& random, std::string& file) {
   page[at] = values[random() % std::size(values)];
   const uint32_t fileId = common::LoadLittleEndian<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
   common::StoreLittleEndian(
-      page + 2, storage::ComputeChecksum({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
+      page + 2, storage::ComputePageChecksum({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
   return std::to_string(number * kPage + at);
 }

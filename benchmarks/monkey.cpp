@@ -93,7 +93,10 @@ class Monkey : public ViewTest {
     if (kind == 0) return DoubleClick(window, point());
     if (kind == 1) return Click(window, point(), 0, Button::kRight);
     if (kind == 2) return TurnWheel(window, point(), Below(2) ? 120 : -120);
-    kind < 5 ? Drag(window, point(), point()) : Click(window, point());
+    if (kind < 5)
+      Drag(window, point(), point());
+    else
+      Click(window, point());
   }
 
   void PressKey() {

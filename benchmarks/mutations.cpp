@@ -54,11 +54,11 @@ constexpr bool kIsSanitized = true;
 #else
 constexpr bool kIsSanitized = false;
 #endif
-// Limits for reading a file of up to `kLargestFile` bytes. For pictures, the time limit applies to each
+// Limits for reading a file of up to `kMaxFile` bytes. For pictures, the time limit applies to each
 // action.
 constexpr int kMaxSeconds = kIsSanitized ? 60 : 10;
 constexpr uint64_t kMaxMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
-constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
+constexpr size_t kMaxFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
 
 [[noreturn]] void Fail(const std::string& message) {
   fprintf(stderr, "FAILED: %s\n", message.c_str());
@@ -256,13 +256,13 @@ constexpr struct Reader {
                 {" .atp ", UseProject},
                 {" .prj ", UseOldProject}};
 
-std::string KindOf(const fs::path& path) {
+std::string GetKind(const fs::path& path) {
   std::string extension = path.extension();
   for (char& c : extension) c = static_cast<char>(tolower(c));
   return extension;
 }
 bool IsFor(const Reader& reader, const fs::path& path) {
-  const std::string extension = KindOf(path);
+  const std::string extension = GetKind(path);
   return !extension.empty() && reader.extensions.find(' ' + extension + ' ') != std::string_view::npos;
 }
 void Read(const fs::path& path) {
@@ -352,8 +352,8 @@ Seeds CollectSeeds(std::vector<fs::path> places) {
   const auto add = [&](const fs::path& path) {
     const bool isRead =
         std::ranges::any_of(kReaders, [&](const Reader& reader) { return IsFor(reader, path); });
-    if (isRead && fs::is_regular_file(path) && fs::file_size(path) <= kLargestFile / 4)
-      seeds[KindOf(path)].push_back(Load(path));
+    if (isRead && fs::is_regular_file(path) && fs::file_size(path) <= kMaxFile / 4)
+      seeds[GetKind(path)].push_back(Load(path));
   };
   for (const fs::path& place : places) {
     if (!fs::is_directory(place))
@@ -417,8 +417,7 @@ void ChangeOnce(Random& random, std::string& bytes, const std::string& other) {
     case 6: {
       const std::string repeated =
           bytes.substr(at, std::min<size_t>(stretch(at, size), 1 << Pick(random, 12)));
-      const size_t most =
-          size < kLargestFile ? (kLargestFile - size) / std::max<size_t>(repeated.size(), 1) : 0;
+      const size_t most = size < kMaxFile ? (kMaxFile - size) / std::max<size_t>(repeated.size(), 1) : 0;
       std::string all;
       for (size_t count = std::min(most, Pick(random, size_t{2} << Pick(random, Pick(random, 6) ? 5 : 19)));
            count > 0; --count)
@@ -567,12 +566,12 @@ size_t ReadOn(int seconds, const Seeds& seeds) {
     if (child == 0) ReadDamaged(seed, seeds);
     if (End(child)) continue;
     const fs::path input = fs::directory_iterator("input")->path();
-    const std::string said = Load("said"), reason = KindOf(input) + ' ' + ReasonIn(said);
+    const std::string said = Load("said"), reason = GetKind(input) + ' ' + ReasonIn(said);
     if (++reasons[reason] > kKeptOfAKind) continue;
     const std::string name = "findings/" + std::to_string(number);
-    fs::copy_file(input, name + KindOf(input));
+    fs::copy_file(input, name + GetKind(input));
     Store(name + ".said", said);
-    printf("%s%s: %s\n", fs::absolute(name).c_str(), KindOf(input).c_str(), reason.c_str());
+    printf("%s%s: %s\n", fs::absolute(name).c_str(), GetKind(input).c_str(), reason.c_str());
     fflush(stdout);
   }
   return reasons.size();

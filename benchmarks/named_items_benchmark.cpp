@@ -69,7 +69,10 @@ void Measure(const char* what, New withNew, const std::function<void()>& open) {
   };
   for (int round = 0; round < kRounds; ++round) least = std::min(least, TimeToOpen(open, openNew));
   std::printf("%-22s %7.1f ms", what, least);
-  withNew ? std::printf("   New %7.1f ms\n", leastNew) : std::puts("");
+  if (withNew)
+    std::printf("   New %7.1f ms\n", leastNew);
+  else
+    std::puts("");
 }
 
 }  // namespace

@@ -115,7 +115,7 @@ void MeasureView(Costs& costs) {
   const ZWND view = Open(kBook, costs), text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
   Measure(costs.end, [&] { Document_EndOfView(text, false); });
   Document_StartOfView(text, false);
-  Measure(costs.find, [&] { TavView_DoQuery(view, kLateWord, true, kAdvancedQuery); });
+  Measure(costs.find, [&] { TavView_RunQuery(view, kLateWord, kAdvancedQuery); });
   TavView_ClearQuery(view, false);
   Ask(costs.firstRanked, "chrysolyte and sardonyx");  // this may load the spelling dictionary
   costs.memory = std::min(costs.memory, Megabytes() - before);

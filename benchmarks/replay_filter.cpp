@@ -21,8 +21,12 @@ class Replay : public flt::CFromFilter {
     Send(TF_DEFINE_PARA_STYLE, replayed::kParaStyle, &plain);
     Send(TF_DEFINE_CHAR_STYLE, replayed::kCharStyle, &simple);
     Send(TF_DEFINE_FIELD, replayed::kField, &simple);
-    for (size_t i = 0; i < count; ++i)
-      what == "records" ? SendRecord(replayed::Get(i)) : SendOne(what, std::to_string(i));
+    for (size_t i = 0; i < count; ++i) {
+      if (what == "records")
+        SendRecord(replayed::Get(i));
+      else
+        SendOne(what, std::to_string(i));
+    }
     return 0;
   }
 

@@ -36,7 +36,7 @@ void Read(std::string file) {
   TavFlt_EndToolSession(tool);
 }
 
-double TimeOf(const Builder& document) {
+double MeasureTime(const Builder& document) {
   std::ofstream("book.doc", std::ios::binary) << document.BuildFile();
   return MeasureFastest([] { Read("book.doc"); });
 }
@@ -63,7 +63,7 @@ void ShowGrowth(const char* what, void (*add)(Builder*)) {
   double times[2];
   for (int count = 0, round = 0; round < 2; ++round) {
     for (; count < (round ? 60'000 : 6000); ++count) add(&document);
-    times[round] = TimeOf(document);
+    times[round] = MeasureTime(document);
   }
   printf("ten times the %s: %.1f times as long (%.0f ms)\n", what, times[1] / times[0], times[1]);
 }
@@ -83,7 +83,7 @@ int main(int count, char** arguments) {
   if (folder.Create()) Fail("No temporary folder can be made.");
   std::filesystem::current_path(folder.GetPath());
 
-  const double reading = TimeOf(MakeBook());
+  const double reading = MeasureTime(MakeBook());
   const double peer = MeasureFastest([] {
     if (!platform::RunProgram({.arguments = {"antiword", "book.doc"}, .isQuiet = true}).HasSucceeded())
       Fail("The program \"antiword\" is needed (package antiword).");

@@ -12,7 +12,7 @@ constexpr char ToAsciiLower(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }
 
-constexpr bool EqualIgnoringCase(std::string_view a, std::string_view b) {
+constexpr bool EqualIgnoringAsciiCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                     [](char x, char y) { return ToAsciiLower(x) == ToAsciiLower(y); });
 }

@@ -66,8 +66,10 @@ class Writer {
   void Short(uint16_t number) { out.WriteU16(number); }
   void TextWithLength(const std::string& text, size_t lengthBytes, size_t maxLength) {
     isValid &= text.size() <= maxLength;
-    lengthBytes == 1 ? out.WriteU8(static_cast<uint8_t>(text.size()))
-                     : out.WriteU16(static_cast<uint16_t>(text.size()));
+    if (lengthBytes == 1)
+      out.WriteU8(static_cast<uint8_t>(text.size()));
+    else
+      out.WriteU16(static_cast<uint16_t>(text.size()));
     out.Append(text);
   }
   void RemainingText(const std::string& text) { out.Append(text); }
@@ -122,7 +124,7 @@ void ProcessFields(Codec& codec, LinkData& link) {
 
 LinkType FindLinkType(std::string_view name) {
   for (size_t i = 0; i < std::size(kTypeNames); ++i)
-    if (EqualIgnoringCase(name, kTypeNames[i])) return static_cast<LinkType>(i);
+    if (EqualIgnoringAsciiCase(name, kTypeNames[i])) return static_cast<LinkType>(i);
   return LinkType::kOther;
 }
 

@@ -141,7 +141,7 @@ std::string GetLocaleCode(uint32_t locale) {
 
 std::optional<uint32_t> GetCodeLocale(std::string_view code) {
   for (const Locale& known : kLocales) {
-    if (EqualIgnoringCase(code, known.code)) return known.id;
+    if (EqualIgnoringAsciiCase(code, known.code)) return known.id;
   }
   return std::nullopt;
 }

@@ -52,11 +52,11 @@ SettingsKey MakeKey(std::string_view path, std::string_view name = {}) {
   AppendNames(path, &key);
   AppendNames(name, &key);
   const bool isBelowSecondName = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
-  if (!isBelowSecondName || !EqualIgnoringCase(key[0], "software") || GetReplacementRoot().empty())
+  if (!isBelowSecondName || !EqualIgnoringAsciiCase(key[0], "software") || GetReplacementRoot().empty())
     return key;
   // The replacement name is always stored without escapes, even if the path already contains it.
-  if (EqualIgnoringCase(key[1], "brixa") ||
-      EqualIgnoringCase(key[1], EscapeOptionName(GetReplacementRoot()))) {
+  if (EqualIgnoringAsciiCase(key[1], "brixa") ||
+      EqualIgnoringAsciiCase(key[1], EscapeOptionName(GetReplacementRoot()))) {
     key[1] = GetReplacementRoot();
   }
   return key;
@@ -121,7 +121,7 @@ CRegistryIterator::CRegistryIterator(uint32_t roots, std::string_view path) {
       if (entry.first.starts_with(kNamedValuePrefix) || entry.first.starts_with(kDeletedPrefix)) continue;
       const bool isHidden =
           std::any_of(entries_.begin(), entries_.begin() + static_cast<ptrdiff_t>(previousCount),
-                      [&](const auto& other) { return EqualIgnoringCase(other.first, entry.first); });
+                      [&](const auto& other) { return EqualIgnoringAsciiCase(other.first, entry.first); });
       if (!isHidden) entries_.push_back(std::move(entry));
     }
   }
@@ -136,7 +136,7 @@ bool CRegistryIterator::GetName(std::string* name, std::string* value) const {
 
 std::string ReplaceProductName(std::string_view optionPath) {
   constexpr std::string_view kRoot = "Software\\Brixa\\";
-  if (!EqualIgnoringCase(optionPath.substr(0, kRoot.size()), kRoot) || GetReplacementRoot().empty()) {
+  if (!EqualIgnoringAsciiCase(optionPath.substr(0, kRoot.size()), kRoot) || GetReplacementRoot().empty()) {
     return std::string(optionPath);
   }
   return "Software\\" + GetReplacementRoot() + "\\" + std::string(optionPath.substr(kRoot.size()));

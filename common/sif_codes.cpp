@@ -104,7 +104,7 @@ const SifCodeInfo& GetInfoForToken(uint32_t token) {
 
 int GetLinkType(std::string_view name) {
   for (size_t i = 0; i < std::size(kLinkNames); ++i) {
-    if (EqualIgnoringCase(name, kLinkNames[i])) return static_cast<int>(i);
+    if (EqualIgnoringAsciiCase(name, kLinkNames[i])) return static_cast<int>(i);
   }
   return -1;
 }

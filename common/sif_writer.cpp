@@ -77,7 +77,7 @@ bool IsSameFont(const tagTAVCHARA& a, const tagTAVCHARA& b) {
   const auto name = [](const tagTAVCHARA& format) {
     return std::string_view(format.fontName, strnlen(format.fontName, sizeof format.fontName - 1));
   };
-  return EqualIgnoringCase(name(a), name(b)) && a.fontFamily == b.fontFamily && a.charSet == b.charSet;
+  return EqualIgnoringAsciiCase(name(a), name(b)) && a.fontFamily == b.fontFamily && a.charSet == b.charSet;
 }
 
 bool IsSameMember(const SifMember& member, const tagTAVCHARA& a, const tagTAVCHARA& b) {
@@ -320,7 +320,7 @@ void CWriteSIF::Link(const tagTAVLINKA* link, const STAVID* style) {
 void CWriteSIF::Note(const tagTAVLINKA& note) {
   SifContentWriter content;
   const std::string_view name = GetTypeName(note);
-  if (EqualIgnoringCase(name, "Popup")) {
+  if (EqualIgnoringAsciiCase(name, "Popup")) {
     content.WriteU8(0x80);
   } else {
     WriteName(content, name);

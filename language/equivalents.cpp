@@ -33,7 +33,7 @@ std::vector<EquivalentSpellings::Variation> EquivalentSpellings::FindVariations(
     const std::string_view rest = word.substr(at);
     // Ignore case, because a word in capitals can also have another spelling: "STRASSE" means "Straße".
     const auto first = std::find_if(alternatives_.begin(), alternatives_.end(), [&](const Alternative& a) {
-      return common::EqualIgnoringCase(rest.substr(0, a.text.size()), a.text);
+      return common::EqualIgnoringAsciiCase(rest.substr(0, a.text.size()), a.text);
     });
     if (first == alternatives_.end()) {
       ++at;

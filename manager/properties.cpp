@@ -42,7 +42,7 @@ std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
 
 void OnPropertyChanged(CInfobase& infobase, const CPropertyCache::Key& key) {
   infobase.isModified = true;
-  if (key.type == kInfobaseProperty && common::EqualIgnoringCase(key.name, kTitle)) {
+  if (key.type == kInfobaseProperty && common::EqualIgnoringAsciiCase(key.name, kTitle)) {
     infobase.BroadcastEvent(TAV_EVENT_TITLE);
   } else {
     infobase.iterators.ReloadLists(SRV_PROPERTIES);

@@ -49,7 +49,7 @@ CServer& CSession::FindServer(const std::string& locator) {
 
   CServer* found = nullptr;
   for (const auto& server : servers) {
-    if (!found && common::EqualIgnoringCase(server->key, key)) found = server.get();
+    if (!found && common::EqualIgnoringAsciiCase(server->key, key)) found = server.get();
   }
   for (size_t i = 0; i < servers.size();) {
     if (servers[i].get() != found && servers[i]->infobases.empty()) {
@@ -71,7 +71,8 @@ CServer& CSession::Connect(const std::string& locator, const std::string& key) {
   if (library == libraries.end()) common::CException::Throw(TAV_FAILED, msg::kServerNotFound, {key});
 
   for (const auto& server : servers) {
-    if (&server->srv == &(*library)->GetEntryPoints() && common::EqualIgnoringCase(server->fullName, name))
+    if (&server->srv == &(*library)->GetEntryPoints() &&
+        common::EqualIgnoringAsciiCase(server->fullName, name))
       return *server;
   }
   auto server = std::make_unique<CServer>(*this, **library);

@@ -66,7 +66,10 @@ TEST_F(ConversationTest, UsesSeparateServerForEachDisplay) {
   EXPECT_EQ(second.Listen("Brevio", "system"), Listening::kNameTaken);
   setenv("DISPLAY", ":8", 1);
   EXPECT_EQ(third.Listen("Brevio", "system"), Listening::kYes);
-  before ? setenv("DISPLAY", display.c_str(), 1) : unsetenv("DISPLAY");
+  if (before)
+    setenv("DISPLAY", display.c_str(), 1);
+  else
+    unsetenv("DISPLAY");
 }
 
 }  // namespace

@@ -69,7 +69,7 @@ class PermissionsTest : public TestFolder {
   }
 
   // Returns "r", "w", "rw" or an empty string.
-  static std::string RightsOf(const Person& person, const char* path) {
+  static std::string GetRights(const Person& person, const char* path) {
     const RunAs user(person);
     std::string rights;
     for (const auto& [mode, right] : {std::pair(O_RDONLY, 'r'), {O_WRONLY, 'w'}}) {
@@ -152,21 +152,21 @@ TEST_F(PermissionsTest, ReplacedFileGrantsSameRights) {
     ASSERT_EQ(chown("book", kAnna, kOffice), 0);
     if (!SetList("book", list)) GTEST_SKIP() << "no access lists here";
     std::vector<std::string> before;
-    for (const Person& person : others) before.push_back(RightsOf(person, "book"));
-    for (const Person& person : berts) before.push_back(RightsOf(person, "book"));
+    for (const Person& person : others) before.push_back(GetRights(person, "book"));
+    for (const Person& person : berts) before.push_back(GetRights(person, "book"));
 
-    const bool mayWrite = RightsOf(writers[round % 3], "book") == "rw";
+    const bool mayWrite = GetRights(writers[round % 3], "book") == "rw";
     const Person& writer = writers[mayWrite ? round % 3 : 0];
     {
       const RunAs user(writer);
       Replace("book");
     }
     SCOPED_TRACE(testing::PrintToString(GetList("book")));
-    EXPECT_EQ(RightsOf(anna, "book"), "rw");
+    EXPECT_EQ(GetRights(anna, "book"), "rw");
     auto had = before.begin();
-    for (const Person& person : others) EXPECT_EQ(RightsOf(person, "book"), *had++) << &person - others;
+    for (const Person& person : others) EXPECT_EQ(GetRights(person, "book"), *had++) << &person - others;
     for (const Person& person : berts)
-      EXPECT_THAT(*had++, HasSubstr(RightsOf(person, "book"))) << &person - berts;
+      EXPECT_THAT(*had++, HasSubstr(GetRights(person, "book"))) << &person - berts;
     struct stat status {};
     ASSERT_EQ(stat("book", &status), 0);
     EXPECT_EQ(status.st_uid, writer.user == 0 ? kAnna : kBert);

@@ -123,10 +123,10 @@ class TestNetworkFolder {
         : device_(device), root_(std::move(root)), state_(state) {}
 
     void Run() {
-      std::vector<char> request(kLongestWrite + 4096), delayed;
+      std::vector<char> request(kMaxWrite + 4096), delayed;
       for (;;) {
         pollfd next{device_, POLLIN, 0};
-        if (!delayed.empty() && poll(&next, 1, kLongestWait) == 0)
+        if (!delayed.empty() && poll(&next, 1, kMaxWait) == 0)
           ReplyToRequest(std::exchange(delayed, {}).data());
         const ssize_t size = read(device_, request.data(), request.size());
         if (size < 0 && errno == ENODEV) return;  // the folder is no longer mounted
@@ -144,9 +144,9 @@ class TestNetworkFolder {
     }
 
    private:
-    static constexpr size_t kLongestWrite = 1 << 17;
+    static constexpr size_t kMaxWrite = 1 << 17;
     static constexpr int kNoAnswer = -1;
-    static constexpr int kLongestWait = 1000;     // milliseconds
+    static constexpr int kMaxWait = 1000;         // milliseconds
     static constexpr uint64_t kRemembered = 600;  // seconds
 
     struct Open {
@@ -279,7 +279,7 @@ class TestNetworkFolder {
         fuse_init_out out{};
         out.major = FUSE_KERNEL_VERSION;
         out.minor = FUSE_KERNEL_MINOR_VERSION;
-        out.max_write = out.max_readahead = kLongestWrite;
+        out.max_write = out.max_readahead = kMaxWrite;
         out.flags = FUSE_BIG_WRITES | FUSE_AUTO_INVAL_DATA;
         return AppendReply(out);
       }

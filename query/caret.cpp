@@ -12,7 +12,7 @@ using Kind = tagQUERYINFO::Kind;
 
 constexpr size_t kMaxName = 1023;
 
-Kind KindOf(QUERYTOKEN keyword) {
+Kind GetKind(QUERYTOKEN keyword) {
   static constexpr std::pair<QUERYTOKEN, Kind> kKinds[] = {{kField, Kind::kField},
                                                            {kHighlighter, Kind::kHighlighter},
                                                            {kNote, Kind::kNote},
@@ -86,7 +86,7 @@ class CaretWalk {
     info_ = {.state = State::kKeyword, .inLevel = outer.inLevel};
     if (Reaches()) return true;
     Scan();
-    info_.kind = KindOf(scanner_.CurrentToken());
+    info_.kind = GetKind(scanner_.CurrentToken());
     if (Reaches()) return true;
 
     if (info_.kind == Kind::kNote || info_.kind == Kind::kPopup) {

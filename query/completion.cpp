@@ -34,7 +34,7 @@ constexpr struct {
     {QUERYLIST_NONE, QUERYLIST_GROUPS, ']'},
 };
 
-const auto& ElementOf(const tagQUERYINFO& info) {
+const auto& GetElement(const tagQUERYINFO& info) {
   return kElements[static_cast<size_t>(info.kind)];
 }
 
@@ -54,7 +54,7 @@ std::string LiteralOf(std::string_view entry, const tagQUERYINFO& info) {
 // heading or the end of the list may follow.
 std::string SignBehind(const tagQUERYINFO& info) {
   if (info.state == State::kHeading) return {};
-  return {info.state == State::kName ? ElementOf(info).behindName : ' '};
+  return {info.state == State::kName ? GetElement(info).behindName : ' '};
 }
 
 bool HasSign(std::string_view rest, std::string_view sign) {
@@ -84,13 +84,13 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
   const std::string mask = HasWildcards(info.typed) ? typed : "*";
   switch (info.state) {
     case State::kNothing:
-      return {ElementOf(info).words, info.name, mask, std::string(vocabulary_.Text(msg::kFirstLetter))};
+      return {GetElement(info).words, info.name, mask, std::string(vocabulary_.Text(msg::kFirstLetter))};
     case State::kWord:
-      return {ElementOf(info).words, info.name, mask, typed};
+      return {GetElement(info).words, info.name, mask, typed};
     case State::kKeyword:
       return {QUERYLIST_KEYWORDS, "", "", typed};
     case State::kName:
-      return {ElementOf(info).names, "", mask, typed};
+      return {GetElement(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
       // The list of subheadings doesn't support wildcards. Here, "*" and "?" are ordinary characters of a

@@ -24,7 +24,7 @@ QUERYTOKEN GetToken(std::string_view& rest, std::string& text) {
   return isKeyword ? FindServerKeyword(text) : kWord;
 }
 
-std::string SignOf(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
+std::string GetSign(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
   static constexpr std::pair<QUERYTOKEN, const char*> kSigns[] = {{kWindowProx, "@"},
                                                                   {kOrderedProx, "/"},
                                                                   {kRecordProx, "#"},
@@ -68,7 +68,7 @@ std::string TranslateMap(std::string_view mapNodeText, const Vocabulary& vocabul
       break;
     }
     if (token != kWord) {
-      text = SignOf(token, vocabulary);
+      text = GetSign(token, vocabulary);
     } else if (previous == kField && (text == kNoteField || text == kPopupField)) {
       text = vocabulary.GetKeyword(text == kNoteField ? kNote : kPopup);
     }

@@ -17,7 +17,7 @@ void Append(std::string& out, std::string_view keyword, std::string_view text) {
 }
 
 bool TakeKeyword(std::string_view& text, std::string_view keyword) {
-  if (!common::EqualIgnoringCase(text.substr(0, keyword.size()), keyword)) return false;
+  if (!common::EqualIgnoringAsciiCase(text.substr(0, keyword.size()), keyword)) return false;
   text.remove_prefix(keyword.size());
   return true;
 }

@@ -30,13 +30,13 @@ struct Plain {
 };
 
 // Returns kStem or kThesaurus if the term ends with the sign for it. Otherwise, returns kWord.
-QUERYTOKEN FormOf(std::string_view term) {
+QUERYTOKEN GetForm(std::string_view term) {
   if (term.size() < 2) return kWord;
   return term.back() == '%' ? kStem : term.back() == '$' ? kThesaurus : kWord;
 }
 
 bool IsPlainWord(const Node& node) {
-  return node.kind == kWord && !IsQuoted(node.text) && FormOf(node.text) == kWord;
+  return node.kind == kWord && !IsQuoted(node.text) && GetForm(node.text) == kWord;
 }
 
 class Writer {
@@ -173,7 +173,7 @@ class Writer {
   }
 
   void WriteTerm(std::string_view term, QUERYTOKEN parent) {
-    const QUERYTOKEN form = FormOf(term);
+    const QUERYTOKEN form = GetForm(term);
     if (form != kWord) term.remove_suffix(1);
     size_t open = 0;
     const auto wrap = [&](QUERYTOKEN token) {

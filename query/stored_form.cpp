@@ -76,7 +76,10 @@ std::string Decode(std::string_view stored, Marked marked) {
   while (!stored.empty()) {
     const char c = stored.front();
     stored.remove_prefix(1);
-    IsMarker(c) ? text += marked(c, stored) : text += c;
+    if (IsMarker(c))
+      text += marked(c, stored);
+    else
+      text += c;
   }
   text.resize(std::min(text.find('\0'), text.size()));
   return text;

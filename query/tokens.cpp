@@ -55,7 +55,8 @@ std::string_view GetServerKeyword(QUERYTOKEN token) {
 
 QUERYTOKEN FindServerKeyword(std::string_view keyword) {
   size_t token = 0;
-  while (token < std::size(kServerKeywords) && !common::EqualIgnoringCase(kServerKeywords[token], keyword))
+  while (token < std::size(kServerKeywords) &&
+         !common::EqualIgnoringAsciiCase(kServerKeywords[token], keyword))
     ++token;
   return static_cast<QUERYTOKEN>(token);
 }

@@ -11,9 +11,9 @@ namespace workbench {
 namespace {
 
 // Widths in characters.
-constexpr int kFieldWidth = 28, kPathWidth = 48, kLeastPathWidth = 12;
+constexpr int kFieldWidth = 28, kPathWidth = 48, kMinPathWidth = 12;
 
-int WidthOf(const QWidget* widget, int characters) {
+int GetWidth(const QWidget* widget, int characters) {
   return characters * widget->fontMetrics().averageCharWidth();
 }
 
@@ -34,7 +34,7 @@ QBoxLayout* Box(QBoxLayout::Direction direction, const std::vector<Cell>& cells)
 }  // namespace
 
 PathEdit::PathEdit(int id) {
-  WithId(id, this)->setMinimumWidth(WidthOf(this, kPathWidth));
+  WithId(id, this)->setMinimumWidth(GetWidth(this, kPathWidth));
 }
 
 void PathEdit::SetPath(const std::string& path) {
@@ -56,11 +56,11 @@ void PathLabel::SetPath(const std::string& path) {
 }
 
 QSize PathLabel::sizeHint() const {
-  return {WidthOf(this, kPathWidth), fontMetrics().height()};
+  return {GetWidth(this, kPathWidth), fontMetrics().height()};
 }
 
 QSize PathLabel::minimumSizeHint() const {
-  return {WidthOf(this, kLeastPathWidth), fontMetrics().height()};
+  return {GetWidth(this, kMinPathWidth), fontMetrics().height()};
 }
 
 void PathLabel::resizeEvent(QResizeEvent* event) {
@@ -73,7 +73,7 @@ void PathLabel::ShortenToFit() {
   QString shown = whole;
   const auto fits = [&] { return fontMetrics().horizontalAdvance(shown) <= width(); };
   if (!fits() && path_.find('/') != std::string::npos) {
-    for (int most = width() / WidthOf(this, 1); most > 0 && !fits(); --most)
+    for (int most = width() / GetWidth(this, 1); most > 0 && !fits(); --most)
       shown = desk::MixedToQt(uikit::AbbreviateName(path_, most, true));
   }
   shown = fontMetrics().elidedText(shown, Qt::ElideMiddle, width());
@@ -123,7 +123,7 @@ QLabel* Banner(uint32_t pictureId) {
 QLineEdit* Edit(int id, int maxLength) {
   auto* field = WithId(id, new QLineEdit);
   field->setMaxLength(maxLength);
-  field->setMinimumWidth(WidthOf(field, kFieldWidth));
+  field->setMinimumWidth(GetWidth(field, kFieldWidth));
   desk::Wnd_RestrictToCodePage(field);
   return field;
 }
@@ -157,7 +157,7 @@ QComboBox* ComboBox(int id) {
 
 QListWidget* List(int id) {
   auto* list = WithId(id, new QListWidget);
-  list->setMinimumWidth(WidthOf(list, kFieldWidth));
+  list->setMinimumWidth(GetWidth(list, kFieldWidth));
   return list;
 }
 

@@ -152,7 +152,10 @@ void Wizard::EnterPage(int index) {
 void Wizard::OnOK() {
   if (!pages_[current_]->OnKillActive()) return;
   const int next = FindNextPage(1);
-  next < 0 ? done(kOk) : EnterPage(next);
+  if (next < 0)
+    done(kOk);
+  else
+    EnterPage(next);
 }
 
 }  // namespace workbench

@@ -61,7 +61,12 @@ constexpr const char* kOlderProjects[] = {
 
 std::string With(std::string_view text, const std::string& name) {
   std::string filled;
-  for (const char c : text) c == '$' ? filled += name : filled += c;
+  for (const char c : text) {
+    if (c == '$')
+      filled += name;
+    else
+      filled += c;
+  }
   return filled;
 }
 

@@ -33,7 +33,7 @@ using long_run::TextMark;
 using long_run::thisProcess;
 
 constexpr int kSecondsForAnEdit = 60, kBookmarkDialog = 125, kBookmarkName = 175;
-constexpr std::chrono::seconds kLongestOptimizing{5};
+constexpr std::chrono::seconds kMaxOptimizing{5};
 
 class User : public ViewTest {
  protected:
@@ -91,7 +91,7 @@ class User : public ViewTest {
     for (;;)
       if (const TextMark& mark = marks_[Below(marks_.size())]; mark.IsText()) return mark;
   }
-  document::TextLocation PlaceOf(const TextMark& word) const {
+  document::TextLocation GetPlace(const TextMark& word) const {
     return text_[word.position.record].Locate(word.position.offset);
   }
 
@@ -146,7 +146,7 @@ class User : public ViewTest {
       if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
     }
     // Splitting a paragraph inside a link creates two links.
-    if (const document::LinkPtr link = PlaceOf(from).run->link)
+    if (const document::LinkPtr link = GetPlace(from).run->link)
       for (const auto& [start, mark] : FindMarks(link->content)) touched_.insert(mark);
   }
 
@@ -172,7 +172,7 @@ class User : public ViewTest {
   void Join() {
     for (int tries = 0; tries < 20; ++tries) {
       const TextMark& word = AnyWord();
-      const document::TextLocation place = PlaceOf(word);
+      const document::TextLocation place = GetPlace(word);
       if (place.offset != place.paragraphStart || !PutCaretBefore(word)) continue;
       PressAndReleaseKey(VK_LEFT, kShiftModifier);
       const bool isBreak =
@@ -222,7 +222,7 @@ class User : public ViewTest {
   void WriteNote() {
     const TextMark* word = &AnyWord();
     if (!PutCaretBefore(*word)) return;
-    const Position paragraph{word->position.record, PlaceOf(*word).paragraphStart};
+    const Position paragraph{word->position.record, GetPlace(*word).paragraphStart};
     while (word > marks_.data() && word[-1].position >= paragraph) --word;
     const std::string beside = word->kind == TextMark::Kind::kNote ? word->name : long_run::kNoMark;
     while (!word->IsText()) ++word;
@@ -294,7 +294,7 @@ class User : public ViewTest {
     for (const auto start = std::chrono::steady_clock::now(); !View();) {
       if (thisProcess.shared->isOptimizing && Below(20)) {
         std::this_thread::sleep_for(std::chrono::milliseconds(Below(20)));
-        if (std::chrono::steady_clock::now() - start < kLongestOptimizing) continue;
+        if (std::chrono::steady_clock::now() - start < kMaxOptimizing) continue;
       }
       TavView_Open(thisProcess.infobase);
       ProcessPendingEvents();
@@ -444,7 +444,7 @@ class User : public ViewTest {
     if (!mark) return false;
     if ((typed.isNote || typed.isPopup) && !behind) return true;
     if (typed.isPopup) {
-      const document::LinkPtr link = PlaceOf(*behind).run->link;
+      const document::LinkPtr link = GetPlace(*behind).run->link;
       return link && link->content.find(typed.mark) != std::string::npos;
     }
     if (typed.isNote) {
@@ -452,7 +452,7 @@ class User : public ViewTest {
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
       const TextMark* const beside = findOne(typed.beside);
       return isRightBefore || (beside && beside->position == mark->position) ||
-             mark->position == Position{behind->position.record, PlaceOf(*behind).paragraphStart};
+             mark->position == Position{behind->position.record, GetPlace(*behind).paragraphStart};
     }
     return (!before || before < mark) && (!behind || mark < behind);
   }

@@ -179,7 +179,7 @@ class Views : public desk::test::DeskTest {
     tagTAVID record{};
     uint32_t offset = 0;
   };
-  size_t LengthOf(const tagTAVID& id) {
+  size_t GetLength(const tagTAVID& id) {
     const auto record = Find(states_.back(), id);
     return record == states_.back().end() ? 1 : record->text.size();
   }
@@ -223,8 +223,8 @@ class Views : public desk::test::DeskTest {
     if (std::ranges::any_of(selected_, [this](const tagTAVID& id) { return overtaken_.contains(id); })) {
       const List now = Read();
       const bool isOne = from.record == to.record;
-      for (from.offset = 0; from.offset < LengthOf(from.record) && now != expected; ++from.offset)
-        for (to.offset = isOne ? from.offset : 0; to.offset < LengthOf(to.record) && now != expected;
+      for (from.offset = 0; from.offset < GetLength(from.record) && now != expected; ++from.offset)
+        for (to.offset = isOne ? from.offset : 0; to.offset < GetLength(to.record) && now != expected;
              ++to.offset)
           expected = Replaced(from, to, text);
     }
@@ -245,8 +245,8 @@ class Views : public desk::test::DeskTest {
     for (uint32_t index = first; index <= last; ++index)
       if (tagTAVID id; Document_GetRecordID(window_, index, &id) == 0) selected_.push_back(id);
     if (selected_.empty() || std::ranges::any_of(selected_, isNew)) return;
-    const Caret from{selected_.front(), Below(LengthOf(selected_.front()))};
-    Caret to{selected_.back(), Below(LengthOf(selected_.back()))};
+    const Caret from{selected_.front(), Below(GetLength(selected_.front()))};
+    Caret to{selected_.back(), Below(GetLength(selected_.back()))};
     if (first == last) to.offset = std::max(from.offset, to.offset);
     Document_SetSelection(window_, last, to.offset, first, from.offset);
     if (Document_IsSelection(window_)) return Replace(from, to, "", Document_Delete(window_, 1, 1));
@@ -422,7 +422,10 @@ class Views : public desk::test::DeskTest {
       return RequireSuccess(Tav_CommitA(master.infobase, nullptr, nullptr));
     }
     const bool isDeleted = kind == 1;
-    isDeleted ? master.Remove(index) : master.ReplaceRecord(index, text);
+    if (isDeleted)
+      master.Remove(index);
+    else
+      master.ReplaceRecord(index, text);
     RequireSuccess(Tav_CommitA(master.infobase, nullptr, nullptr));
     Tell("the master has '", isDeleted ? "" : text, "' for ", id.serial);
     mastersFormer_[id] = before[index].text;
@@ -482,7 +485,10 @@ class Views : public desk::test::DeskTest {
       const size_t ownEnd = merged_.contains(id) ? mine->text.find('|') : mine->text.size() - 1;
       const std::string own = mine->text.substr(0, ownEnd);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
-      isThere ? void(merged_.insert(id)) : void(rewritten_.erase(id));
+      if (isThere)
+        merged_.insert(id);
+      else
+        rewritten_.erase(id);
       if (!isThere && (mine->text != former || !IsNone(mine->level))) continue;
       if (merged == now.end())
         expected.erase(mine);

@@ -22,7 +22,7 @@ namespace {
 
 constexpr uint32_t kPackagePicture = 340;
 constexpr int32_t kInch = 1440;
-constexpr size_t kLongestLabel = 255;
+constexpr size_t kMaxLabel = 255;
 
 int32_t ToTwips(int32_t himetric) {
   return himetric > 0 ? std::max(ole::HimetricToTwips(himetric), 1) : kInch;
@@ -59,7 +59,7 @@ ObjectPicture::ObjectPicture(const StoredObject& stored) : size_{kInch, kInch} {
     size_ = {ToTwips(stored.picture->width), ToTwips(stored.picture->height)};
     return;
   }
-  label_ = GetLabel(stored).substr(0, kLongestLabel);
+  label_ = GetLabel(stored).substr(0, kMaxLabel);
   if (stored.package) icon_ = desk::Res_Picture(GetResourceHandle(), kPackagePicture);
 }
 
@@ -115,8 +115,8 @@ void ObjectPicture::PaintBox(ZDC surface, const ZRECT& rect) const {
 }
 
 desk::Picture ObjectPicture::DrawToPicture(desk::PointF size, uint32_t timeLimit) const {
-  constexpr double kLongestSide = 4096;
-  const double scale = std::min(1.0, kLongestSide / std::max(size.x, size.y));
+  constexpr double kMaxSide = 4096;
+  const double scale = std::min(1.0, kMaxSide / std::max(size.x, size.y));
   const auto pixels = [&](double side) { return std::max(static_cast<int32_t>(side * scale + 0.5), 1); };
   const ZRECT whole = ZRECT::FromPositionAndSize({}, {pixels(size.x), pixels(size.y)});
   const desk::Canvas canvas(whole.Size());

@@ -26,7 +26,7 @@ namespace {
 constexpr uint32_t kObjectProperty = 1;
 constexpr char kVersion[] = "VERSION", kLinked[] = "LINKED", kIconic[] = "ICONIC", kStatic[] = "STATIC";
 constexpr char kStreamFormat = 1, kCompoundFormat = 2;
-constexpr uint64_t kLargestPackage = INT32_MAX;
+constexpr uint64_t kMaxPackage = INT32_MAX;
 
 using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
 
@@ -135,7 +135,7 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
 ole::Package ReadPackageFromFile(const std::string& path) {
   const ole::SourcePtr source = ole::OpenFileSource(path);
   ole::Package package{platform::GetFileName(path)};
-  if (source && source->Size() < kLargestPackage) package.file = source->ReadAll();
+  if (source && source->Size() < kMaxPackage) package.file = source->ReadAll();
   if (!package.file) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {path});
   if (!platform::IsUtf8(package.name)) package.name = platform::ToUtf8(package.name);
   return package;

@@ -25,7 +25,7 @@ std::list<tagHANDLER>& Handlers() {
 
 const HandlerSlots* FindHandlerOfClass(std::string_view className) {
   for (const tagHANDLER& handler : Handlers()) {
-    if (common::EqualIgnoringCase(handler.className, className)) return &handler.slots;
+    if (common::EqualIgnoringAsciiCase(handler.className, className)) return &handler.slots;
   }
   return nullptr;
 }

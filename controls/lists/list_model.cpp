@@ -81,7 +81,10 @@ void ListModel::MoveTo(const std::string& text, int32_t row) {
   Entry entry;
   const int32_t result = iterator_->Find(iterator_, text.c_str(), entry.text);
   if (result == TAV_OK) return RestartAt(entry.text, row);
-  result == TAV_END_OF_DATA || platform::CompareNoCase(text, last_) > 0 ? MoveToLast() : MoveToFirst();
+  if (result == TAV_END_OF_DATA || platform::CompareNoCase(text, last_) > 0)
+    MoveToLast();
+  else
+    MoveToFirst();
 }
 
 void ListModel::RestartAt(const char* entry, int32_t row) {

@@ -119,7 +119,10 @@ void ContentsWindow::RemoveChildren() {
 }
 
 void ContentsWindow::ToggleBranch() {
-  GetPlusMinusState() == CONTENTS_COLLAPSED ? AddChildren(false) : RemoveChildren();
+  if (GetPlusMinusState() == CONTENTS_COLLAPSED)
+    AddChildren(false);
+  else
+    RemoveChildren();
 }
 
 int32_t ContentsWindow::ExpandToRecord(const tagTAVID& record) {

@@ -203,8 +203,10 @@ void SearchDialog::Restore(const Snapshot* snapshot) {
   if (!snapshot) return;
   for (const ControlState& control : *snapshot) {
     if (!Dlg_IsShown(Window(), control.id) || !Dlg_IsEnabled(Window(), control.id)) continue;
-    IsField(control.id) ? Dlg_SetText(Window(), control.id, control.text)
-                        : Dlg_SetChecked(Window(), control.id, control.isChecked);
+    if (IsField(control.id))
+      Dlg_SetText(Window(), control.id, control.text);
+    else
+      Dlg_SetChecked(Window(), control.id, control.isChecked);
   }
   Wnd_SetFocus(GetControl(currentField_));
   Dlg_SelectText(Window(), currentField_, -1, -1);

@@ -51,7 +51,10 @@ class Painter {
 
   void Paint(bool showsDistances) const {
     PaintStrip();
-    showsDistances ? PaintDistances() : PaintScale();
+    if (showsDistances)
+      PaintDistances();
+    else
+      PaintScale();
     PaintBoundaries();
     PaintDefaultTabs();
     PaintOriginalMarks();

@@ -39,7 +39,9 @@ void WidenResultsText(desk::StoredDialog& dialog) {
 }  // namespace
 
 std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpose) {
-  const auto isOf = [&](std::string_view name) { return common::EqualIgnoringCase(item.className, name); };
+  const auto isOf = [&](std::string_view name) {
+    return common::EqualIgnoringAsciiCase(item.className, name);
+  };
   desk::StoredItem stored{item.className, item.text, item.id,
                           (item.style & ~desk::WS_DISABLED) | desk::WS_CHILD | desk::WS_VISIBLE,
                           ZRECT::FromPositionAndSize({item.x, item.y}, {item.cx, item.cy})};

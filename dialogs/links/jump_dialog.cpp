@@ -100,8 +100,10 @@ class CJumpLinkDlg : public CJumpDlg {
     if (result == TAV_OK) result = Tav_GetDestinationNameA(infobase, &chosen.destination, name);
     if (result == TAV_OK && other_) result = Tav_GetID(infobase, &chosen.infobase);
     if (result != TAV_OK) {
-      result == TAV_NOT_FOUND ? void(ErrorMessageBox(msg::kNoSuchDestination, kIconWarning, {GetName()}))
-                              : ShowError(msg::kCannotFindDestination);
+      if (result == TAV_NOT_FOUND)
+        ErrorMessageBox(msg::kNoSuchDestination, kIconWarning, {GetName()});
+      else
+        ShowError(msg::kCannotFindDestination);
       return Dlg_FocusControl(Window(), kComboBox);
     }
     chosen.name = name;

@@ -118,7 +118,10 @@ void CNameListDlg::Delete() {
     return;
   const int32_t result = objectClass_ ? Tav_DestroyObjectA(listedInfobase_, objectClass_, name.c_str())
                                       : Tav_RemoveDestinationA(listedInfobase_, name.c_str());
-  result == TAV_OK ? ShowChangedNames(name) : ShowError(form_.deleteFailure);
+  if (result == TAV_OK)
+    ShowChangedNames(name);
+  else
+    ShowError(form_.deleteFailure);
 }
 
 void CNameListDlg::SetIterator(tagVLISTBOXITERATOR* iterator) {

@@ -55,7 +55,10 @@ class CCommandLinkDlg : public uikit::CZRDialog {
     if (!save) return true;
     const char* name = uikit::CmdMgr_GetCommandName(
         static_cast<uint32_t>(List_SelectedData(Window(), kCommands).value_or(0)));
-    name ? void(*command_ = name) : Dlg_FocusControl(Window(), kCommands);
+    if (name)
+      *command_ = name;
+    else
+      Dlg_FocusControl(Window(), kCommands);
     return name != nullptr;
   }
 

@@ -33,7 +33,7 @@ class ObjectManager : public DialogTest {
     ExpectFileDialog(startFolder_ + "/" + file);
     ClickControl(dialog, kLoad);
   }
-  static std::string NameOf(tagTAV* infobase, const tagTAVID& object) {
+  static std::string GetName(tagTAV* infobase, const tagTAVID& object) {
     char name[TAV_NAME_SIZE] = "";
     Tav_GetObjectNameA(infobase, &object, name);
     return name;
@@ -65,7 +65,7 @@ TEST_F(ObjectManager, LoadsShowsStoresRenamesAndDeletesObjects) {
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(ObjectManagerDialog(nullptr, infobase_, &object));
-  EXPECT_EQ(NameOf(infobase_, object), "Dot");
+  EXPECT_EQ(GetName(infobase_, object), "Dot");
 }
 
 TEST_F(ObjectManager, DoesNotLoadPicturesThatCannotBeDisplayed) {

@@ -129,7 +129,7 @@ void InfobaseCopy::CopyRegistry() {
   progress_.ReportStep(CopyStep::kRegistry, 0, 0);
   using storage::CBRegistryEntry;
   for (CBRegistryEntry entry : storage::AllItems<CBRegistryEntry>(from_, 0, Listing::kThisLayer)) {
-    if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
+    if (common::EqualIgnoringAsciiCase(entry.name, kCompressionValue)) continue;
     if (renumbering_ && entry.name == kMaxTumblerValue) entry.value = 1u;
     CopyStreams(CBRegistryEntry::kKind.trees[0].elements, entry);
     storage::Store(to_, entry);

@@ -183,8 +183,12 @@ TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
   GetServices().index = nullptr;
   std::vector<STAVID> ids;
   for (const CBRecord& record : Records()) ids.push_back(record.id);
-  for (size_t i = 0; i < ids.size(); i += 3)
-    i % 2 ? Destroy(tav, ids[i]) : (void)Rewrite(tav, ids[i], "new law");
+  for (size_t i = 0; i < ids.size(); i += 3) {
+    if (i % 2)
+      Destroy(tav, ids[i]);
+    else
+      (void)Rewrite(tav, ids[i], "new law");
+  }
   Commit(tav);
 
   ASSERT_EQ(Optimize("Copy.tav", Options(TAVOPTIMIZE_RENUMBER | TAVOPTIMIZE_COMPRESSION, 2)), 0) << error;

@@ -213,7 +213,7 @@ Confirmation::Confirmation(CInfobase& infobase, Progress& progress, bool hasUnre
       hasUnreadablePages_(hasUnreadablePages) {
   const auto option = common::ReadOption(common::kBothRoots, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport");
   info_.isDetailed = option.has_value();
-  info_.hasTextBytes = option && common::EqualIgnoringCase(*option, "Compress");
+  info_.hasTextBytes = option && common::EqualIgnoringAsciiCase(*option, "Compress");
   info_.isShadow = infobase.IsShadow();
   info_.owners.resize(view_.GetFileSizeInPages());
   blocks_.resize(info_.owners.size());

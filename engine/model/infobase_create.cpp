@@ -238,7 +238,7 @@ void CInfobase::CopyRegistry(CInfobase& source) {
   storage::CTransaction& from = source.GetFileTransaction();
   for (const storage::CBRegistryEntry& entry :
        storage::AllItems<storage::CBRegistryEntry>(from, 0, storage::Listing::kThisLayer)) {
-    if (common::EqualIgnoringCase(entry.name, kCompressionValue)) continue;
+    if (common::EqualIgnoringAsciiCase(entry.name, kCompressionValue)) continue;
     if (auto* number = std::get_if<uint32_t>(&entry.value))
       storage::RegistryLongSave(*file_, entry.name, *number);
     else if (auto value = storage::RegistryBinaryRetrieve(from, entry.name, storage::FromMaster::kNo))

@@ -62,7 +62,12 @@ class ItemList final : public OrderedList {
 
  private:
   MatchResult GetMatch() const { return items_ ? match_(*items_) : MatchResult::kOutside; }
-  void Advance(bool forward) { forward ? items_.Next() : items_.Previous(); }
+  void Advance(bool forward) {
+    if (forward)
+      items_.Next();
+    else
+      items_.Previous();
+  }
   bool SkipNonMatching(bool forward) {
     for (;;) {
       const MatchResult match = GetMatch();

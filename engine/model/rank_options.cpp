@@ -50,7 +50,7 @@ void WriteRankOptions(CInfobase& infobase) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   const auto threshold = Parse<uint32_t>(ReadRankOption(kThreshold, "150000"));
   const auto percent = Parse<double>(ReadRankOption(kPercent, "80.0000"));
-  const bool normalizes = common::EqualIgnoringCase(ReadRankOption(kNormalization, "On"), "On");
+  const bool normalizes = common::EqualIgnoringAsciiCase(ReadRankOption(kNormalization, "On"), "On");
   common::ByteWriter stored;
   stored.WriteU64(std::bit_cast<uint64_t>(percent));
   storage::RegistryLongSave(work, kThreshold, threshold);

@@ -137,7 +137,7 @@ class RenamedFile : public RecordsTest {
     Srv_CloseInfobase(open);
     return 1;
   }
-  std::vector<std::string> TextsOf(const std::string& name) {
+  std::vector<std::string> GetTextsInFile(const std::string& name) {
     tagSRVTAV* tav = Open(name);
     EXPECT_EQ(result, 0) << error;
     std::vector<std::string> texts = GetTexts(tav);
@@ -184,7 +184,7 @@ TEST_F(RenamedFile, IsSavedOnlyIfItCanBeFound) {
             EXPECT_EQ((written & kTheOther) && other.RunStep(kSave), isFound);
           }
           if (isFound) {
-            EXPECT_THAT(TextsOf(event.newPath),
+            EXPECT_THAT(GetTextsInFile(event.newPath),
                         testing::ElementsAre("mine", isAlone ? "second" : "theirs", "third"));
             EXPECT_TRUE(fs::equivalent(open->infobase->GetPath(), event.newPath));
           }
@@ -231,7 +231,7 @@ TEST_F(RenamedFile, CanBeEditedByOthersUnderNewName) {
     EXPECT_EQ(next.RunStep(kSave), 1);
     next.RunStep(kClose);
     Close();
-    EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
+    EXPECT_THAT(GetTextsInFile("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
     EXPECT_EQ(CountLockFiles(), 0);
   }
 }
@@ -260,7 +260,7 @@ TEST_F(RenamedFile, IsRestoredAfterCrashInSave) {
   EXPECT_EQ(other.RunStep(kEdit), 2);
   fs::rename("shelf/law.tav", "shelf/new.tav");
   EXPECT_THROW(other.RunStep(kSave), std::runtime_error);
-  EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
+  EXPECT_THAT(GetTextsInFile("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
 }
 
 // The backup copy may have been made while somebody was editing the infobase.
@@ -295,8 +295,8 @@ TEST_F(RenamedFile, IsRestoredEvenIfBackupHasOldName) {
         EXPECT_THAT(error, AllOf(HasMessage(msg::kMissingBackup), HasSubstr("'.000'")));
         fs::rename("shelf/law.000", "archive/law.000");
       }
-      EXPECT_THAT(TextsOf(now), testing::ElementsAre(std::string(9000, 'x'), "second", "third"));
-      EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("first", "second", "mine, at last"));
+      EXPECT_THAT(GetTextsInFile(now), testing::ElementsAre(std::string(9000, 'x'), "second", "third"));
+      EXPECT_THAT(GetTextsInFile("shelf/law.tav"), testing::ElementsAre("first", "second", "mine, at last"));
       for (const char* folder : {"shelf", "archive"}) fs::remove_all(folder), fs::create_directory(folder);
     }
 }
@@ -322,7 +322,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersUseOverwrittenInfobase) {
     fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
     EXPECT_EQ(Save(), 0);
     EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
-    EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
+    EXPECT_EQ(GetTextsInFile("shelf/law.tav"), texts);
     Close();
     tagSRVTAV* now = Open("shelf/law.tav");
     EXPECT_EQ(Srv_Confirm(now, 0, nullptr, nullptr, &version, error), 0) << error;
@@ -385,7 +385,7 @@ TEST_F(RenamedFile, CanBeEditedAfterBackupWasCopiedOverIt) {
   fs::copy("backup", "shelf/law.tav", fs::copy_options::overwrite_existing);
   EXPECT_EQ(Edit(1, "mine") + Save(), 2);
   Close();
-  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("first", "mine", "third"));
+  EXPECT_THAT(GetTextsInFile("shelf/law.tav"), testing::ElementsAre("first", "mine", "third"));
 }
 
 TEST_F(RenamedFile, ShadowCanBeSavedAfterMasterWasRestored) {
@@ -399,7 +399,7 @@ TEST_F(RenamedFile, ShadowCanBeSavedAfterMasterWasRestored) {
   fs::copy("copy", "master.tav", fs::copy_options::overwrite_existing);
   EXPECT_EQ(Save(), 1);
   Close();
-  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
+  EXPECT_THAT(GetTextsInFile("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
 }
 
 TEST_F(RenamedFile, CanBeSavedAfterFileWasRestored) {
@@ -414,7 +414,7 @@ TEST_F(RenamedFile, CanBeSavedAfterFileWasRestored) {
   Srv_CloseInfobase(other);
   fs::rename("shelf/former.tav", "shelf/law.tav");
   EXPECT_EQ(Save(), 1);
-  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
+  EXPECT_THAT(GetTextsInFile("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
 }
 
 }  // namespace

@@ -252,25 +252,25 @@ class NewTrees {
 
   void Add(const Item& item) {
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
-      storage::ItemTree<Item>(layer_, {NameOf(tree, kTemporary), tree.elements}).Add(item);
+      storage::ItemTree<Item>(layer_, {GetName(tree, kTemporary), tree.elements}).Add(item);
   }
   void ReplaceOldTrees() {
     Clear(0);
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
-      layer_.SetAddress(tree.root, layer_.GetAddress(NameOf(tree, kTemporary)));
-      layer_.SetAddress(NameOf(tree, kTemporary), 0);
+      layer_.SetAddress(tree.root, layer_.GetAddress(GetName(tree, kTemporary)));
+      layer_.SetAddress(GetName(tree, kTemporary), 0);
     }
   }
 
  private:
   static constexpr storage::YELLOW_NAME kTemporary = 128;
 
-  static storage::YELLOW_NAME NameOf(const storage::BITEMDESCRIPTOR& tree, storage::YELLOW_NAME offset) {
+  static storage::YELLOW_NAME GetName(const storage::BITEMDESCRIPTOR& tree, storage::YELLOW_NAME offset) {
     return static_cast<storage::YELLOW_NAME>(tree.root + offset);
   }
   void Clear(storage::YELLOW_NAME offset) {
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
-      storage::CBPlusTree(layer_, NameOf(tree, offset), tree.elements).DeletePages();
+      storage::CBPlusTree(layer_, GetName(tree, offset), tree.elements).DeletePages();
   }
 
   CTransaction& layer_;

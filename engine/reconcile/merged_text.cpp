@@ -113,7 +113,10 @@ uint64_t MergedText::HashPart(Part part) const {
     if (AppliesToParagraph(token)) return formats.Write(token, a, b);
     if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)
       formats.Write(token);
-    IsCharacter(token) ? text.WriteWithFormats(token, a, b) : text.Write(token, a, b);
+    if (IsCharacter(token))
+      text.WriteWithFormats(token, a, b);
+    else
+      text.Write(token, a, b);
   });
   uint64_t hash = 0xCBF29CE484222325;
   AddTo(hash, text.FinishText());
@@ -143,7 +146,10 @@ std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashe
     if (endsParagraph && at == lastKept && last != paragraphs_.rbegin()) return;
     const bool isPlain =
         AppliesToParagraph(token) || IsMark(token) || token == TXR_GROUP || token == TXR_BEGIN_TABLE;
-    isPlain ? own.Write(token, a, b) : own.WriteWithFormats(token, a, b);
+    if (isPlain)
+      own.Write(token, a, b);
+    else
+      own.WriteWithFormats(token, a, b);
   });
   return own.FinishText();
 }

@@ -68,7 +68,10 @@ struct MarkedText {
         copy.SetLink(std::move(link));
       } else {
         const std::string more = GetCharacters(token, a, b);
-        more.empty() ? copy.Write(token, a, b) : copy.WriteWithFormats(token, a, b);
+        if (more.empty())
+          copy.Write(token, a, b);
+        else
+          copy.WriteWithFormats(token, a, b);
         characters += more;
       }
     });

@@ -119,7 +119,10 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
       }
       best.push_back({score, first + i});
       if (best.size() < maxCount) return;
-      minScore == 0 ? std::make_heap(best.begin(), best.end()) : std::push_heap(best.begin(), best.end());
+      if (minScore == 0)
+        std::make_heap(best.begin(), best.end());
+      else
+        std::push_heap(best.begin(), best.end());
       minScore = best.front().score;
     });
     scored.fill(0);

@@ -13,8 +13,10 @@ class FieldWordsNode final : public ProximityNode {
   // If a field is indexed by whole values, an entire value is a hit. Its position would mark only its first
   // word.
   void BuildHitTermList(CHitList& list) const override {
-    item.HasIndexOption(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
-                                             : ProximityNode::BuildHitTermList(list);
+    if (item.HasIndexOption(engine::kIndexValue))
+      CQueryTreeNode::BuildHitTermList(list);
+    else
+      ProximityNode::BuildHitTermList(list);
   }
 
  protected:

@@ -18,7 +18,12 @@ class ModuleTexts : private common::CQueryParser {
  private:
   void Start() override { Anything(); }
   void Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) override {
-    if (id == NextOperatorId()) end ? --depth_ : ++depth_;
+    if (id == NextOperatorId()) {
+      if (end)
+        --depth_;
+      else
+        ++depth_;
+    }
     if (id != common::kQueryText || depth_ == 0) return;
     prepared_.append(GetSource(copied_, start - copied_));
     prepared_ += language_.NormalizeTypography(GetSource(start, length));

@@ -177,7 +177,10 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
 // Adds only the item to the list, because the words of this operator are hits by their positions. Positions
 // are ignored inside items that aren't in the list.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
-  item.HasFieldTags() ? list.GetTextNode() : list.GetOrAddNode(item);
+  if (item.HasFieldTags())
+    list.GetTextNode();
+  else
+    list.GetOrAddNode(item);
 }
 
 }  // namespace retrieval

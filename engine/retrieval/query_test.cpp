@@ -189,7 +189,7 @@ class QueryTest : public platform::TestFolder {
     return found;
   }
   // The range of a heading ends at the next heading of the same or a higher level.
-  size_t EndOf(size_t heading) const {
+  size_t GetEnd(size_t heading) const {
     size_t end = heading + 1;
     while (end < records_.size() && (!records_[end].level || records_[end].level > records_[heading].level))
       ++end;
@@ -199,7 +199,7 @@ class QueryTest : public platform::TestFolder {
   Records Under(const std::function<bool(size_t heading)>& matches) const {
     Records found;
     for (size_t heading = 0; heading < records_.size(); ++heading)
-      for (size_t i = heading; records_[heading].level && matches(heading) && i < EndOf(heading); ++i)
+      for (size_t i = heading; records_[heading].level && matches(heading) && i < GetEnd(heading); ++i)
         found.insert(i);
     return found;
   }
@@ -432,7 +432,7 @@ class QueryTest : public platform::TestFolder {
               Records found;
               for (size_t heading = 0; heading < records_.size(); ++heading) {
                 if (records_[heading].level != level) continue;
-                const size_t end = EndOf(heading);
+                const size_t end = GetEnd(heading);
                 const auto has = [&](const Records& set) {
                   const auto first = set.lower_bound(heading);
                   return first != set.end() && *first < end;
@@ -455,7 +455,7 @@ class QueryTest : public platform::TestFolder {
                   Records found = withMembers ? members : Records();
                   for (const size_t member : members)
                     for (size_t heading = 0; heading < member; ++heading)
-                      if (records_[heading].level == level && EndOf(heading) > member) found.insert(heading);
+                      if (records_[heading].level == level && GetEnd(heading) > member) found.insert(heading);
                   return found;
                 }};
       }
@@ -640,7 +640,7 @@ TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {
     const Records chapters = Where([&](size_t heading) {
       const auto holds = [&](const Query& query) {
         return std::ranges::any_of(query.find(-1),
-                                   [&](size_t i) { return heading <= i && i < EndOf(heading); });
+                                   [&](size_t i) { return heading <= i && i < GetEnd(heading); });
       };
       return records_[heading].level == 1 && holds(a) && holds(b) && !holds(c);
     });

@@ -26,12 +26,12 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  constexpr size_t kLongestProlog = 16 << 10;  // Some pages begin with their license.
+  constexpr size_t kMaxProlog = 16 << 10;  // Some pages begin with their license.
   if (IsAddress(call.file)) return ISMYFILE_YES;
   // No filter can read web archives, but this one tells the user what to do. As plain text, they would be
   // unreadable.
   if (IsArchiveType(SwagContentTypeFromUrl(Url::FromFilePath(call.file)))) return ISMYFILE_YES;
-  const std::string head = flt::ReadFileStart(call.file, kLongestProlog).value_or("");
+  const std::string head = flt::ReadFileStart(call.file, kMaxProlog).value_or("");
   if (BeginsWithTag(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
   return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }

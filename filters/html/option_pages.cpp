@@ -89,11 +89,11 @@ class GeneralPage final : public PageWithFields {
     if (control == kErase && WriteUrlHistory(Key(), {})) page.Enable(kErase, false);
   }
   bool OnLeave(PageControls& page) override {
-    if (page.GetNumber(kHistoryCount) <= kLongestHistory) return true;
+    if (page.GetNumber(kHistoryCount) <= kMaxHistory) return true;
     if (!page.ShowMessage(messages_.GetString(msg::kAskToResetHistory), messages_.GetString(msg::kUrlHistory),
                           Question::kYesNo))
       return false;
-    page.SetNumber(kHistoryCount, kLongestHistory);
+    page.SetNumber(kHistoryCount, kMaxHistory);
     return true;
   }
   // The history belongs to the tool. If the options apply only to a single source, the history isn't
@@ -107,7 +107,7 @@ class GeneralPage final : public PageWithFields {
   }
 
  private:
-  static constexpr int kLongestHistory = 50;
+  static constexpr int kMaxHistory = 50;
 
   uikit::Key Key() const { return data_.tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(data_.name); }
 };

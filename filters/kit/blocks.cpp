@@ -31,7 +31,7 @@ Long Widen(const Code& code, Long widened) {
 }
 
 template <typename Link>
-std::string_view StyleOf(const Code& link) {
+std::string_view GetStyle(const Code& link) {
   return link.data ? ToStringView(link.DataAs<Link>()->style) : "";
 }
 
@@ -62,15 +62,15 @@ const DefaultLinkStyle* FindDefaultLinkStyle(TFCODE code) {
 std::string_view GetLinkStyleName(const Code& link) {
   switch (link.code) {
     case TF_JUMP_LINK:
-      return StyleOf<FLTJUMPLINK>(link);
+      return GetStyle<FLTJUMPLINK>(link);
     case TF_OBJECT_LINK:
-      return StyleOf<FLTOBJECTLINK>(link);
+      return GetStyle<FLTOBJECTLINK>(link);
     case TF_POPUP_LINK:
-      return StyleOf<FLTPOPUPLINK>(link);
+      return GetStyle<FLTPOPUPLINK>(link);
     case TF_PROGRAM_LINK:
-      return StyleOf<FLTPROGRAMLINK>(link);
+      return GetStyle<FLTPROGRAMLINK>(link);
     case TF_QUERY_LINK:
-      return StyleOf<FLTQUERYLINK>(link);
+      return GetStyle<FLTQUERYLINK>(link);
     default:
       return FindDefaultLinkStyle(link.code) ? link.SecondName() : "";
   }

@@ -75,15 +75,15 @@ bool AreMembersEqual(std::span<const Member> members, const Record* a, const Rec
          });
 }
 
-std::string_view FaceOf(const tagTAVCHARA* format) {
+std::string_view GetFace(const tagTAVCHARA* format) {
   return {format->fontName, strnlen(format->fontName, sizeof format->fontName)};
 }
 
-std::span<const tagTAVTAB> TabsOf(const tagTAVPARA* format) {
+std::span<const tagTAVTAB> GetTabs(const tagTAVPARA* format) {
   return {format->tabs, std::min<size_t>(format->tabCount, TAVPARA_MAX_TABS)};
 }
 
-std::span<const int32_t> ColumnsOf(const tagTAVTABLE* format) {
+std::span<const int32_t> GetColumns(const tagTAVTABLE* format) {
   return {format->columnWidths, std::min<size_t>(format->columnCount, TAVTABLE_MAX_COLUMNS)};
 }
 
@@ -129,17 +129,17 @@ void FltSetDefaultParaAttr(tagTAVPARA* format) {
 
 void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source) {
   MergeMembers(kCharMembers, target, source);
-  if (source->mask & TAVCHAR_FONT) FltStrNCopy(target->fontName, FaceOf(source), sizeof target->fontName);
+  if (source->mask & TAVCHAR_FONT) FltStrNCopy(target->fontName, GetFace(source), sizeof target->fontName);
 }
 
 void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source) {
   MergeMembers(kParaMembers, target, source);
-  if (source->mask & TAVPARA_TABS) FltSetTabs(target, TabsOf(source));
+  if (source->mask & TAVPARA_TABS) FltSetTabs(target, GetTabs(source));
 }
 
 bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b) {
   return AreMembersEqual(kCharMembers, a, b) &&
-         (!(a->mask & TAVCHAR_FONT) || platform::EqualNoCase(FaceOf(a), FaceOf(b)));
+         (!(a->mask & TAVCHAR_FONT) || platform::EqualNoCase(GetFace(a), GetFace(b)));
 }
 
 bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b) {
@@ -147,12 +147,12 @@ bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b) {
     return x.position == y.position && x.kind == y.kind;
   };
   return AreMembersEqual(kParaMembers, a, b) &&
-         (!(a->mask & TAVPARA_TABS) || std::ranges::equal(TabsOf(a), TabsOf(b), same));
+         (!(a->mask & TAVPARA_TABS) || std::ranges::equal(GetTabs(a), GetTabs(b), same));
 }
 
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b) {
   return AreMembersEqual(kTableMembers, a, b) &&
-         (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(ColumnsOf(a), ColumnsOf(b)));
+         (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(GetColumns(a), GetColumns(b)));
 }
 
 bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b) {
@@ -186,7 +186,7 @@ bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   if ((corrected.mask & kIndents) == kIndents && int64_t{corrected.firstIndent} + corrected.leftIndent < 0) {
     corrected.firstIndent = -std::max(corrected.leftIndent, -INT32_MAX);
   }
-  if (corrected.mask & TAVPARA_TABS) corrected.tabCount = static_cast<uint32_t>(TabsOf(&corrected).size());
+  if (corrected.mask & TAVPARA_TABS) corrected.tabCount = static_cast<uint32_t>(GetTabs(&corrected).size());
 
   const bool valid = memcmp(&corrected, format, sizeof corrected) == 0;
   if (correct) *format = corrected;
@@ -201,7 +201,7 @@ void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs) {
 
 void FltAddHangingTab(tagTAVPARA* format) {
   constexpr int32_t kHalfInch = 720;
-  const std::span<const tagTAVTAB> tabs = TabsOf(format);
+  const std::span<const tagTAVTAB> tabs = GetTabs(format);
   const int32_t indent = format->leftIndent;
   if (format->firstIndent >= 0 || indent <= 0) return;
   if (tabs.empty() && indent % kHalfInch == 0 && format->firstIndent >= -kHalfInch) return;

@@ -9,11 +9,11 @@
 namespace flt {
 namespace {
 
-constexpr size_t kLongestName = 127;
+constexpr size_t kMaxName = 127;
 
 // Returns a checksum of the text without its blanks. The algorithm must never change, because names that end
 // with this checksum are stored in infobases.
-std::string ChecksumOf(std::u32string_view text) {
+std::string GetChecksum(std::u32string_view text) {
   uint32_t sum = 0x811C9DC5;
   for (const char32_t code : text)
     if (code > ' ') sum = (sum ^ code) * 0x01000193;
@@ -34,9 +34,9 @@ std::string CutTo(size_t length, std::string name) {
 std::string MakeValidName(std::u32string_view text) {
   size_t missing = 0;
   const std::string name = ToSingleLine(platform::Transliterate(text, &missing));
-  if (!missing) return CutTo(kLongestName, name);
-  const std::string checksum = ' ' + ChecksumOf(text);
-  return CutTo(kLongestName - checksum.size(), name) + checksum;
+  if (!missing) return CutTo(kMaxName, name);
+  const std::string checksum = ' ' + GetChecksum(text);
+  return CutTo(kMaxName - checksum.size(), name) + checksum;
 }
 
 std::string MakeNameFromContent(std::string_view prefix, std::string_view content) {

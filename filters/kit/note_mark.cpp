@@ -7,10 +7,10 @@
 namespace flt {
 namespace {
 
-constexpr size_t kMostDigits = 4, kMostSigns = 4;
+constexpr size_t kMaxDigits = 4, kMaxSigns = 4;
 
 bool IsNumber(std::string_view text) {
-  return text.size() <= kMostDigits && std::ranges::all_of(text, platform::IsDigit);
+  return text.size() <= kMaxDigits && std::ranges::all_of(text, platform::IsDigit);
 }
 
 // Word processors use lowercase Roman numerals for endnotes.
@@ -22,7 +22,7 @@ bool IsRomanNumber(std::string_view text) {
 bool IsSign(std::string_view text) {
   // Daggers, section sign, paragraph sign, superscript digits.
   constexpr std::string_view kSigns = "*#\x86\x87\xA7\xB6\xB9\xB2\xB3";
-  return text.size() <= kMostSigns && kSigns.find(text[0]) != kSigns.npos &&
+  return text.size() <= kMaxSigns && kSigns.find(text[0]) != kSigns.npos &&
          text.find_first_not_of(text[0]) == text.npos;
 }
 

@@ -35,7 +35,7 @@ std::string Short(std::string document) {
   return Replaced(document, "{\\super\\chftn}", "N");
 }
 
-std::string BodyOf(const std::string& document) {
+std::string GetBody(const std::string& document) {
   const std::string text = Short(document), start = "\\sectd ";
   const size_t begin = text.find(start) + start.size();
   return text.substr(begin, text.size() - begin - 1);
@@ -48,7 +48,7 @@ class WriterTest : public flt::Bench {
   };
   void Expect(std::initializer_list<Case> cases, const std::string& before = "", const char* options = "") {
     for (const auto& [codes, body] : cases)
-      EXPECT_EQ(BodyOf(Write<ToRTF>(before + codes, options)), body) << codes;
+      EXPECT_EQ(GetBody(Write<ToRTF>(before + codes, options)), body) << codes;
   }
 
   // Sends an object and places it twice, in the same way as the filter that reads infobases.
@@ -69,7 +69,7 @@ class WriterTest : public flt::Bench {
     EXPECT_EQ(writer.Close(), 0);
     EXPECT_FALSE(exists(file.parent_path()));
 
-    const std::string body = BodyOf(Get("output"));
+    const std::string body = GetBody(Get("output"));
     if (answer) return body + std::to_string(answer);
     const std::string once = body.substr(2, body.size() / 2 - 1);
     EXPECT_EQ(body, "P " + once + once);
@@ -212,8 +212,8 @@ TEST_F(WriterTest, Tables) {
   });
   EXPECT_EQ(
       Replaced(
-          Replaced(BodyOf(Write<ToRTF>("BEGIN_TABLE({topBorder={width=1} bottomBorder={width=2} "
-                                       "rowBorder={width=3}}) ROWBRK BEGIN_CELL({topBorder={width=4}})")),
+          Replaced(GetBody(Write<ToRTF>("BEGIN_TABLE({topBorder={width=1} bottomBorder={width=2} "
+                                        "rowBorder={width=3}}) ROWBRK BEGIN_CELL({topBorder={width=4}})")),
                    "\\brdrs\\brdrw", ""),
           "\\brsp0\\brdrcf1", ""),
       R"(\trowd\trbrdrt1\trbrdrb2\trbrdrh3\clbrdrt1\clbrdrb3\cellx8640 C\cell \row )"
@@ -261,7 +261,7 @@ TEST_F(WriterTest, Pictures) {
   EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
   WriteTestFile("own.jpg", "\xFF\xD8\xFF");
   EXPECT_EQ(
-      BodyOf(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
+      GetBody(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
       R"(P {\pict\jpegblip ffd8ff})");
   EXPECT_EQ(TakeLog().size(), 0u);
   EXPECT_EQ(Place(false, "GIF89a", {}), "100");
@@ -365,7 +365,7 @@ TEST_F(WriterTest, FailsOnFullDiskButNotForNextDocument) {
   ASSERT_EQ(writer.Open("output"), 0);
   EXPECT_EQ(writer.WriteCode({TF_TEXT, "a"}), 0);
   EXPECT_EQ(writer.Close(), 0);
-  EXPECT_EQ(BodyOf(Get("output")), "P a");
+  EXPECT_EQ(GetBody(Get("output")), "P a");
 }
 
 }  // namespace

@@ -9,12 +9,12 @@
 namespace handlers {
 namespace {
 
-TwipSize SizeOf(const platform::BitmapHeader& header) {
+TwipSize GetSize(const platform::BitmapHeader& header) {
   return {int64_t{header.width} * kTwipsPerPixel, int64_t{header.height} * kTwipsPerPixel};
 }
 
-Content ContentOf(std::string_view packed) {
-  return {std::string(kEmbeddedFlag).append(packed), SizeOf(platform::ReadBitmapHeader(packed).value())};
+Content GetContent(std::string_view packed) {
+  return {std::string(kEmbeddedFlag).append(packed), GetSize(platform::ReadBitmapHeader(packed).value())};
 }
 
 // Returns the object's packed bitmap after checking its header. If the object contains the path of a file,
@@ -38,11 +38,11 @@ class BitmapClass final : public ObjectClass, public Paster {
 
   Content ImportFile(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
-    if (const auto packed = platform::ExtractPackedBitmap(file)) return ContentOf(*packed);
+    if (const auto packed = platform::ExtractPackedBitmap(file)) return GetContent(*packed);
     if (file.starts_with("BM")) Obj_Error(msg::kNoBitmapFile, {path});
     const auto converted = platform::ExtractPackedBitmap(ims_ConvertToType(file, names.type, status));
     if (!converted) Obj_Error(msg::kExportedNoBitmap);
-    return ContentOf(*converted);
+    return GetContent(*converted);
   }
 
   std::string ReadImageFile(const StoredObject& object, size_t) const override {
@@ -51,7 +51,7 @@ class BitmapClass final : public ObjectClass, public Paster {
   }
 
   TwipSize MeasureObject(const StoredObject& object) const override {
-    return SizeOf(platform::ReadBitmapHeader(Packed(object, kLinkSize)).value());
+    return GetSize(platform::ReadBitmapHeader(Packed(object, kLinkSize)).value());
   }
 
   Image DecodeImage(const StoredObject& object, ZSIZE) const override {
@@ -71,7 +71,7 @@ class BitmapClass final : public ObjectClass, public Paster {
     const platform::Raster raster = GetPainting().PasteBitmap();
     if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
     if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kImportFailed);
-    return ContentOf(platform::EncodeBitmap(raster));
+    return GetContent(platform::EncodeBitmap(raster));
   }
 
   uint32_t GetNamePatternId() const override { return msg::kBitmapName; }

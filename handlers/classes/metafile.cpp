@@ -27,17 +27,17 @@ std::string WithHeader(std::string file) {
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + file;
 }
 
-TwipSize SizeOf(std::string_view placeable) {
+TwipSize GetSize(std::string_view placeable) {
   const auto size = platform::GetMetafileSize(placeable);
   return size && size->width && size->height ? *size : kUnknownSize;
 }
 
 // Returns nullopt if the file is not a metafile, or if its header doesn't state a unit.
-std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
+std::optional<Content> GetContent(tagTAV* infobase, const std::string& file) {
   if (!IsMetafile(file)) return std::nullopt;
   const std::string placeable = WithHeader(file);
   if (!platform::GetMetafileSize(placeable)) return std::nullopt;
-  return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, SizeOf(placeable)};
+  return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, GetSize(placeable)};
 }
 
 // Returns the object's metafile, always with a placeable header. If the object contains the path of a file,
@@ -65,8 +65,8 @@ class MetafileClass final : public ObjectClass, public Paster {
 
   Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
-    auto content = ContentOf(infobase, file);
-    if (!content) content = ContentOf(infobase, ims_ConvertToType(file, names.type, status, path));
+    auto content = GetContent(infobase, file);
+    if (!content) content = GetContent(infobase, ims_ConvertToType(file, names.type, status, path));
     if (!content) Obj_Error(msg::kNoMetafile, {path});
     return std::move(*content);
   }
@@ -81,7 +81,7 @@ class MetafileClass final : public ObjectClass, public Paster {
 
   TwipSize MeasureObject(const StoredObject& object) const override {
     const auto stated = HasLinkFlags(object.infobase) ? std::nullopt : object.ReadSizeProperty();
-    return stated ? *stated : SizeOf(Placeable(object, kLinkSize));
+    return stated ? *stated : GetSize(Placeable(object, kLinkSize));
   }
 
   Image DecodeImage(const StoredObject& object, ZSIZE) const override {
@@ -96,7 +96,7 @@ class MetafileClass final : public ObjectClass, public Paster {
 
   Content PasteContent(tagTAV* infobase) const override {
     if (!CanPaste(0)) Obj_Error(msg::kNoMetafileToPaste);
-    auto content = ContentOf(infobase, GetPainting().PasteMetafile());
+    auto content = GetContent(infobase, GetPainting().PasteMetafile());
     if (!content) Obj_Error(msg::kCannotReadClipboard);
     return std::move(*content);
   }

@@ -19,7 +19,7 @@ struct Bin {
   uint8_t index = 0;      // index of the color in the palette
 };
 
-constexpr size_t BinOf(uint32_t color) {
+constexpr size_t GetBin(uint32_t color) {
   return (color >> 9 & 0x7C00) | (color >> 6 & 0x3E0) | (color >> 3 & 0x1F);
 }
 
@@ -101,7 +101,7 @@ QImage ReduceColors(const Image& image, size_t maxColors) {
 
   std::vector<Bin> bins(1 << 15);
   for (const uint32_t pixel : pixels) {
-    Bin& bin = bins[BinOf(pixel)];
+    Bin& bin = bins[GetBin(pixel)];
     ++bin.count;
     for (size_t part = 0; part < 3; ++part) bin.sums[part] += pixel >> (16 - 8 * part) & 255;
   }
@@ -121,7 +121,7 @@ QImage ReduceColors(const Image& image, size_t maxColors) {
     box.SetIndex(static_cast<uint8_t>(colors.size()));
     colors.push_back(box.Color());
   }
-  return fill(colors, [&](uint32_t pixel) { return bins[BinOf(pixel)].index; });
+  return fill(colors, [&](uint32_t pixel) { return bins[GetBin(pixel)].index; });
 }
 
 }  // namespace handlers::graphics

@@ -41,8 +41,8 @@ class Decoder {
                              : QByteArray::fromRawData(bytes.data(), std::ssize(bytes))),
         buffer_(&bytes_) {
     // A pixel takes up to 8 bytes: 16 bits for each color and for the opacity.
-    constexpr int kMostMegabytes = platform::kMaxPixels * 8 / (1 << 20) + 1;
-    QImageReader::setAllocationLimit(kMostMegabytes);
+    constexpr int kMaxMegabytes = platform::kMaxPixels * 8 / (1 << 20) + 1;
+    QImageReader::setAllocationLimit(kMaxMegabytes);
     buffer_.open(QBuffer::ReadOnly);
     reader_.setDevice(&buffer_);
     reader_.setFormat(GetQtFormat(type));
@@ -171,11 +171,11 @@ bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
 }
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
-  constexpr int kMostPasses = 100;  // normal files have ten at most
-  constexpr uint64_t kMostNumbersOfPixel = 8;
-  if (type == "JPG" && CountPasses(bytes) > kMostPasses) return false;
+  constexpr int kMaxPasses = 100;  // normal files have ten at most
+  constexpr uint64_t kMaxNumbersOfPixel = 8;
+  if (type == "JPG" && CountPasses(bytes) > kMaxPasses) return false;
   const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();
-  if (page.numbersOfPixel > kMostNumbersOfPixel) return false;
+  if (page.numbersOfPixel > kMaxNumbersOfPixel) return false;
   const QSize size = decoder.StoredSize();
   if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMaxPixels) return false;
   SetPixelBox(size, info);

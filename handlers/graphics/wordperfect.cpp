@@ -157,10 +157,10 @@ void AppendRecord(std::string* file, Record kind, std::string_view data) {
 }
 
 void AppendRuns(std::string* data, std::string_view row) {
-  constexpr size_t kLongestRun = 127;
+  constexpr size_t kMaxRun = 127;
   constexpr uint8_t kRepeated = 0x80;
   const auto runAt = [&](size_t at) {
-    return std::min(std::min(row.find_first_not_of(row[at], at), row.size()) - at, kLongestRun);
+    return std::min(std::min(row.find_first_not_of(row[at], at), row.size()) - at, kMaxRun);
   };
   while (!row.empty()) {
     size_t count = runAt(0);
@@ -168,7 +168,7 @@ void AppendRuns(std::string* data, std::string_view row) {
       data->push_back(static_cast<char>(kRepeated | count));
       data->push_back(row[0]);
     } else {
-      while (count < std::min(row.size(), kLongestRun) && runAt(count) < 3) ++count;
+      while (count < std::min(row.size(), kMaxRun) && runAt(count) < 3) ++count;
       data->push_back(static_cast<char>(count));
       *data += row.substr(0, count);
     }
@@ -190,7 +190,7 @@ std::string ReadWpg(std::string_view file) {
 }
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
-  constexpr uint32_t kLargestRecord = INT32_MAX;
+  constexpr uint32_t kMaxRecord = INT32_MAX;
   const QImage pixels = ReduceColors(image, kColors);
   if (pixels.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
   const double longest = 1.0 * std::max(size.width, size.height) * kUnitsPerInch / kTwipsPerInch;
@@ -217,7 +217,7 @@ std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
       {image.width, image.height, 8, perInch(image.width, size.width), perInch(image.height, size.height)});
   for (int y = 0; y < image.height; ++y)
     AppendRuns(&bitmap, {reinterpret_cast<const char*>(pixels.constScanLine(y)), size_t(image.width)});
-  if (bitmap.size() > kLargestRecord) return std::nullopt;
+  if (bitmap.size() > kMaxRecord) return std::nullopt;
   AppendRecord(&file, kStart, start);
   AppendRecord(&file, kColorMap, map);
   AppendRecord(&file, kBitmap, bitmap);

@@ -16,7 +16,7 @@ constexpr int kJpegQuality = 90;
 constexpr int kLzw = 1;
 constexpr size_t kGifColors = 256;
 constexpr int32_t kPrintResolution = 300;
-constexpr double kMostDrawnPixels = 32e6;
+constexpr double kMaxDrawnPixels = 32e6;
 constexpr double kMetresPerInch = 0.0254;
 
 // Returns the picture's pixels. Metafiles are drawn at this resolution, or at a lower one if that would take
@@ -26,7 +26,7 @@ Image PixelsOf(const PICTINFO& info, int32_t resolution) {
   const TwipSize size = info.Size();
   const double width = ToPixels(size.width, resolution), height = ToPixels(size.height, resolution);
   const double scale =
-      std::min({1.0, std::sqrt(kMostDrawnPixels / (width * height)), INT16_MAX / std::max(width, height)});
+      std::min({1.0, std::sqrt(kMaxDrawnPixels / (width * height)), INT16_MAX / std::max(width, height)});
   const auto scaled = [&](double side) { return std::max(static_cast<int32_t>(side * scale), 1); };
   const Painting* painting = LoadPainting();
   return painting ? painting->Rasterize(info.picture.metafile, {scaled(width), scaled(height)}) : Image();

@@ -15,11 +15,11 @@ uint32_t OwnMetafileFormat() {
 }
 
 desk::Picture PictureOf(const Image& image, TwipSize size) {
-  constexpr int kLongestSide = 4096;
+  constexpr int kMaxSide = 4096;
   if (image.pixels) return desk::FromQt(ToQImage(image));
   QSizeF pixels(ToPixels(size.width), ToPixels(size.height));
-  if (std::max(pixels.width(), pixels.height()) > kLongestSide)
-    pixels.scale(kLongestSide, kLongestSide, Qt::KeepAspectRatio);
+  if (std::max(pixels.width(), pixels.height()) > kMaxSide)
+    pixels.scale(kMaxSide, kMaxSide, Qt::KeepAspectRatio);
   return DrawMetafile(image.metafile, desk::FromQt(pixels.toSize().expandedTo({1, 1})));
 }
 

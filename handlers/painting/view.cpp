@@ -18,10 +18,10 @@
 namespace handlers {
 namespace {
 
-constexpr double kMostCachedPixels = 32e6;
+constexpr double kMaxCachedPixels = 32e6;
 constexpr ZSIZE kHeaderlessWindow{kHeaderlessSize.width, kHeaderlessSize.height};
 
-desk::RectF RectOf(ZDC surface, const View::Placement& place) {
+desk::RectF GetRect(ZDC surface, const View::Placement& place) {
   const int32_t resolution = desk::Draw_Resolution(surface);
   const desk::PointF corner = place.corner;
   return {corner.x, corner.y, corner.x + ToPixels(place.size.width, resolution),
@@ -85,11 +85,11 @@ struct Drawable {
   void Draw(ZDC surface, const View::Placement& place, uint32_t timeLimit) const {
     const desk::SavedState saved(surface);
     if (place.clip) desk::Draw_Clip(surface, *place.clip);
-    if (jpeg && desk::Print_DrawJpeg(surface, RectOf(surface, place), *jpeg)) return;
+    if (jpeg && desk::Print_DrawJpeg(surface, GetRect(surface, place), *jpeg)) return;
     if (picture)
-      desk::Draw_Picture(surface, picture, RectOf(surface, place));
+      desk::Draw_Picture(surface, picture, GetRect(surface, place));
     else
-      DrawDrawing(surface, metafile, RectOf(surface, place), timeLimit);
+      DrawDrawing(surface, metafile, GetRect(surface, place), timeLimit);
   }
 
   std::string metafile;
@@ -101,7 +101,7 @@ class CachedView : public View {
  public:
   bool Paint(ZDC surface, const Placement& place, const Loader& load) override {
     const QSizeF size =
-        desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(RectOf(surface, place))).size();
+        desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(GetRect(surface, place))).size();
     if (size != madeFor_ && !Remake(size, load)) return false;
     kept_.Draw(surface, place, desk::kScreenTimeLimit);
     return true;
@@ -117,7 +117,7 @@ class CachedView : public View {
   bool Remake(QSizeF size, const Loader& load) {
     const desk::WaitCursor waiting;
 
-    const bool fits = std::max(size.width(), 1.0) * std::max(size.height(), 1.0) <= kMostCachedPixels;
+    const bool fits = std::max(size.width(), 1.0) * std::max(size.height(), 1.0) <= kMaxCachedPixels;
     const QSize whole = fits ? size.toSize().expandedTo({1, 1}) : QSize();
     const std::optional<Image> image = load(desk::FromQt(whole));
     if (!image) return false;

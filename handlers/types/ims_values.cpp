@@ -12,7 +12,7 @@ namespace {
 static_assert(std::endian::native == std::endian::little);
 
 // Returns 0 if the letter doesn't stand for a type.
-size_t WidthOf(char type) {
+size_t GetWidth(char type) {
   constexpr size_t kWidths[] = {1, 2, 4, 4, 8};
   const size_t index =
       std::string_view("CSLFD").find(static_cast<char>(std::toupper(static_cast<uint8_t>(type))));
@@ -24,7 +24,7 @@ size_t Aligned(size_t offset, size_t width) {
 }
 
 int64_t ReadValues(ImsStream* stream, char type, void* values, size_t count) {
-  const size_t width = WidthOf(type);
+  const size_t width = GetWidth(type);
   auto* value = static_cast<uint8_t*>(values);
   const int64_t read = imsRead(stream, values, width * count);
   if (read != static_cast<int64_t>(width * count)) return read < 0 ? -1 : 0;
@@ -50,7 +50,7 @@ struct Layout {
       if (inUnion && (sign == '|' || sign == ')')) return;
       if (sign >= '0' && sign <= '9') {
         count = count * 10 + (sign - '0');
-      } else if (const size_t width = WidthOf(sign)) {
+      } else if (const size_t width = GetWidth(sign)) {
         count = std::max<size_t>(count, 1);
         Pad(width);
         if (stream && reads) result = ReadValues(stream, sign, records + offset, count);
@@ -127,7 +127,7 @@ size_t GetPadWidth(std::string_view descriptor) {
   for (const char sign : descriptor) {
     depth += (sign == '{' || sign == '(') - (sign == '}' || sign == ')');
     if (depth < isGroup) break;
-    widest = std::max(widest, WidthOf(sign));
+    widest = std::max(widest, GetWidth(sign));
   }
   return widest;
 }

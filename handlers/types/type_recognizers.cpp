@@ -111,12 +111,12 @@ bool imsIsCGM(Head head) {
 }
 
 bool imsIsDXF(Head head) {
-  constexpr size_t kLongestLine = 133;
+  constexpr size_t kMaxLine = 133;
   if (head.HasTextAt(0, "AutoCAD Binary DXF")) return true;
   const size_t first = head.bytes.find_first_of("\r\n");
-  if (first > kLongestLine || NumberIn(head.bytes.substr(0, first)) != 0) return false;
+  if (first > kMaxLine || NumberIn(head.bytes.substr(0, first)) != 0) return false;
   const std::string_view second = head.GetTail(first + LineEndSize(head, first));
-  return second.starts_with("SECTION") && second.find_first_of("\r\n") <= kLongestLine;
+  return second.starts_with("SECTION") && second.find_first_of("\r\n") <= kMaxLine;
 }
 
 bool imsIsHGL(Head head) {

@@ -117,7 +117,7 @@ void QueryFilter::ExpandWord(const std::string& word) {
 
 bool IsFilterOperator(std::string_view name) {
   for (const std::string_view own : {kStem, kThesaurus, std::string_view("equivalents")}) {
-    if (!name.empty() && common::EqualIgnoringCase(own.substr(0, name.size()), name)) return true;
+    if (!name.empty() && common::EqualIgnoringAsciiCase(own.substr(0, name.size()), name)) return true;
   }
   return false;
 }

@@ -69,7 +69,7 @@ bool CInfobaseFilename::Construct(std::string_view name, const std::vector<std::
   skip_ = skip;
   const bool isFound = Search(folders);
   if (!isFound) file_ = name_;
-  if (common::EqualIgnoringCase(platform::FindPathComponents(file_).extension, ".tvl")) {
+  if (common::EqualIgnoringAsciiCase(platform::FindPathComponents(file_).extension, ".tvl")) {
     file_ = ReadLink(file_);
   }
   return isFound;

@@ -29,12 +29,12 @@ std::optional<std::string> FindProfileValue(std::string_view text, std::string_v
     const std::string_view line = Trim(text.substr(0, end));
     text = end == std::string_view::npos ? std::string_view() : text.substr(end + 1);
     if (line.starts_with('[')) {
-      isInside = common::EqualIgnoringCase(Trim(line.substr(1, line.find(']') - 1)), section);
+      isInside = common::EqualIgnoringAsciiCase(Trim(line.substr(1, line.find(']') - 1)), section);
       continue;
     }
     const size_t equals = line.find('=');
     if (!isInside || equals == std::string_view::npos) continue;
-    if (!common::EqualIgnoringCase(Trim(line.substr(0, equals)), key)) continue;
+    if (!common::EqualIgnoringAsciiCase(Trim(line.substr(0, equals)), key)) continue;
     std::string_view value = Trim(line.substr(equals + 1));
     if (value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0]) {
       value = value.substr(1, value.size() - 2);

@@ -17,7 +17,7 @@ Item& FindItem(tagSRVTAV* tav, uint32_t kind, const char* name) {
 Item& FindItem(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id) {
   return FindItem(tav, kind, [&](const Item& item) { return item.id == *id; });
 }
-uint32_t DepthOf(tagSRVTAV* tav, const Item& level) {
+uint32_t GetDepth(tagSRVTAV* tav, const Item& level) {
   return static_cast<uint32_t>(&level - tav->current.items[SRV_LEVEL].data()) + 1;
 }
 
@@ -36,7 +36,7 @@ void CopyName(const Item& item, char* name) {
   strcpy(name, item.name.c_str());
 }
 
-std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
+std::vector<std::string> GetNames(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
   if (kind == SRV_CHILDREN) {  // every record is a heading here
     std::vector<std::string> headings;
     for (const Record& record : tav->current.records) headings.push_back(record.text);
@@ -88,7 +88,7 @@ int32_t Srv_AddLevel(tagSRVTAV* infobaseHandle, const char* name, const char* be
                      const tagTAVID*, tagTAVID* id, uint32_t* depth, uint32_t* changeVersion, char* error) {
   return RunOnInfobase("Srv_AddLevel", infobaseHandle, changeVersion, error, [&] {
     const size_t position =
-        *before ? DepthOf(infobaseHandle, FindItem(infobaseHandle, SRV_LEVEL, before)) - 1 : 0;
+        *before ? GetDepth(infobaseHandle, FindItem(infobaseHandle, SRV_LEVEL, before)) - 1 : 0;
     *id = AddItem(infobaseHandle, SRV_LEVEL, {name, {}, *format, *para, *style}, position);
     *depth = static_cast<uint32_t>(position) + 1;
   });
@@ -97,7 +97,7 @@ static void CopyLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* nam
                       tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format) {
   if (id) *id = level.id;
   if (name) CopyName(level, name);
-  if (depth) *depth = DepthOf(tav, level);
+  if (depth) *depth = GetDepth(tav, level);
   *style = level.style;
   *para = level.para;
   *format = level.format;
@@ -272,7 +272,7 @@ int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope,
                     const char* start, uint32_t before, int32_t forward, SrvNameProc proc, void* user,
                     uint32_t* changeVersion, char* error) {
   const auto iterate = [&] {
-    Iterate(NamesOf(infobaseHandle, kind, scope), start, before, forward, proc, user);
+    Iterate(GetNames(infobaseHandle, kind, scope), start, before, forward, proc, user);
   };
   const auto fail = script.failingCalls.find("Srv_Iterate");
   // TAV_CHANGED means that others have saved. The client must then discard the names that it has already

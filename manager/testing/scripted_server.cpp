@@ -15,7 +15,7 @@ std::map<std::string, Content>& Saved() {
   return *saved;
 }
 
-std::string PathOf(const char* locator) {
+std::string GetPath(const char* locator) {
   const char* end = strchr(locator, '>');
   return end ? end + 1 : locator;
 }
@@ -73,7 +73,7 @@ int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char*, char* file, uint3
   });
 }
 uint32_t Srv_GetFileVersion(tagSRVSESSION*, const char* locator, char* error) {
-  if (Saved().count(PathOf(locator))) return 1024;
+  if (Saved().count(GetPath(locator))) return 1024;
   strcpy(error, "This is no infobase.");
   return 0;
 }
@@ -84,7 +84,7 @@ static tagSRVTAV* OpenContent(tagSRVSESSION* session, const char* locator, Conte
                               uint32_t* rights) {
   auto* tav = new tagSRVTAV;
   tav->session = session;
-  tav->path = PathOf(locator);
+  tav->path = GetPath(locator);
   tav->current = std::move(content);
   session->infobases.insert(tav);
   *rights = script.rights;
@@ -99,7 +99,7 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
   });
 }
 int32_t Srv_DestroyInfobase(tagSRVSESSION*, const char* locator, char* error) {
-  return Run("Srv_DestroyInfobase", error, [&] { Saved().erase(PathOf(locator)); });
+  return Run("Srv_DestroyInfobase", error, [&] { Saved().erase(GetPath(locator)); });
 }
 int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
                          void*, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** infobaseHandle,
@@ -107,7 +107,7 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
   return Run("Srv_OpenInfobase", error, [&] {
     script.openOptions = *options;
     script.locator = locator;
-    const auto saved = Saved().find(PathOf(locator));
+    const auto saved = Saved().find(GetPath(locator));
     if (saved == Saved().end()) ThrowNotFound();
     *infobaseHandle = OpenContent(session, locator, saved->second, rights);
     *changeVersion = (*infobaseHandle)->current.version;

@@ -196,8 +196,12 @@ bool ChangeTool(const std::string& toolKey, const char* toolType, const ToolChan
     tool.Write("Name", *change.name);
   }
   if (change.patterns) tool.Write("Patterns", *change.patterns);
-  if (change.editor)
-    change.editor->empty() ? tool.DeleteValue("Editor") : tool.Write("Editor", *change.editor);
+  if (change.editor) {
+    if (change.editor->empty())
+      tool.DeleteValue("Editor");
+    else
+      tool.Write("Editor", *change.editor);
+  }
   return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField,
                                             {change.name       ? "Name"
                                              : change.patterns ? "Patterns"

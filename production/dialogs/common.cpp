@@ -27,7 +27,7 @@ bool NoteFolder(bool chosen, const std::string& path) {
   return chosen;
 }
 
-QStringList NamesOf(const Tools& tools) {
+QStringList GetNames(const Tools& tools) {
   QStringList names;
   for (const Tool& tool : tools) names << desk::ToQt(tool.name);
   return names;
@@ -112,14 +112,14 @@ QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field) {
 void FillToolList(QComboBox* choice, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(choice);
   choice->clear();
-  choice->addItems(NamesOf(tools));
+  choice->addItems(GetNames(tools));
   choice->setCurrentIndex(static_cast<int>(GetFltIndexByName(selectedKey, tools)));
 }
 
 void FillToolList(QListWidget* list, const Tools& tools, const std::string& selectedKey) {
   const QSignalBlocker blocker(list);
   list->clear();
-  list->addItems(NamesOf(tools));
+  list->addItems(GetNames(tools));
   list->setCurrentRow(static_cast<int>(GetFltIndexByName(selectedKey, tools)));
 }
 

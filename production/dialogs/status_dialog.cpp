@@ -168,7 +168,12 @@ class CStatusDlg : public Dialog, private RunWatcher {
   bool OffersView() const { return state_ == kFinished && !run_.GetPlan().output.empty(); }
 
   void OnOK() override {
-    if (state_ == kIdle || state_ == kFinished) OffersView() ? ViewOutput(run_) : BuildProject();
+    if (state_ == kIdle || state_ == kFinished) {
+      if (OffersView())
+        ViewOutput(run_);
+      else
+        BuildProject();
+    }
   }
 
   void OnCancel() override {

@@ -176,7 +176,10 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
   SkipWhiteSpace(text);
   if (text.empty()) return;
   const auto change = [&] { Set(project_.title, CutTitle(text)); };
-  project_.file.empty() ? ChangeWithDefaults(change) : change();
+  if (project_.file.empty())
+    ChangeWithDefaults(change);
+  else
+    change();
   Set(project_.buildInfo.title, isInfobaseTitle ? project_.title : "");
   Document::SetTitle(project_.title);
 }

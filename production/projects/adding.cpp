@@ -41,7 +41,7 @@ constexpr char kPicture[] = "picture";
 
 // Returns the group of files to which the user's decision "Skip" applies: all pictures, or all files with the
 // same extension.
-std::string KindOf(std::string_view path) {
+std::string GetKind(std::string_view path) {
   constexpr std::string_view kExtensions =
       " .bmp .emf .gif .heic .ico .jpe .jpeg .jpg .png .psd .svg .tif .tiff .webp .wmf ";
   const std::string extension = platform::ToLower(platform::FindPathComponents(path).extension);
@@ -69,7 +69,7 @@ int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::strin
     ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
   }
-  const std::string kind = KindOf(path);
+  const std::string kind = GetKind(path);
   // Several text filters accept .svg files, although these are pictures.
   const bool isDocument = isRecognized && kind != kPicture;
   if (!isDocument && addedFiles.skipped.contains(kind)) return kSkipped;

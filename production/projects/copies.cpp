@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path FolderOf(const tagATPROJECT& project) {
+fs::path GetFolder(const tagATPROJECT& project) {
   return platform::GetDir(project.file);
 }
 
@@ -32,7 +32,7 @@ bool IsBelow(const fs::path& place) {
 std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
   std::set<fs::path> own;
   std::error_code ignored;
-  for (const fs::directory_entry& entry : fs::directory_iterator(FolderOf(project), ignored))
+  for (const fs::directory_entry& entry : fs::directory_iterator(GetFolder(project), ignored))
     own.insert(entry.path().filename());
   std::map<fs::path, std::vector<fs::path>> candidates;
   for (const tagSOURCEFILENODE& source : project.sources) {
@@ -51,14 +51,14 @@ uikit::Key KeptKey() {
   return GetProgramKey().GetSubkey("Originals");
 }
 
-std::string DigestOf(const tagATPROJECT& project, const std::string& originals) {
+std::string GetDigest(const tagATPROJECT& project, const std::string& originals) {
   return ComputeTextDigest(project.file + '\n' + originals);
 }
 
 }  // namespace
 
 std::string FindOriginalFolder(const tagATPROJECT& project) {
-  const fs::path own = FolderOf(project);
+  const fs::path own = GetFolder(project);
   const auto candidates = FindCandidates(project);
   const auto best =
       std::ranges::max_element(candidates, {}, [](const auto& candidate) { return candidate.second.size(); });
@@ -68,15 +68,15 @@ std::string FindOriginalFolder(const tagATPROJECT& project) {
   const auto sources = std::ranges::count_if(project.sources, [&](const tagSOURCEFILENODE& source) {
     return source.type == kFile && IsBelow(FullPath(project, source.path).lexically_relative(best->first));
   });
-  return 2 * copies > sources && !KeptKey().Read(DigestOf(project, best->first)) ? best->first.string() : "";
+  return 2 * copies > sources && !KeptKey().Read(GetDigest(project, best->first)) ? best->first.string() : "";
 }
 
 void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder) {
-  KeptKey().Write(DigestOf(project, originalFolder), project.file);
+  KeptKey().Write(GetDigest(project, originalFolder), project.file);
 }
 
 void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder) {
-  const fs::path own = FolderOf(project);
+  const fs::path own = GetFolder(project);
   // Makes a path relative if it is inside the original folder, so that it refers to the same file in the
   // project's own folder. Makes any other path absolute. Returns whether the path was inside.
   const auto take = [&](std::string& path) {

@@ -147,8 +147,14 @@ void CMainFrame::AddMenus() {
 void CMainFrame::RestoreWindowState() {
   constexpr QSize kUsualSize(1000, 680);
   const std::optional<QRect> place = ReadPosition();
-  place ? setGeometry(*place) : resize(kUsualSize.boundedTo(screen()->availableSize() * 0.9));
-  place&& PositionKey().ReadNumber("State") == kMaximizedState ? showMaximized() : show();
+  if (place)
+    setGeometry(*place);
+  else
+    resize(kUsualSize.boundedTo(screen()->availableSize() * 0.9));
+  if (place && PositionKey().ReadNumber("State") == kMaximizedState)
+    showMaximized();
+  else
+    show();
 }
 
 void CMainFrame::OnClosing() {

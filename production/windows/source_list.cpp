@@ -68,7 +68,7 @@ class CSourceList::Model : public QAbstractTableModel {
   }
 
   QVariant headerData(int column, Qt::Orientation, int role) const override {
-    if (role == Qt::TextAlignmentRole) return AlignmentOf(column);
+    if (role == Qt::TextAlignmentRole) return GetAlignment(column);
     return role == Qt::DisplayRole ? Padded(Text(kColumnKinds[column].heading), column) : QVariant();
   }
 
@@ -77,7 +77,7 @@ class CSourceList::Model : public QAbstractTableModel {
     const tagSOURCEFILENODE& source = project_.sources[index.row()];
     if (role == Qt::DisplayRole)
       return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
-    if (role == Qt::TextAlignmentRole) return AlignmentOf(index.column());
+    if (role == Qt::TextAlignmentRole) return GetAlignment(index.column());
     if (role == Qt::DecorationRole && index.column() == kName) return GetSourceIcon(source);
     if (index.column() != kName) return {};
     const std::string path = project_.GetPath(source);
@@ -91,7 +91,7 @@ class CSourceList::Model : public QAbstractTableModel {
   // Adds a space after right-aligned texts, because they would touch the next column otherwise.
   static QString Padded(const QString& text, int column) { return column == kSize ? text + u'\u2002' : text; }
 
-  static int AlignmentOf(int column) {
+  static int GetAlignment(int column) {
     return Qt::AlignVCenter | (column == kSize ? Qt::AlignRight : Qt::AlignLeft);
   }
 

@@ -20,7 +20,7 @@ constexpr size_t kMaxBuffer = size_t{1} << 30;
 std::string FindLibraryOf(std::string_view component) {
   std::string name, file;
   for (common::CRegistryIterator i(common::kMachineRoot, kComponentsKey); i.GetName(&name, &file); ++i)
-    if (common::EqualIgnoringCase(name, component)) return file;
+    if (common::EqualIgnoringAsciiCase(name, component)) return file;
   return {};
 }
 

@@ -126,7 +126,7 @@ class Rewriter {
         CheckHeadingsAreKept();
         piece.kind = kHeadings;
         if (!piece.contents.empty())
-          beside.push_back({kLevel, LevelOf(piece), {}, std::exchange(piece.contents, {})});
+          beside.push_back({kLevel, GetLevel(piece), {}, std::exchange(piece.contents, {})});
       }
       piece.contents = Rewrite(std::move(piece.contents));
       AppendTogether(done, std::move(piece), Rewrite(std::move(beside)));
@@ -160,7 +160,7 @@ class Rewriter {
   }
 
   // Returns the level of the last heading in the path.
-  std::string LevelOf(const Piece& headings) {
+  std::string GetLevel(const Piece& headings) {
     if (!infobase_) return headings.text;
     if (++levelNames_ > kMaxLevelNames) Fail(kTooDeep);
     tagTAVID level;

@@ -25,20 +25,20 @@ constexpr size_t kMaxMessage = 272;
 
 bool HasOption(const char* options, std::string_view wanted) {
   return std::ranges::any_of(ParseOptions(options), [&](std::string_view option) {
-    return common::EqualIgnoringCase(option, wanted);
+    return common::EqualIgnoringAsciiCase(option, wanted);
   });
 }
 
-Completer CompleterOf(const tagQUERYCOMPONENT& component) {
+Completer GetCompleter(const tagQUERYCOMPONENT& component) {
   return Completer(component.isServerSyntax ? kHeadingPaths : kCurrentSyntax, component.vocabulary);
 }
 
-std::string_view PrefixOf(const tagQUERYSTRINGA& query) {
+std::string_view GetPrefix(const tagQUERYSTRINGA& query) {
   return ToStringView(query.text).substr(0, query.start);
 }
 
-TypedQuery TypedOf(const tagQUERYSTRINGA& query) {
-  const std::string_view text = ToStringView(query.text).substr(PrefixOf(query).size(), query.length);
+TypedQuery GetTyped(const tagQUERYSTRINGA& query) {
+  const std::string_view text = ToStringView(query.text).substr(GetPrefix(query).size(), query.length);
   return {std::string(text), query.caret, query.selection};
 }
 
@@ -49,7 +49,7 @@ void FreeNodes(tagQUERYMAPNODEA* node) {
   }
 }
 
-std::string LabelOf(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& component) {
+std::string GetLabel(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& component) {
   const std::string_view text(node.text, strnlen(node.text, sizeof node.text));
   if (node.kind == QUERYMAP_MESSAGE) return std::string(text.substr(0, kMaxMessage));
   return MakeHitLabel(component.isServerSyntax ? std::string(text) : TranslateMap(text, component.vocabulary),
@@ -62,7 +62,7 @@ void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQ
   for (tagQUERYMAPNODEA* previous = nullptr; node; node = node->next) {
     tagQUERYMAPNODEA* copy = *link = new tagQUERYMAPNODEA{
         .kind = node->kind, .hits = node->hits, .childCount = node->childCount, .previous = previous};
-    CopyToBuffer(LabelOf(*node, component), copy->text, sizeof copy->text);
+    CopyToBuffer(GetLabel(*node, component), copy->text, sizeof copy->text);
     CopyNodes(node->firstChild, &copy->firstChild, component);
     previous = copy;
     link = &copy->next;
@@ -83,7 +83,7 @@ int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT* component, const char* opt
 int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRINGA* query,
                                tagQUERYITERATORINFOA* info) {
   return RunApiCall([&] {
-    const ListRequest request = CompleterOf(*component).ChooseList(TypedOf(*query));
+    const ListRequest request = GetCompleter(*component).ChooseList(GetTyped(*query));
     CopyToBuffer(request.name, info->name, sizeof info->name);
     CopyToBuffer(request.mask, info->mask, sizeof info->mask);
     CopyToBuffer(request.position, info->position, sizeof info->position);
@@ -105,10 +105,10 @@ int32_t Query_DestroyListIterator(tagQUERYCOMPONENT*, tagVLISTBOXITERATOR*) {
 int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                          const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out) {
   return RunApiCall([&] {
-    const Completer completer = CompleterOf(*component);
-    const TypedQuery done = force ? completer.ForceBlowIn(TypedOf(*in), ToStringView(entry))
-                                  : completer.BlowInString(TypedOf(*in), ToStringView(entry));
-    const std::string prefix(PrefixOf(*in));
+    const Completer completer = GetCompleter(*component);
+    const TypedQuery done = force ? completer.ForceBlowIn(GetTyped(*in), ToStringView(entry))
+                                  : completer.BlowInString(GetTyped(*in), ToStringView(entry));
+    const std::string prefix(GetPrefix(*in));
     // `out` may use the same buffer as `in`, which must remain unchanged if the result doesn't fit.
     if (prefix.size() + done.text.size() >= out->capacity) return int32_t{QUERY_BUFFER_TOO_SMALL};
     out->start = static_cast<uint32_t>(prefix.size());

@@ -25,7 +25,7 @@ int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uin
                            const char* options, char* buffer, uint32_t size) {
   return RunApiCall([&] {
     const auto given = ParseOptions(options);
-    const bool isOlder = !given.empty() && common::EqualIgnoringCase(given.front(), kOlderStoredForm);
+    const bool isOlder = !given.empty() && common::EqualIgnoringAsciiCase(given.front(), kOlderStoredForm);
     const std::string_view bytes(stored, length);
     return CopyToBuffer(isOlder ? DecodeOlderQuery(bytes) : DecodeQuery(bytes, component->vocabulary), buffer,
                         size);

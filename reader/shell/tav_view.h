@@ -69,7 +69,7 @@ constexpr int32_t kViewAllRecords = 1,
 // the results are displayed. `hitCount` receives the number of hits and can be null.
 bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool runQuery, bool addHistory,
                      tagTAVCOUNT* hitCount);
-inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory, QueryType type) {
+inline bool TavView_RunQuery(ZWND view, const std::string& text, QueryType type, bool addHistory = true) {
   return TavView_DoQuery(view, text, type, true, addHistory, nullptr);
 }
 bool TavView_ClearQuery(ZWND view, bool addHistory);

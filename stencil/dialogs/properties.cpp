@@ -20,7 +20,7 @@ int NumberInQuery(const CControl& control) {
 }
 
 // Returns the label of the control: its own text, or for an edit box the static text before it.
-QString NameOf(const std::vector<CControl>& controls, size_t position) {
+QString GetName(const std::vector<CControl>& controls, size_t position) {
   const bool isBefore = controls[position].kind == Kind::kEdit;
   if (isBefore && (position == 0 || controls[position - 1].kind != Kind::kStaticText)) return {};
   static const QRegularExpression mnemonic("&(.)");
@@ -112,7 +112,7 @@ struct CQryDlg : Page {
     for (size_t position = 0; position < controls.size(); ++position) {
       const auto add = [&](QListWidget* list, const char* form) {
         const QString variable = QString(form).arg(NumberInQuery(controls[position]));
-        auto* item = new QListWidgetItem(variable + "   " + NameOf(controls, position), list);
+        auto* item = new QListWidgetItem(variable + "   " + GetName(controls, position), list);
         item->setData(Qt::UserRole, variable);
       };
       if (controls[position].kind == Kind::kEdit) add(variables, "#E%1");
@@ -197,7 +197,10 @@ void EditDocument(QWidget* parent, Editor& editor) {
 
 void OnEditProperties(QWidget* parent, Editor& editor) {
   const auto primary = editor.GetPrimaryControl();
-  primary ? EditControl(parent, editor, *primary) : EditDocument(parent, editor);
+  if (primary)
+    EditControl(parent, editor, *primary);
+  else
+    EditDocument(parent, editor);
 }
 
 }  // namespace stencil

@@ -220,7 +220,10 @@ void Editor::RubberBand(const ZRECT& band, ZPOINT start) {
 void Editor::SelectNextControl(int direction) {
   const size_t stops = controls_.size() + 1;
   const size_t next = (GetPrimaryControl().value_or(controls_.size()) + stops + direction) % stops;
-  next < controls_.size() ? Select(next) : SelectDocument();
+  if (next < controls_.size())
+    Select(next);
+  else
+    SelectDocument();
 }
 
 // --- Tab order ---

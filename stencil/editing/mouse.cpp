@@ -34,7 +34,10 @@ void Mouse::PressButton(ZPOINT point, Modifiers keys) {
     if (keys.shift) editor_.AddToSelection(*position);
     if (keys.control) editor_.Toggle(*position);
   } else if (editor_.IsSettingTabOrder()) {
-    position ? editor_.TabOrder(*position) : editor_.ToggleTabOrderMode();
+    if (position)
+      editor_.TabOrder(*position);
+    else
+      editor_.ToggleTabOrderMode();
   } else if (const HitPart handle = GetDocumentHandle(point); handle != HitPart::kNothing) {
     drag_ = Drag{Target::kDocument, {editor_.GetDocumentRect(), handle, point, {}}};
   } else if (position && !tool) {

@@ -45,7 +45,7 @@ Qt::CursorShape CursorFor(HitPart hit) {
   }
 }
 
-UnitSize StepOf(int key) {
+UnitSize GetStep(int key) {
   return {(key == Qt::Key_Right) - (key == Qt::Key_Left), (key == Qt::Key_Down) - (key == Qt::Key_Up)};
 }
 
@@ -182,7 +182,7 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
   } else if (key == Qt::Key_Space && mouse_.tool) {
     if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return ShowPasteError();
     ScrollToPrimary();
-  } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimaryControl()) {
+  } else if (const UnitSize by = GetStep(key); by != UnitSize() && GetEditor().GetPrimaryControl()) {
     (event->modifiers() & Qt::ShiftModifier ? ResizeSelected : MoveSelected)(GetEditor(), by);
   } else {
     return QScrollArea::keyPressEvent(event);

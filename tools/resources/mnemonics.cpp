@@ -19,7 +19,7 @@ char Lower(char c) {
   return static_cast<char>(tolower(static_cast<uint8_t>(c)));
 }
 
-char MnemonicOf(const std::string& text) {
+char GetMnemonic(const std::string& text) {
   for (size_t at = 0; at + 1 < text.size(); ++at) {
     if (text[at] == '&' && text[++at] != '&') return Lower(text[at]);
   }
@@ -41,7 +41,7 @@ bool IsStatic(const FormNode& node) {
 // Reports whether a text needs a mnemonic. OK and Cancel don't, because they have the Enter and Escape keys.
 // Groups don't, because the controls in them have their own.
 bool WantsMnemonic(const FormNode& node) {
-  return !MnemonicOf(node.text) && node.kind != "group" &&
+  return !GetMnemonic(node.text) && node.kind != "group" &&
          !(node.kind != "item" && (node.id == kOk || node.id == kCancel));
 }
 
@@ -79,7 +79,7 @@ void AssignMnemonics(FormNode* form, const std::string& reservedLetters) {
   Collect(form, &texts, &inner);
   std::string taken = reservedLetters;
   for (const FormNode* node : texts) {
-    const char mnemonic = MnemonicOf(node->text);
+    const char mnemonic = GetMnemonic(node->text);
     if (!mnemonic) continue;
     currentPosition.line = node->GetOptionNumber(kLineOption);
     if (taken.find(mnemonic) != std::string::npos)

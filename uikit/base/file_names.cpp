@@ -95,7 +95,7 @@ size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& f
       const std::string_view pattern = TakeUntil(&rest, ";");
       const std::string_view ending = pattern.substr(std::min<size_t>(pattern.size(), 1));
       if (ending != ".*" && path.size() > ending.size() &&
-          common::EqualIgnoringCase(path.substr(path.size() - ending.size()), ending))
+          common::EqualIgnoringAsciiCase(path.substr(path.size() - ending.size()), ending))
         return true;
     }
     return false;
@@ -103,7 +103,7 @@ size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& f
   if (preferredIndex < filters.size() && names(filters[preferredIndex])) return preferredIndex;
   const auto other = std::ranges::find_if(filters, names);
   if (other != filters.end()) return static_cast<size_t>(other - filters.begin());
-  const bool isWord = path.size() > 4 && common::EqualIgnoringCase(path.substr(path.size() - 4), ".doc");
+  const bool isWord = path.size() > 4 && common::EqualIgnoringAsciiCase(path.substr(path.size() - 4), ".doc");
   return isWord ? FindFilterForFile("word.rtf", filters, preferredIndex) : preferredIndex;
 }
 

@@ -34,13 +34,13 @@ std::string Tav_GetTitleA(tagTAV* infobase) {
 }
 
 std::string Tav_GetTitleLineA(tagTAV* infobase) {
-  constexpr size_t kMostCharacters = 200;
+  constexpr size_t kMaxCharacters = 200;
   std::string line = ReadTitle(infobase);
   if (line.empty()) line = NameOfFile(Tav_GetTitleA(infobase));
   std::ranges::replace_if(
       line, [](char character) { return static_cast<uint8_t>(character) < ' '; }, ' ');
   std::string_view rest = line;
-  for (size_t count = 0; count < kMostCharacters && !rest.empty(); ++count) platform::ReadUtf8Character(rest);
+  for (size_t count = 0; count < kMaxCharacters && !rest.empty(); ++count) platform::ReadUtf8Character(rest);
   return rest.empty() ? line : line.substr(0, line.size() - rest.size()) + "...";
 }
 

@@ -29,9 +29,9 @@ std::string_view WithoutBlanks(std::string_view text) {
 
 double TwipsPerSuffix(std::string_view suffix, const LengthWords& words) {
   if (suffix == "%") return GetTwipsPerUnit(kUnitPercent);
-  if (common::EqualIgnoringCase(suffix, "mm")) return GetTwipsPerUnit(kUnitCentimeter) / 10;
+  if (common::EqualIgnoringAsciiCase(suffix, "mm")) return GetTwipsPerUnit(kUnitCentimeter) / 10;
   for (int32_t unit = kUnitCentimeter; unit < kUnitPercent; ++unit) {
-    if (common::EqualIgnoringCase(suffix, words.unitCodes[unit])) return GetTwipsPerUnit(unit);
+    if (common::EqualIgnoringAsciiCase(suffix, words.unitCodes[unit])) return GetTwipsPerUnit(unit);
   }
   return GetTwipsPerUnit(kUnitInch);
 }
@@ -77,7 +77,7 @@ std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words) 
 std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const LengthWords& words) {
   given = WithoutBlanks(given);
   if (given.empty()) return std::nullopt;
-  if (common::EqualIgnoringCase(given, words.automatic)) return 0;
+  if (common::EqualIgnoringAsciiCase(given, words.automatic)) return 0;
 
   std::string text(given.substr(given.starts_with('+') ? 1 : 0));
   std::ranges::replace(text, ',', '.');

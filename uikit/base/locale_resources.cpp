@@ -27,7 +27,7 @@ std::string ModuleName(std::string_view pattern, std::string_view code) {
   return platform::MakeModuleFileName(name);
 }
 
-std::string FolderOf(const void* beside) {
+std::string GetFolder(const void* beside) {
   return platform::GetDir(platform::GetModulePathAt(beside));
 }
 
@@ -46,7 +46,7 @@ std::vector<uint32_t> LocalesPresent(const void* beside, std::string_view patter
   const size_t at = pattern.find('%');
   std::set<std::string> codes;
   std::error_code failure;
-  for (std::filesystem::directory_iterator file(FolderOf(beside), failure), end; !failure && file != end;
+  for (std::filesystem::directory_iterator file(GetFolder(beside), failure), end; !failure && file != end;
        file.increment(failure)) {
     const std::string name = file->path().filename();
     if (at < name.size() && name == ModuleName(pattern, name.substr(at, kCodeLength))) {
@@ -95,7 +95,7 @@ const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, 
   const std::string code = common::GetLocaleCode(locale);
   if (code.empty()) return nullptr;
   const std::string name = ModuleName(pattern, code);
-  if (file) *file = FolderOf(moduleAddress) + "/" + name;
+  if (file) *file = GetFolder(moduleAddress) + "/" + name;
   void* handle = platform::LoadModule(name, moduleAddress);
   if (!handle) return nullptr;
   return Keep(handle, locale == common::kUsEnglish

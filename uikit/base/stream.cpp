@@ -9,7 +9,7 @@
 namespace uikit {
 namespace {
 
-constexpr uint32_t kLargestSize = kSeekFailed - 1;
+constexpr uint32_t kMaxSize = kSeekFailed - 1;
 
 class CMStream final : public IZRStream {
  public:
@@ -24,7 +24,7 @@ class CMStream final : public IZRStream {
   }
 
   uint32_t Write(const void* data, uint32_t count) override {
-    if (count == 0 || count > kLargestSize - position_) return 0;
+    if (count == 0 || count > kMaxSize - position_) return 0;
     try {
       bytes_.replace(position_, count, static_cast<const char*>(data), count);
     } catch (const std::bad_alloc&) {
@@ -108,7 +108,7 @@ StreamPtr ZROpenFileStream(const std::string& path) {
 }
 
 bool ZRWriteString(IZRStream* stream, std::string_view text) {
-  if (text.size() > kLargestSize) return false;
+  if (text.size() > kMaxSize) return false;
   const auto length = static_cast<uint32_t>(text.size());
   uint8_t field[sizeof length];
   common::StoreLittleEndian(field, length);

@@ -104,7 +104,7 @@ void ForgetChangedTexts() {
   for (auto& [id, command] : Manager().byId) command.changedTexts = command.storedTexts = std::nullopt;
 }
 
-CommandState& StateOf(tagCMDUI* ui) {
+CommandState& GetState(tagCMDUI* ui) {
   return *reinterpret_cast<CommandState*>(ui->target[0]);
 }
 
@@ -288,14 +288,14 @@ void CmdMgr_UpdateCommandUI(const tagCMDUISTRUCT& request) {
 CommandState CmdMgr_GetState(uint32_t commandId, ZWND control) {
   CommandState state;
   tagCMDUI ui{
-      .Enable = [](tagCMDUI* ui, int32_t enabled) { StateOf(ui).enabled = enabled != 0; },
-      .SetCheck = [](tagCMDUI* ui, int32_t check) { StateOf(ui).check = check; },
+      .Enable = [](tagCMDUI* ui, int32_t enabled) { GetState(ui).enabled = enabled != 0; },
+      .SetCheck = [](tagCMDUI* ui, int32_t check) { GetState(ui).check = check; },
       .SetRadio =
           [](tagCMDUI* ui, int32_t check) {
-            StateOf(ui).check = check;
-            StateOf(ui).radio = true;
+            GetState(ui).check = check;
+            GetState(ui).radio = true;
           },
-      .SetText = [](tagCMDUI* ui, const char* text) { StateOf(ui).text = text ? text : ""; },
+      .SetText = [](tagCMDUI* ui, const char* text) { GetState(ui).text = text ? text : ""; },
       .target = {reinterpret_cast<uintptr_t>(&state)},
   };
   CmdMgr_UpdateCommandUI({commandId, control, &ui});

@@ -27,7 +27,7 @@ bool IsCentering(const RULE& rule) {
   return rule.kind == RULE::kCenterVertically || rule.kind == RULE::kCenterHorizontally;
 }
 
-const Axis& AxisOf(const RULE& rule) {
+const Axis& GetAxis(const RULE& rule) {
   if (IsCentering(rule)) return rule.kind == RULE::kCenterVertically ? kDown : kAcross;
   return rule.metric == RULE::kTop || rule.metric == RULE::kBottom || rule.metric == RULE::kHeight ? kDown
                                                                                                    : kAcross;
@@ -83,7 +83,7 @@ class Solver {
   }
 
   void MarkUnknowns(const RULE& rule) {
-    const Axis& axis = AxisOf(rule);
+    const Axis& axis = GetAxis(rule);
     for (const int32_t id : Targets(rule)) {
       tagCHILD& child = children_.at(id);
       child.affected = true;
@@ -96,8 +96,8 @@ class Solver {
   }
 
   int32_t Offset(const RULE& rule) const {
-    return &AxisOf(rule) == &kDown ? common::MulDiv(rule.offset, baseUnits_.height, 8)
-                                   : common::MulDiv(rule.offset, baseUnits_.width, 4);
+    return &GetAxis(rule) == &kDown ? common::MulDiv(rule.offset, baseUnits_.height, 8)
+                                    : common::MulDiv(rule.offset, baseUnits_.width, 4);
   }
 
   // Returns nothing as long as the metrics that the rule refers to are unknown.
@@ -106,7 +106,7 @@ class Solver {
     if (found == children_.end()) return std::nullopt;
     tagCHILD reference = found->second;
     const RULE::Metric metric = rule.referenceMetric;
-    const Axis& axis = AxisOf(rule);
+    const Axis& axis = GetAxis(rule);
     if (metric == RULE::kBothEdges ? !reference.known[axis.near] || !reference.known[axis.far]
                                    : !reference.known[metric])
       return std::nullopt;
@@ -128,7 +128,7 @@ class Solver {
   // Centers a group of controls. The other rules for these controls determine their positions relative to
   // each other. Then all of them are moved by the same distance.
   bool Center(const RULE& rule) {
-    const Axis& axis = AxisOf(rule);
+    const Axis& axis = GetAxis(rule);
     const std::optional<tagCHILD> reference = Reference(rule);
     const std::vector<int32_t> group = Targets(rule);
     if (!reference || group.empty() ||

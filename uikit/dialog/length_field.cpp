@@ -91,7 +91,7 @@ class LengthField : public QAbstractSpinBox {
   bool showing_ = false;
 };
 
-LengthField* FieldOf(ZWND dialog, int id) {
+LengthField* GetField(ZWND dialog, int id) {
   return desk::Dlg_GetControlAs<LengthField>(dialog, id);
 }
 
@@ -103,33 +103,33 @@ void Length_Register() {
 }
 
 void Length_SetupField(ZWND dialog, int fieldId, LengthSetup setup) {
-  if (LengthField* field = FieldOf(dialog, fieldId)) field->SetUp(std::move(setup));
+  if (LengthField* field = GetField(dialog, fieldId)) field->SetUp(std::move(setup));
 }
 
 void Length_SetValue(ZWND dialog, int fieldId, std::optional<int32_t> twips) {
-  if (LengthField* field = FieldOf(dialog, fieldId)) field->Show(twips);
+  if (LengthField* field = GetField(dialog, fieldId)) field->Show(twips);
 }
 
 std::optional<int32_t> Length_GetValue(ZWND dialog, int fieldId) {
-  const LengthField* field = FieldOf(dialog, fieldId);
+  const LengthField* field = GetField(dialog, fieldId);
   return field ? field->Value() : std::nullopt;
 }
 
 std::optional<int32_t> Length_GetValueInRange(ZWND dialog, int fieldId) {
   const std::optional<int32_t> value = Length_GetValue(dialog, fieldId);
   if (!value) return std::nullopt;
-  const LengthSetup& setup = FieldOf(dialog, fieldId)->Setup();
+  const LengthSetup& setup = GetField(dialog, fieldId)->Setup();
   return std::max(setup.min, std::min(*value, setup.max));
 }
 
 std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int fieldId, int32_t unit) {
-  if (const LengthField* field = FieldOf(dialog, fieldId); field && field->Setup().unit == unit)
+  if (const LengthField* field = GetField(dialog, fieldId); field && field->Setup().unit == unit)
     return field->Value();
   return ParseLength(desk::Dlg_Text(dialog, fieldId), unit, GetLocalLengthWords());
 }
 
 void SetDlgItemTwips(ZWND dialog, int fieldId, int32_t twips, int32_t unit) {
-  LengthField* field = FieldOf(dialog, fieldId);
+  LengthField* field = GetField(dialog, fieldId);
   if (!field) return desk::Dlg_SetText(dialog, fieldId, TwipsToLocalString(twips, unit));
   LengthSetup setup = field->Setup();
   setup.unit = unit;

@@ -164,7 +164,10 @@ void CZRDialog::EndDialog(int result) {
 }
 
 void CZRDialog::SetIdle(bool enable) {
-  enable ? Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds) : Wnd_KillTimer(window_, kIdleTimer);
+  if (enable)
+    Wnd_SetTimer(window_, kIdleTimer, kIdleMilliseconds);
+  else
+    Wnd_KillTimer(window_, kIdleTimer);
 }
 
 void CZRDialog::ExchangeFieldValue(bool save, int fieldId, std::string* text) {

@@ -24,7 +24,7 @@ struct Axis {
   ZRECT WithEnd(ZRECT rect, int32_t value) const { return rect.*end = value, rect; }
 };
 
-Axis AxisOf(int32_t orientation) {
+Axis GetAxis(int32_t orientation) {
   return orientation == kSplitHorizontal ? Axis{&ZRECT::top, &ZRECT::bottom}
                                          : Axis{&ZRECT::left, &ZRECT::right};
 }
@@ -47,7 +47,7 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
       (orientation != kSplitHorizontal && orientation != kSplitVertical)) {
     return -1;
   }
-  const Axis axis = AxisOf(orientation);
+  const Axis axis = GetAxis(orientation);
   const ZRECT share = GetRegions()[splits_.size() + pane];
   const int32_t offset = MulDiv(axis.Extent(share), std::clamp(thousandths, 0, kThousand), kThousand);
 
@@ -68,7 +68,7 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
 std::vector<ZRECT> SplitTree::GetRegions() const {
   std::vector<ZRECT> shares, panes = {{0, 0, kWhole, kWhole}};
   for (const Node& split : splits_) {
-    const Axis axis = AxisOf(split.orientation);
+    const Axis axis = GetAxis(split.orientation);
     const ZRECT divided = panes[split.pane];
     shares.push_back(divided);
     panes[split.pane] = axis.WithEnd(divided, split.position);
@@ -82,7 +82,7 @@ std::vector<tagSPLITINFO> SplitTree::Save() const {
   const std::vector<ZRECT> shares = GetRegions();
   std::vector<tagSPLITINFO> saved;
   for (const Node& split : splits_) {
-    const Axis axis = AxisOf(split.orientation);
+    const Axis axis = GetAxis(split.orientation);
     const ZRECT& share = shares[saved.size()];
     const int32_t extent = axis.Extent(share);
     saved.push_back(
@@ -94,7 +94,7 @@ std::vector<tagSPLITINFO> SplitTree::Save() const {
 
 ZRECT SplitTree::GetLayoutArea(ZRECT requestedArea) const {
   for (const int32_t orientation : {kSplitHorizontal, kSplitVertical}) {
-    const Axis axis = AxisOf(orientation);
+    const Axis axis = GetAxis(orientation);
     const auto bars = static_cast<int32_t>(std::ranges::count(splits_, orientation, &Node::orientation));
     requestedArea.*axis.end =
         std::max(requestedArea.*axis.end, requestedArea.*axis.start + bars * kMinSpacePerBar);
@@ -115,7 +115,7 @@ void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, W
     return;
   }
   const Node& node = splits_[split];
-  const Axis axis = AxisOf(node.orientation);
+  const Axis axis = GetAxis(node.orientation);
   const int32_t line = walk->area.*axis.start + MulDiv(node.position, axis.Extent(walk->area), kWhole);
   const int32_t minStart = region.inner.*axis.start + GetBarSpace(node.first, node.orientation);
   const int32_t maxStart =
@@ -166,7 +166,7 @@ void SplitTree::DragBar(const ZRECT& area, int32_t edge, ZPOINT startPoint, ZPOI
   // A bar may have been displaced to make room for others. Store its visible position, so that it doesn't
   // jump back.
   for (size_t i = 0; i < bars.size(); ++i) {
-    const Axis axis = AxisOf(bars[i].orientation);
+    const Axis axis = GetAxis(bars[i].orientation);
     const int32_t line = bars[i].rect.*axis.start + kBarThickness / 2 - area.*axis.start +
                          (bars[i].rect.Contains(startPoint) ? shiftOf(bars[i]) : 0);
     if (line != MulDiv(splits_[i].position, axis.Extent(area), kWhole)) {

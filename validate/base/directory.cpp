@@ -32,7 +32,7 @@ using common::ByteWriter;
 
 constexpr uint32_t kDatabaseVersion = 0x32424456;  // "VDB2"
 constexpr char kOwnStore[] = "DOD4.DLL", kUsualExtension[] = "FIX";
-constexpr size_t kLongestExtension = 15, kSmallestEntry = 21;
+constexpr size_t kMaxExtension = 15, kSmallestEntry = 21;
 constexpr uint8_t kOverflow = 128;
 
 Bytes BytesOf(std::string_view text) {
@@ -81,7 +81,7 @@ NameTable TakeTable(ByteReader& in) {
 std::vector<uint8_t> PutDatabase(BDataTree& tree, Bytes wholeData) {
   ByteWriter out;
   out.WriteU32(kDatabaseVersion);
-  out.WriteU64(ComputeChecksum(wholeData));
+  out.WriteU64(ComputeFileChecksum(wholeData));
   PutText(out, tree.source);
   PutText(out, tree.infobase);
   out.WriteU32(tree.locale);
@@ -92,7 +92,7 @@ std::vector<uint8_t> PutDatabase(BDataTree& tree, Bytes wholeData) {
     PutText(out, document.path);
     out.WriteU32(document.recordsBefore);
   }
-  out.WriteU64(ComputeChecksum(out.Get()));
+  out.WriteU64(ComputeFileChecksum(out.Get()));
   return out.TakeBytes();
 }
 
@@ -101,8 +101,8 @@ void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
   const Bytes body = bytes.first(bytes.size() - sizeof(uint64_t));
   ByteReader in(body);
   in.ReadU32();
-  if (ByteReader(bytes.subspan(body.size())).ReadU64() != ComputeChecksum(body) ||
-      in.ReadU64() != ComputeChecksum(wholeData))
+  if (ByteReader(bytes.subspan(body.size())).ReadU64() != ComputeFileChecksum(body) ||
+      in.ReadU64() != ComputeFileChecksum(wholeData))
     throw common::DamagedBytes();
   tree.source = TakeText(in);
   tree.infobase = TakeText(in);
@@ -120,7 +120,7 @@ void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
 
 // All steps of the calculation are reversible. Therefore, a change within a single 8-byte word always changes
 // the checksum.
-uint64_t ComputeChecksum(Bytes bytes) {
+uint64_t ComputeFileChecksum(Bytes bytes) {
   uint64_t sum = bytes.size();
   for (ByteReader in(bytes); !in.AtEnd();)
     sum = std::rotl((sum ^ (in.Remaining() >= sizeof sum ? in.ReadU64() : in.ReadU8())) * 0x9E3779B97F4A7C15,
@@ -133,7 +133,7 @@ std::string GetToFixExtension(std::string_view requestedExtension) {
   const bool isUsable =
       !requestedExtension.empty() && requestedExtension.find_first_of("/\\") == requestedExtension.npos &&
       !platform::EqualNoCase(requestedExtension, "VWD") && !platform::EqualNoCase(requestedExtension, "DAT");
-  return std::string(isUsable ? requestedExtension.substr(0, kLongestExtension) : kUsualExtension);
+  return std::string(isUsable ? requestedExtension.substr(0, kMaxExtension) : kUsualExtension);
 }
 
 std::string ValidationDirectory::GetToFixPath(std::string_view extension) const {
@@ -208,7 +208,10 @@ void ValidationDirectory::Save(ChkLksDataTree& tree) const {
 }
 
 void ValidationDirectory::SaveToFixList(std::string_view extension, std::string_view text) const {
-  text.empty() ? Delete(GetToFixPath(extension)) : Write(GetToFixPath(extension), BytesOf(text));
+  if (text.empty())
+    Delete(GetToFixPath(extension));
+  else
+    Write(GetToFixPath(extension), BytesOf(text));
 }
 
 void ValidationDirectory::Delete(const std::string& path) const {

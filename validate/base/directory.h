@@ -51,6 +51,6 @@ class ValidationDirectory {
 std::string GetToFixExtension(std::string_view requestedExtension);
 
 // Returns the checksum that is stored at the end of VDB.DAT. It covers all bytes before it.
-uint64_t ComputeChecksum(common::Bytes bytes);
+uint64_t ComputeFileChecksum(common::Bytes bytes);
 
 }  // namespace validate

@@ -9,7 +9,7 @@
 namespace validate {
 namespace {
 
-constexpr size_t kLongestName = 127;
+constexpr size_t kMaxName = 127;
 
 // Ignores case, even in tables that distinguish it. Names that are equal in either comparison therefore have
 // the same hash.
@@ -51,7 +51,7 @@ void VDBDATAITEM::Merge(const VDBDATAITEM& other) {
 }
 
 std::string_view NameTable::GetKey(std::string_view name) const {
-  return comparison_ == Comparison::kExact ? name : name.substr(0, kLongestName);
+  return comparison_ == Comparison::kExact ? name : name.substr(0, kMaxName);
 }
 
 NameTable::Slot& NameTable::FindSlot(std::string_view key, uint32_t hash) {

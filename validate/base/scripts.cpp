@@ -135,15 +135,15 @@ constexpr TF_SCRIPT kSummary[] = {
     Summary(kSyntaxMessages, FLTLOG_ERROR), Summary(kSyntaxMessages, FLTLOG_WARNING),
 };
 
-constexpr std::array<TF_SCRIPT, 5> SummaryOf(TFSC part, uint32_t title) {
+constexpr std::array<TF_SCRIPT, 5> GetSummary(TFSC part, uint32_t title) {
   return {{Heading(kSubSection, title),
            {kLabel, title},
            Summary(part, FLTLOG_FAILURE),
            Summary(part, FLTLOG_ERROR),
            Summary(part, FLTLOG_WARNING)}};
 }
-constexpr auto kLinkSummary = SummaryOf(kInternalMessages, msg::kInternalChecking),
-               kXLinkSummary = SummaryOf(kExternalMessages, msg::kExternalLinkChecking);
+constexpr auto kLinkSummary = GetSummary(kInternalMessages, msg::kInternalChecking),
+               kXLinkSummary = GetSummary(kExternalMessages, msg::kExternalLinkChecking);
 
 bool IsList(DO_ACT action) {
   return action == kList || action == kOlderList || action == kCurrentList;

@@ -117,8 +117,10 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
   if (!recordClass)
     recordClass = tree_.StoreObjClass(object.className.empty() ? kHandlerObjectsClass : object.className,
                                       object.family);
-  flags& kDefined ? AddNameAtPosition(object.name, recordClass, flags)
-                  : UseDefinedName(object.name, recordClass, flags);
+  if (flags & kDefined)
+    AddNameAtPosition(object.name, recordClass, flags);
+  else
+    UseDefinedName(object.name, recordClass, flags);
 }
 
 // Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet or, if no

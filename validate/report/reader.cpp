@@ -8,7 +8,7 @@
 namespace validate {
 namespace {
 
-constexpr size_t kLongestTitle = 127;
+constexpr size_t kMaxTitle = 127;
 
 class Report {
  public:
@@ -47,8 +47,7 @@ class Report {
     if (title.empty()) title = platform::MixedToRecordText(flt::GetPtrToBaseFileName(tree_.source));
     report_.WriteHeading(kSection, report_.GetString(msg::kInternalChecking));
     report_.WriteHeading(kSource, title);
-    report_.WriteCode(TF_TITLE,
-                      (report_.GetString(msg::kTitlePrefix) + title).substr(0, kLongestTitle).c_str());
+    report_.WriteCode(TF_TITLE, (report_.GetString(msg::kTitlePrefix) + title).substr(0, kMaxTitle).c_str());
   }
 
   int32_t CheckInternal() {

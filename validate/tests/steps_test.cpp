@@ -113,7 +113,8 @@ TEST_F(FilesTest, RejectsMissingForeignAndDamagedFiles) {
 
 TEST_F(FilesTest, SurvivesDamageWithValidChecksums) {
   const auto sum = [](std::string_view bytes) {
-    const uint64_t value = ComputeChecksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    const uint64_t value =
+        ComputeFileChecksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     return std::string(reinterpret_cast<const char*>(&value), sizeof value);
   };
   const std::string soundWhole = Get(GetDirectoryPath("VDB.VWD")),

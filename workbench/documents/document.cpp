@@ -16,11 +16,11 @@ void Document::SetPathName(const std::string& path) {
 }
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
-  constexpr uint64_t kMostBytes = 256 << 20;
+  constexpr uint64_t kMaxBytes = 256 << 20;
   platform::CFile file;
   if (!IsReadableFile(path) || file.TryOpen(platform::kOpenShared, path) != 0) return std::nullopt;
   const uint64_t size = file.GetSize();
-  if (file.SystemError() != 0 || size > kMostBytes) return std::nullopt;
+  if (file.SystemError() != 0 || size > kMaxBytes) return std::nullopt;
   std::string bytes(size, '\0');
   if (size > 0 && file.ReadAt(0, bytes.data(), size) != size) return std::nullopt;
   return bytes;

@@ -31,7 +31,7 @@ HeadingText GetHeadingText(const Record& record) {
   while (block < record.blocks.size() && !HasHeading(record.blocks[block])) ++block;
   const uint32_t end = record.Length() - 1;
   HeadingText heading;
-  record.ForEachRun(record.blocks.StartOf(block), end, [&](const TextLocation& location) {
+  record.ForEachRun(record.blocks.GetStart(block), end, [&](const TextLocation& location) {
     if (!location.run->isHeading) return heading.to == 0;
     if (heading.to == 0) heading.from = location.offset;
     heading.to = std::min(location.RunEnd(), end);

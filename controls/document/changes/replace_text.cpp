@@ -32,16 +32,16 @@ class TextJoiner {
 
   void Add(const Record& record, uint32_t from, uint32_t to) {
     const Sequence<Block>& blocks = record.blocks;
-    for (size_t index = blocks.IndexAt(from); from < to; from = blocks.EndOf(index++)) {
-      const uint32_t start = blocks.StartOf(index);
-      if (from == start && blocks.EndOf(index) <= to && !IsInParagraph()) {
+    for (size_t index = blocks.IndexAt(from); from < to; from = blocks.GetEnd(index++)) {
+      const uint32_t start = blocks.GetStart(index);
+      if (from == start && blocks.GetEnd(index) <= to && !IsInParagraph()) {
         const size_t end = to == record.Length() ? blocks.size() : blocks.IndexAt(to);
         blocks_.Append(blocks, index, end);
         index = end - 1;
       } else if (const TablePtr& table = blocks[index].table) {
         AddToFirstCell(*table);
       } else {
-        Add(*blocks[index].paragraph, from - start, std::min(to, blocks.EndOf(index)) - start);
+        Add(*blocks[index].paragraph, from - start, std::min(to, blocks.GetEnd(index)) - start);
       }
     }
   }

@@ -105,9 +105,9 @@ Record TransformParagraphs(const Record& record, const Extent& extent, const Par
   size_t index = blocks.IndexAt(extent.from);
   changed.blocks = {};
   changed.blocks.Append(blocks, 0, index);
-  for (; index < blocks.size() && blocks.StartOf(index) < extent.to; ++index) {
+  for (; index < blocks.size() && blocks.GetStart(index) < extent.to; ++index) {
     const Block& block = blocks[index];
-    const uint32_t start = blocks.StartOf(index);
+    const uint32_t start = blocks.GetStart(index);
     changed.blocks.Append(block.table ? Block{.table = TransformCells(block.table, start, extent, change)}
                                       : Block{change(block.paragraph, start)});
   }

@@ -331,7 +331,10 @@ void Editor::UndoRestyling(const Step& step) {
 void Editor::UndoStep() {
   const Step& step = steps_.GetNewestStep();
   Position caret = step.caret;
-  step.replacement ? void(caret.record += UndoReplacement(step)) : UndoRestyling(step);
+  if (step.replacement)
+    caret.record += UndoReplacement(step);
+  else
+    UndoRestyling(step);
   view_.OnTextChanged(caret, caret);
   steps_.RemoveNewestStep();
 }

@@ -105,7 +105,7 @@ Record AdjacentRecords::GetRecord(size_t index) const {
   return index + 1 == size() ? ends.back() : middle->GetRecord(index - 1);
 }
 
-std::optional<size_t> AdjacentRecords::IndexOf(const tagTAVID& id) const {
+std::optional<size_t> AdjacentRecords::FindIndex(const tagTAVID& id) const {
   for (size_t index = 0; index < size(); ++index)
     if (IdAt(index) == id) return index;
   return std::nullopt;

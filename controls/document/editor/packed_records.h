@@ -57,7 +57,7 @@ struct AdjacentRecords {
   const tagTAVID& IdAt(size_t index) const;
   Record GetRecord(size_t index) const;
   // Returns nothing if none of the records has this ID.
-  std::optional<size_t> IndexOf(const tagTAVID& id) const;
+  std::optional<size_t> FindIndex(const tagTAVID& id) const;
 };
 
 }  // namespace document

@@ -387,7 +387,7 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
   Record& record = newRecords.ends[keeper];
-  CopyIdentity(record, oldRecords.GetRecord(oldRecords.IndexOf(record.id).value_or(0)));
+  CopyIdentity(record, oldRecords.GetRecord(oldRecords.FindIndex(record.id).value_or(0)));
   return keeper;
 }
 
@@ -443,7 +443,10 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
     // changes by other users.
     const bool isStored =
         stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
-    isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteRecordText(newRecords.ends[keptIndex]);
+    if (isStored)
+      localEdits_.Note(newRecords.ends[keptIndex]);
+    else
+      WriteRecordText(newRecords.ends[keptIndex]);
   } catch (const PositionInUseError&) {
     if (keptIndex == 0 || isRestoring || !written.empty()) {
       revert();
@@ -515,7 +518,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
       progress_.BeginStep();
       if (oldRecords.IdAt(at) != joined) before = put(at, before);
     }
-    put(oldRecords.IndexOf(joined).value(), {});
+    put(oldRecords.FindIndex(joined).value(), {});
   });
   return code == ZRCTRL_OK;
 }
@@ -555,7 +558,7 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
   }
   // The page is sorted, or has changed in the meantime, so its records must be read again.
   for (LoadedRecord* const record : Records().GetDirtyRecords()) {
-    if (oldRecords.IndexOf(record->layout.Text().id)) record->MarkWritten();
+    if (oldRecords.FindIndex(record->layout.Text().id)) record->MarkWritten();
   }
   host_.MarkRecordsOutdated();
   host_.ApplyPendingChanges();

@@ -50,8 +50,8 @@ void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
                         .fragment = {table ? MakeFragment({{.table = table}}) : Record::MakeEmpty()}});
   if (table) {
     caret.offset +=
-        table->Cells().StartOf(table->CellIndexAt(std::min(selected.places.row, table->Rows() - 1),
-                                                  std::min(selected.places.column, table->Columns() - 1)));
+        table->Cells().GetStart(table->CellIndexAt(std::min(selected.places.row, table->Rows() - 1),
+                                                   std::min(selected.places.column, table->Columns() - 1)));
   }
   editor.GetView().Select(caret, caret);
 }

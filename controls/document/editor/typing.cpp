@@ -230,8 +230,12 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());
     typed.Add(text.substr(0, count));
-    if (const char c = text[0]; IsBreak(c))
-      c != kEndMark&& editor.Records().Page() ? typed.EndRecord(c == kPageBreak) : typed.EndParagraph();
+    if (const char c = text[0]; IsBreak(c)) {
+      if (c != kEndMark && editor.Records().Page())
+        typed.EndRecord(c == kPageBreak);
+      else
+        typed.EndParagraph();
+    }
     text.remove_prefix(std::max<size_t>(count, 1));
   }
   editor.Replace(undoKind, typed.Finish(editor));

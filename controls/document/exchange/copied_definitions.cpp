@@ -70,7 +70,10 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
   }
   for (const auto& [key, isForLink] : mentions) {
     Section& section = isForLink ? links_ : text_;
-    key.first == TXR_LEVEL_ID ? AddLevels(section, key.second) : Add(section, key);
+    if (key.first == TXR_LEVEL_ID)
+      AddLevels(section, key.second);
+    else
+      Add(section, key);
   }
 }
 

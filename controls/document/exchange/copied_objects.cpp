@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t kObjectProperties = 1;  // property type in calls of the manager: properties of an object
 
-uint32_t SizeOf(const std::string& bytes) {
+uint32_t GetSize(const std::string& bytes) {
   return static_cast<uint32_t>(bytes.size());
 }
 
@@ -55,11 +55,11 @@ bool Add(tagTAV* infobase, const Definition& object, const std::string& name, ta
   if (code == TAV_EXISTS || code == TAV_IN_USE) return false;
   Check(code);
   try {
-    if (!object.bytes.empty()) Check(Tav_WriteObject(made, object.bytes.data(), SizeOf(object.bytes)));
+    if (!object.bytes.empty()) Check(Tav_WriteObject(made, object.bytes.data(), GetSize(object.bytes)));
     Check(Tav_CloseObject(std::exchange(made, nullptr)));
     for (const auto& [property, value] : object.properties)
-      Check(
-          Tav_WritePropertyA(infobase, id, kObjectProperties, property.c_str(), value.data(), SizeOf(value)));
+      Check(Tav_WritePropertyA(infobase, id, kObjectProperties, property.c_str(), value.data(),
+                               GetSize(value)));
   } catch (...) {
     if (made) Tav_CloseObject(made);
     Tav_DestroyObjectA(infobase, object.objectClass.c_str(), name.c_str());
@@ -134,8 +134,8 @@ void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdM
   for (const auto& [id, stored] : added) {
     std::string links = *stored;
     hgx::RetargetLinks(target, mapId, &links);
-    Check(
-        Tav_WritePropertyA(target, &id, kObjectProperties, hgx::kLinksProperty, links.data(), SizeOf(links)));
+    Check(Tav_WritePropertyA(target, &id, kObjectProperties, hgx::kLinksProperty, links.data(),
+                             GetSize(links)));
   }
 }
 

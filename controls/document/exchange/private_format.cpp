@@ -103,7 +103,10 @@ Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::OnToken, &builder);
   auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    ids ? ids->SendMappedToken(into, token, a, b) : into.Send(token, a, b);
+    if (ids)
+      ids->SendMappedToken(into, token, a, b);
+    else
+      into.Send(token, a, b);
     return !into.IsRefused();
   };
   TokenSink mapped(map);

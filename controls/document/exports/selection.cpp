@@ -6,7 +6,7 @@ using namespace document;
 
 namespace {
 
-Selection SelectionOf(ZWND window) {
+Selection GetSelection(ZWND window) {
   return GetFromDocument(window, [](View& view) { return view.GetSelection(); });
 }
 
@@ -72,27 +72,27 @@ bool CopyLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
 }  // namespace
 
 uint32_t Document_GetCaretRecord(ZWND window) {
-  return SelectionOf(window).caret.record;
+  return GetSelection(window).caret.record;
 }
 
 uint32_t Document_GetCaretPos(ZWND window) {
-  return SelectionOf(window).CaretEdge().offset;
+  return GetSelection(window).CaretEdge().offset;
 }
 
 uint32_t Document_GetAnchorRecord(ZWND window) {
-  return SelectionOf(window).anchor.record;
+  return GetSelection(window).anchor.record;
 }
 
 uint32_t Document_GetAnchorPos(ZWND window) {
-  return SelectionOf(window).AnchorEdge().offset;
+  return GetSelection(window).AnchorEdge().offset;
 }
 
 int32_t Document_IsSelection(ZWND window) {
-  return !SelectionOf(window).IsEmpty();
+  return !GetSelection(window).IsEmpty();
 }
 
 int32_t Document_IsSelObject(ZWND window) {
-  return SelectionOf(window).kind == Selection::Kind::kObject;
+  return GetSelection(window).kind == Selection::Kind::kObject;
 }
 
 int32_t Document_IsSelWithinPara(ZWND window) {
@@ -100,11 +100,11 @@ int32_t Document_IsSelWithinPara(ZWND window) {
 }
 
 int32_t Document_IsSelWithinCell(ZWND window) {
-  return SelectionOf(window).isInCell;
+  return GetSelection(window).isInCell;
 }
 
 int32_t Document_IsSelWithinTable(ZWND window) {
-  return SelectionOf(window).isInTable;
+  return GetSelection(window).isInTable;
 }
 
 int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset, uint32_t secondRecord,

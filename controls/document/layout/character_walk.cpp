@@ -17,7 +17,7 @@ void CharacterIterator::EnterRun() {
   for (;; offset_ = std::min(runEnd_, last)) {
     const size_t index = paragraphs.IndexAt(offset_);
     const Paragraph& paragraph = *paragraphs[index];
-    const uint32_t start = paragraphs.StartOf(index);
+    const uint32_t start = paragraphs.GetStart(index);
     character_ = &paragraph.text[offset_ - start];
     run_ = &paragraph.RunAt(offset_ - start);
     runEnd_ = start + run_->end;

@@ -63,7 +63,7 @@ void RecordLayout::SetText(Record record) {
 
   // If the block directly after a passage has changed, the passage must be laid out again, too, because it
   // may now continue in that block.
-  const uint32_t changedFrom = before.StartOf(head), unchangedFrom = before.StartOf(before.size() - tail);
+  const uint32_t changedFrom = before.GetStart(head), unchangedFrom = before.GetStart(before.size() - tail);
   std::erase_if(reusableBlocks_, [&](const LayoutBlock& block) {
     return block.start < std::max(unchangedFrom, LaidOutLength());
   });
@@ -123,7 +123,7 @@ LayoutBlock RecordLayout::StartNextBlock() {
     block.passage = std::make_shared<const Passage>(
         BreakLines(typesetter_, record_.level, std::move(joined), {area_.width}, previous));
     block.left = area_.GetLeftEdge(block.Right(typesetter_));
-    block.end = record_.blocks.EndOf(index);
+    block.end = record_.blocks.GetEnd(index);
   }
   block.top = blocks_.empty() ? 0 : blocks_.back().bottom;
   block.bottom = block.top + (IsOnlyEndMark(block) ? 0 : block.Height());

@@ -125,7 +125,7 @@ std::vector<CellPassage> ReuseCell(const TableLayout& previousLayout, size_t ind
   }
   std::vector<CellPassage> passages = previousLayout.cells[index];
   for (CellPassage& passage : passages) {
-    passage.start += start - cells.StartOf(index);
+    passage.start += start - cells.GetStart(index);
     passage.top -= previousLayout.cells[index][0].top;
   }
   return passages;
@@ -200,9 +200,9 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
     const Cell& cell = cells[index];
     const int64_t width = GetTextWidth(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
-    if (previousLayout) passages = ReuseCell(*previousLayout, index, cell, cells.StartOf(index), width);
+    if (previousLayout) passages = ReuseCell(*previousLayout, index, cell, cells.GetStart(index), width);
     if (passages.empty())
-      passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), {width, true, reservedHeight});
+      passages = LayOutCell(typesetter, level, cell, cells.GetStart(index), {width, true, reservedHeight});
     const int64_t needed = std::max(GetHeight(passages) + 2 * layout.padding,
                                     typesetter.ToNonNegativeDeviceUnits(cell.local.height));
     heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));

@@ -67,7 +67,7 @@ struct TableLayout {
   std::vector<std::vector<CellPassage>> cells;  // for each cell so far, in the order of the table
 
   bool IsComplete() const { return cells.size() == table->Cells().size(); }
-  uint32_t LaidOutLength() const { return table->Cells().StartOf(cells.size()); }
+  uint32_t LaidOutLength() const { return table->Cells().GetStart(cells.size()); }
   Box GetCellBox(const Cell& cell) const {
     return {columnEdges[cell.column], rowEdges[cell.row], columnEdges[cell.EndColumn()],
             rowEdges[cell.EndRow()]};

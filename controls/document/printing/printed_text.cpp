@@ -108,7 +108,7 @@ Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to) {
   part.blocks = {};
   for (size_t index = record.blocks.IndexAt(from); index <= record.blocks.IndexAt(to); ++index) {
     const Block& block = record.blocks[index];
-    const uint32_t start = record.blocks.StartOf(index), endMark = LengthOf(block) - 1;
+    const uint32_t start = record.blocks.GetStart(index), endMark = GetLength(block) - 1;
     if (start == to && from < to) break;
     if (block.table) {
       part.blocks.Append(block);

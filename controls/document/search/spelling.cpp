@@ -56,7 +56,10 @@ class SpellingCheck {
       const std::string text = scan_.Text().substr(word->from, word->to - word->from);
       const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
-      isSkipped ? void(scan_.textIndex = word->to) : Check(text);
+      if (isSkipped)
+        scan_.textIndex = word->to;
+      else
+        Check(text);
     }
   }
 
@@ -71,7 +74,10 @@ class SpellingCheck {
     if (given) return Replace(word, replacement);
     const bool isCorrect = request_.isCorrect(request_.user, word.c_str());
     if (!StillHas(word)) return;
-    isCorrect ? void(scan_.textIndex += word.size()) : Reject(word);
+    if (isCorrect)
+      scan_.textIndex += word.size();
+    else
+      Reject(word);
   }
 
   bool StillHas(const std::string& word) {

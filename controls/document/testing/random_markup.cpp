@@ -101,8 +101,12 @@ class Maker {
 
   void Paragraph(uint32_t mostPieces) {
     OneOf(kParagraphs);
-    for (uint32_t pieces = Below(mostPieces); pieces > 0; --pieces)
-      Below(3) ? OneOf(kText) : OneOf(kAttributes);
+    for (uint32_t pieces = Below(mostPieces); pieces > 0; --pieces) {
+      if (Below(3))
+        OneOf(kText);
+      else
+        OneOf(kAttributes);
+    }
   }
 
   void Table() {

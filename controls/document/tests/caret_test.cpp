@@ -292,7 +292,9 @@ TEST_F(Mouse, HostCanDestroyWindowInAnyNotification) {
       Document_SetBinderPage(window, Sample().page);
       Document_SetEventHandler(window, proc, user);
       count = 0;
-      onEvent_ = [&](uint32_t) { count++ == fatal ? Wnd_Destroy(window) : void(); };
+      onEvent_ = [&](uint32_t) {
+        if (count++ == fatal) Wnd_Destroy(window);
+      };
       use(window);
       count += !Wnd_Exists(window);
       onEvent_ = nullptr;

@@ -33,8 +33,8 @@ class ClipboardTest : public EditingTest {
     ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   }
 
-  static std::string NameOf(const SampleInfobase& infobase, int32_t (*get)(tagTAV*, const tagTAVID*, char*),
-                            const tagTAVID& id) {
+  static std::string GetName(const SampleInfobase& infobase, int32_t (*get)(tagTAV*, const tagTAVID*, char*),
+                             const tagTAVID& id) {
     char name[TAV_NAME_SIZE] = "";
     get(infobase.infobase, &id, name);
     return name;
@@ -64,14 +64,14 @@ class ClipboardTest : public EditingTest {
                                       static_cast<uint32_t>(records.size())));
   }
   // Returns the names of the objects and destinations to which the links in the picture lead.
-  static Texts TargetsOf(const SampleInfobase& infobase, const tagTAVID& picture) {
+  static Texts GetTargets(const SampleInfobase& infobase, const tagTAVID& picture) {
     std::string records(10000, '\0');
     uint32_t size = 0;
     RequireSuccess(Tav_ReadPropertyA(infobase.infobase, &picture, 1, handlers::hgx::kLinksProperty,
                                      records.data(), static_cast<uint32_t>(records.size()), &size));
     Texts names;
     for (const handlers::hgx::Link& link : handlers::hgx::Hg2_ReadLinks(records.substr(0, size)).links)
-      names.push_back(NameOf(
+      names.push_back(GetName(
           infobase, link.Type() == common::LinkType::kJump ? Tav_GetDestinationNameA : Tav_GetObjectNameA,
           link.Target()->id));
     return names;
@@ -182,7 +182,7 @@ TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
 
   const Fragment records = ReadPageRecords(target.page);
   ASSERT_THAT(DescribeTexts(records), ElementsAre("A@B|", "Cz|"));
-  const auto name = [&](auto get, const tagTAVID& id) { return NameOf(target, get, id); };
+  const auto name = [&](auto get, const tagTAVID& id) { return GetName(target, get, id); };
   EXPECT_EQ(name(Tav_GetLevelNameA, records[0].level), "Chapter");
   EXPECT_EQ(name(Tav_GetGroupNameA, records[0].groups.at(0)), "Some");
   EXPECT_EQ(name(Tav_GetCharStyleNameA, records[0].Locate(0).run->attributes->style), "Loud");
@@ -214,9 +214,9 @@ TEST_F(ClipboardTest, PastesDefinitionsUsedInNotes) {
   ASSERT_EQ(DescribeText(text), "N@|");
   const auto& attributes = *text.Locate(0).run->attributes;
   ASSERT_EQ(attributes.fields.size(), 1);
-  EXPECT_EQ(NameOf(target, Tav_GetFieldNameA, attributes.fields[0]), "Note");
-  EXPECT_EQ(NameOf(target, Tav_GetCharStyleNameA, attributes.style), "Loud");
-  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
+  EXPECT_EQ(GetName(target, Tav_GetFieldNameA, attributes.fields[0]), "Note");
+  EXPECT_EQ(GetName(target, Tav_GetCharStyleNameA, attributes.style), "Loud");
+  EXPECT_EQ(GetName(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
 }
 
 TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
@@ -306,9 +306,9 @@ TEST_F(ClipboardTest, CopyingDoesNotMoveDestinationsAndBookmarks) {
 }
 
 // Describes each character and its link, with names instead of IDs.
-std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
+std::string GetMeaning(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
 
-std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) {
+std::string GetMeaning(const SampleInfobase& in, const Run& run, bool withLinks) {
   const auto name = [&](auto get, const tagTAVID& id) {
     char text[TAV_NAME_SIZE] = "";
     if (!IsNone(id)) RequireSuccess(get(in.infobase, &id, text));
@@ -324,13 +324,13 @@ std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) 
   if (run.link->type == "Jump")
     return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
   const Record opened = ParseStoredText(run.link->content).value();
-  return meaning + MeaningOf(in, opened, opened.Length(), withLinks);
+  return meaning + GetMeaning(in, opened, opened.Length(), withLinks);
 }
 
-std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
+std::string GetMeaning(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
   std::string meaning;
   for (uint32_t offset = 0; offset < length; ++offset)
-    meaning += DescribeText(record)[offset] + MeaningOf(in, *record.Locate(offset).run, withLinks) + "\n";
+    meaning += DescribeText(record)[offset] + GetMeaning(in, *record.Locate(offset).run, withLinks) + "\n";
   return meaning;
 }
 
@@ -383,8 +383,8 @@ TEST_F(ClipboardTest, RandomTextKeepsItsMeaningWhenPasted) {
   for (SampleInfobase* const infobase : {&copy, &other}) {
     PasteInto(*infobase);
     const bool isCopy = infobase == &copy;
-    EXPECT_EQ(MeaningOf(*infobase, ReadPageRecords(infobase->page)[0], length, isCopy),
-              MeaningOf(Sample(), copied, length, isCopy));
+    EXPECT_EQ(GetMeaning(*infobase, ReadPageRecords(infobase->page)[0], length, isCopy),
+              GetMeaning(Sample(), copied, length, isCopy));
   }
 }
 
@@ -406,11 +406,11 @@ TEST_F(ClipboardTest, LinksInPicturesKeepTheirTargetsInOtherInfobase) {
     PasteInto(target);
     const Record pasted = ReadPageRecords(target.page)[0];
     const tagTAVID map = pasted.Locate(0).run->object->id, back = pasted.Locate(1).run->object->id;
-    EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, map), "Map 1");
-    EXPECT_THAT(TargetsOf(target, map), ElementsAre("Plan 1", "Back", "here", ""));
-    EXPECT_THAT(TargetsOf(target, back), ElementsAre("Map 1"));
+    EXPECT_EQ(GetName(target, Tav_GetObjectNameA, map), "Map 1");
+    EXPECT_THAT(GetTargets(target, map), ElementsAre("Plan 1", "Back", "here", ""));
+    EXPECT_THAT(GetTargets(target, back), ElementsAre("Map 1"));
   }
-  EXPECT_THAT(TargetsOf(target, target.names.at("Map")), ElementsAre("other"));
+  EXPECT_THAT(GetTargets(target, target.names.at("Map")), ElementsAre("other"));
 }
 
 TEST_F(ClipboardTest, KeepsNextStylesAndDamagedDefinitionsChangeNoText) {
@@ -504,8 +504,8 @@ TEST_F(ClipboardTest, AvoidsNamesThatAnotherUserIsAdding) {
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   const Record pasted = ReadPageRecords(target.page)[0];
   EXPECT_EQ(DescribeText(pasted).substr(0, 4), "@a@b");
-  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(0).run->object->id), "OLE2");
-  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(2).run->object->id), "Sun 1");
+  EXPECT_EQ(GetName(target, Tav_GetObjectNameA, pasted.Locate(0).run->object->id), "OLE2");
+  EXPECT_EQ(GetName(target, Tav_GetObjectNameA, pasted.Locate(2).run->object->id), "Sun 1");
   EXPECT_EQ(pasted.Locate(1).run->attributes->style, tagTAVID{});
   RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   RequireSuccess(Tav_CommitA(target.infobase, nullptr, nullptr));

@@ -124,7 +124,10 @@ TEST_F(CommandsTest, EachCommandNeedsRightAndEditableWindow) {
     for (const uint32_t right : kRights) {
       for (const bool hasPage : {true, false}) {
         SCOPED_TRACE(testing::Message() << "row " << row << ", right " << right << ", page " << hasPage);
-        hasPage ? Restore() : ShowText(kText);
+        if (hasPage)
+          Restore();
+        else
+          ShowText(kText);
         Select(0, 1);
         simulated.rights = right;
         Document_SetReadOnly(window_, right == kReadOnly);

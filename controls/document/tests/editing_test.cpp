@@ -374,9 +374,10 @@ TEST_F(EditingTest, IncrementalLayoutMatchesFreshLayout) {
   std::mt19937 random(1);
   for (int step = 0; step < 80; ++step) {
     SetCaret(0, static_cast<uint32_t>(random() % 330));
-    random() % 2
-        ? Document_InsertA(window_, &"averylongwordthatfillsmorethanawholeline x\t y"[random() % 45], 0)
-        : Document_Delete(window_, static_cast<uint32_t>(random() % 20), 1);
+    if (random() % 2)
+      Document_InsertA(window_, &"averylongwordthatfillsmorethanawholeline x\t y"[random() % 45], 0);
+    else
+      Document_Delete(window_, static_cast<uint32_t>(random() % 20), 1);
     ASSERT_DONE(Document_Flush(window_));
     ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
     ASSERT_EQ(GetPaintedTexts(window_), GetPaintedTexts(fresh)) << step;

@@ -77,7 +77,7 @@ struct Model {
   // tell which is the case, so it takes the result from the window.
   std::optional<std::pair<size_t, size_t>> split;
 
-  Position PositionOf(size_t index) const {
+  Position GetPosition(size_t index) const {
     Position position;
     for (const Character& character : std::span(list).first(index))
       position = character.c == kRecordEnd ? Position{position.record + 1}
@@ -206,7 +206,7 @@ class PlainListTest : public EditingTest {
     model_.from = Below(model_.list.size());
     model_.to =
         std::min<size_t>(model_.from + (Below(3) ? Below(Below(4) ? 5 : 25) : 0), model_.list.size() - 1);
-    Position anchor = model_.PositionOf(model_.from), caret = model_.PositionOf(model_.to);
+    Position anchor = model_.GetPosition(model_.from), caret = model_.GetPosition(model_.to);
     if (Below(2)) std::swap(anchor, caret);
     Document_SetSelection(window, caret.record, caret.offset, anchor.record, anchor.offset);
   }
@@ -285,7 +285,10 @@ class PlainListTest : public EditingTest {
   int32_t DeleteOne(ZWND window, bool forward) {
     if (model_.from == model_.to) {
       if (forward ? model_.to + 1 == model_.list.size() : model_.from == 0) return 0;
-      forward ? ++model_.to : --model_.from;
+      if (forward)
+        ++model_.to;
+      else
+        --model_.from;
     }
     model_.Delete();
     return Document_Delete(window, 1, forward);

@@ -307,7 +307,10 @@ TEST_F(WritingBackTest, HandlerCanProcessMessagesWhileSaving) {
     Select(0, 1);
     ASSERT_DONE(Document_ExecuteVerb(window_, 0));
     Loop_PostCallback([&, leaves] {
-      leaves ? Document_SetBinderPage(window_, nullptr) : Document_InsertA(window_, "y\f", 0);
+      if (leaves)
+        Document_SetBinderPage(window_, nullptr);
+      else
+        Document_InsertA(window_, "y\f", 0);
     });
     EXPECT_EQ(Document_Flush(window_), 0);
   }

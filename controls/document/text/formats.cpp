@@ -61,7 +61,7 @@ struct FontMember {
     to.charSet = from.charSet;
   }
   bool IsEqual(const tagTAVCHARA& a, const tagTAVCHARA& b) const {
-    return common::EqualIgnoringCase(FontName(a), FontName(b));
+    return common::EqualIgnoringAsciiCase(FontName(a), FontName(b));
   }
 };
 

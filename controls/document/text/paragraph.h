@@ -124,7 +124,7 @@ struct Paragraph {
 };
 using ParagraphPtr = std::shared_ptr<const Paragraph>;
 
-inline uint32_t LengthOf(const ParagraphPtr& paragraph) {
+inline uint32_t GetLength(const ParagraphPtr& paragraph) {
   return paragraph->Length();
 }
 

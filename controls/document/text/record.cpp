@@ -41,17 +41,17 @@ Record Record::MakeError(std::string_view text) {
 TextLocation Record::Locate(uint32_t offset) const {
   TextLocation location{.offset = std::min(offset, Length() - 1)};
   location.block = blocks.IndexAt(location.offset);
-  location.paragraphStart = location.blockStart = blocks.StartOf(location.block);
+  location.paragraphStart = location.blockStart = blocks.GetStart(location.block);
   location.paragraph = blocks[location.block].paragraph.get();
   location.table = blocks[location.block].table.get();
   if (location.table) {
     const Sequence<Cell>& cells = location.table->Cells();
     location.cellIndex = cells.IndexAt(location.offset - location.blockStart);
     location.cell = &cells[location.cellIndex];
-    location.cellStart = location.blockStart + cells.StartOf(location.cellIndex);
+    location.cellStart = location.blockStart + cells.GetStart(location.cellIndex);
     const size_t index = location.cell->paragraphs.IndexAt(location.offset - location.cellStart);
     location.paragraph = location.cell->paragraphs[index].get();
-    location.paragraphStart = location.cellStart + location.cell->paragraphs.StartOf(index);
+    location.paragraphStart = location.cellStart + location.cell->paragraphs.GetStart(index);
   }
   const size_t run = location.paragraph->RunIndexAt(location.offset - location.paragraphStart);
   location.run = &location.paragraph->runs[run];

@@ -21,7 +21,7 @@ struct Block {
   bool operator==(const Block&) const = default;
 };
 
-inline uint32_t LengthOf(const Block& block) {
+inline uint32_t GetLength(const Block& block) {
   return block.table ? block.table->Length() : block.paragraph->Length();
 }
 
@@ -43,7 +43,7 @@ struct TextLocation {
   char Character() const { return paragraph->text[offset - paragraphStart]; }
   uint32_t RunEnd() const { return paragraphStart + run->end; }
   uint32_t ParagraphEnd() const { return paragraphStart + paragraph->Length(); }
-  uint32_t CellEnd() const { return cellStart + LengthOf(*cell); }
+  uint32_t CellEnd() const { return cellStart + GetLength(*cell); }
   uint32_t TableEnd() const { return blockStart + table->Length(); }
 };
 

@@ -8,7 +8,7 @@
 
 namespace document {
 
-// Each type of piece needs a function `LengthOf(piece)`, which returns the number of characters. Pieces are
+// Each type of piece needs a function `GetLength(piece)`, which returns the number of characters. Pieces are
 // never empty.
 template <class Piece>
 class Sequence {
@@ -16,24 +16,24 @@ class Sequence {
   Sequence() = default;
   explicit Sequence(std::vector<Piece> pieces) : pieces_(std::move(pieces)) {
     ends_.reserve(pieces_.size());
-    for (const Piece& piece : pieces_) ends_.push_back(Length() + LengthOf(piece));
+    for (const Piece& piece : pieces_) ends_.push_back(Length() + GetLength(piece));
   }
 
   void Append(Piece piece) {
-    ends_.push_back(Length() + LengthOf(piece));
+    ends_.push_back(Length() + GetLength(piece));
     pieces_.push_back(std::move(piece));
   }
   // Appends the pieces [first, end) of another sequence. Their lengths are copied, not calculated again.
   void Append(const Sequence& other, size_t first, size_t end) {
-    const uint32_t shift = Length() - other.StartOf(first);
+    const uint32_t shift = Length() - other.GetStart(first);
     pieces_.insert(pieces_.end(), other.begin() + static_cast<ptrdiff_t>(first),
                    other.begin() + static_cast<ptrdiff_t>(end));
     for (size_t index = first; index < end; ++index) ends_.push_back(other.ends_[index] + shift);
   }
 
   uint32_t Length() const { return ends_.empty() ? 0 : ends_.back(); }
-  uint32_t StartOf(size_t index) const { return index == 0 ? 0 : ends_[index - 1]; }
-  uint32_t EndOf(size_t index) const { return ends_[index]; }
+  uint32_t GetStart(size_t index) const { return index == 0 ? 0 : ends_[index - 1]; }
+  uint32_t GetEnd(size_t index) const { return ends_[index]; }
   // Returns the index of the piece that contains the character at `offset`, or of the last piece if the
   // offset is too large.
   size_t IndexAt(uint32_t offset) const {

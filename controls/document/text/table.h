@@ -30,7 +30,7 @@ struct Cell {
   uint32_t EndColumn() const { return column + columns; }
 };
 
-inline uint32_t LengthOf(const Cell& cell) {
+inline uint32_t GetLength(const Cell& cell) {
   return cell.paragraphs.Length();
 }
 

@@ -254,7 +254,7 @@ void MoveByCell(View& view, MoveDirection direction, bool extend) {
     const TextLocation location = view.Records().Locate(start);
     if (!location.table) return start;
     if (direction == MoveDirection::kForward) return Position{start.record, location.CellEnd()};
-    return Position{start.record, location.blockStart + location.table->Cells().StartOf(
+    return Position{start.record, location.blockStart + location.table->Cells().GetStart(
                                                             std::max<size_t>(location.cellIndex, 1) - 1)};
   });
 }
@@ -342,7 +342,10 @@ void MoveToNextLink(View& view, MoveDirection direction, const std::function<voi
     if (record == (direction == MoveDirection::kBack ? 0 : records.Count() - 1))
       controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
     beforeRecord();
-    direction == MoveDirection::kBack ? --record : ++record;
+    if (direction == MoveDirection::kBack)
+      --record;
+    else
+      ++record;
     next = FindNextLink(records, record,
                         direction == MoveDirection::kBack ? CharacterRange{DOCUMENT_END} : CharacterRange{},
                         direction);

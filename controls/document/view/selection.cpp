@@ -16,8 +16,8 @@ void SelectCells(Selection& selection, const TextLocation& first, const TextLoca
   selection.kind = Selection::Kind::kCells;
   selection.cells = range;
   selection.start.offset =
-      first.blockStart + table.Cells().StartOf(table.CellIndexAt(range.row, range.column));
-  selection.end.offset = first.blockStart + table.Cells().EndOf(lastCell);
+      first.blockStart + table.Cells().GetStart(table.CellIndexAt(range.row, range.column));
+  selection.end.offset = first.blockStart + table.Cells().GetEnd(lastCell);
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ namespace {
 // Returns the new offset of a position after others have changed the text of a record. If possible, it is
 // between the same characters as before.
 uint32_t FindNewOffset(uint32_t offset, const std::string& before, const std::string& now) {
-  constexpr size_t kLongestContext = 64;
+  constexpr size_t kMaxContext = 64;
   if (offset >= before.size()) return offset;
   const size_t start = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
   if (offset <= start) return offset;
@@ -20,7 +20,7 @@ uint32_t FindNewOffset(uint32_t offset, const std::string& before, const std::st
     return static_cast<uint32_t>(now.size() - (before.size() - offset));
   // The text has changed on both sides of the position. Search for the text that was directly after or before
   // it.
-  for (size_t context = kLongestContext; context > 1; context /= 2) {
+  for (size_t context = kMaxContext; context > 1; context /= 2) {
     size_t found = now.find(before.substr(offset, context), start);
     if (found != now.npos) return static_cast<uint32_t>(found);
     const size_t length = std::min<size_t>(context, offset);

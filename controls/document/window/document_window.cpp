@@ -210,7 +210,10 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 }
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
-  infobase ? editor_.GetStore().Flush() : WriteBeforeUnloading();
+  if (infobase)
+    editor_.GetStore().Flush();
+  else
+    WriteBeforeUnloading();
   ReleaseLocks();
   if (infobase != binding_.Infobase()) editor_.GetStore().GetLocalEdits() = {};
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
@@ -248,7 +251,7 @@ void DocumentWindow::ReportClick(uint32_t eventCode, const std::optional<LinkOcc
 }
 
 void DocumentWindow::ReportHitInPopupText(const LinkOccurrence& link, MoveDirection direction) {
-  if (!common::EqualIgnoringCase(link.link->type, "Jump"))
+  if (!common::EqualIgnoringAsciiCase(link.link->type, "Jump"))
     ReportClick(DOCUMENT_EVENT_HITLINK, link, direction == MoveDirection::kForward);
 }
 

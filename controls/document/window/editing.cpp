@@ -79,7 +79,10 @@ void DocumentWindow::ResolveConflict(bool keepOwnText) {
     Store& store = editor_.GetStore();
     LoadedRecord* const record = store.FindConflictingRecord();
     if (!record) return;
-    keepOwnText ? store.SaveAsNewRecord(*record) : store.DiscardChanges(*record);
+    if (keepOwnText)
+      store.SaveAsNewRecord(*record);
+    else
+      store.DiscardChanges(*record);
     if (!store.FindConflictingRecord()) unreportedFailure_.reset();
   });
 }

@@ -126,7 +126,12 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   std::ranges::replace(announced, kHardSpace, '\xA0');
   const int32_t answer =
       Notify(DOCUMENT_EVENT_TYPED, reinterpret_cast<uintptr_t>(announced.data()), announced.size());
-  if (Exists() && answer != ZRCTRL_REFUSED) character == kBackspace ? Delete(count, false) : Insert(text);
+  if (Exists() && answer != ZRCTRL_REFUSED) {
+    if (character == kBackspace)
+      Delete(count, false);
+    else
+      Insert(text);
+  }
   return true;
 }
 

@@ -19,7 +19,7 @@ constexpr int32_t kDragMilliseconds = 50;
 constexpr int32_t kStepsPerSpeed = 4;
 constexpr int32_t kFirstStepsPerInch = 8;
 constexpr int32_t kIncreasesPerInch = 32;
-constexpr int32_t kLongestStepInches = 3;
+constexpr int32_t kMaxStepInches = 3;
 
 ZPOINT ScrollDirection(Zone zone) {
   if (zone == Zone::kLeftOfView || zone == Zone::kFrozenColumns) return {-1, 0};
@@ -219,7 +219,10 @@ void DocumentWindow::ExtendDrag() {
     const bool scrolls = ScrollDirection(spot.zone) != ZPOINT{};
     if (scrolls == std::exchange(drag_->isScrolling, scrolls)) return;
     drag_->steps = 0;
-    scrolls ? Wnd_SetTimer(Window(), kDragTimer, kDragMilliseconds) : Wnd_KillTimer(Window(), kDragTimer);
+    if (scrolls)
+      Wnd_SetTimer(Window(), kDragTimer, kDragMilliseconds);
+    else
+      Wnd_KillTimer(Window(), kDragTimer);
   });
 }
 
@@ -229,7 +232,7 @@ void DocumentWindow::ScrollDrag() {
   const int64_t inch = Resolution();
   const int64_t step =
       std::min(inch / kFirstStepsPerInch + drag_->steps++ / kStepsPerSpeed * inch / kIncreasesPerInch,
-               kLongestStepInches * inch);
+               kMaxStepInches * inch);
   const ZPOINT direction = ScrollDirection(GetPointInfo(view_, drag_->last.x, drag_->last.y).zone);
   view_.GetViewport().ScrollBy(direction.x * step, direction.y * step);
   ExtendDrag();

@@ -137,7 +137,10 @@ TEST(TextCompression, NeverReturnsPartOfDamagedText) {
     Text damaged = source;
     damaged[random() % damaged.size()] ^= 1 << random() % 8;
     try {
-      i % 2 ? ExpandText(damaged) : seed.Expand(damaged);
+      if (i % 2)
+        ExpandText(damaged);
+      else
+        seed.Expand(damaged);
     } catch (const common::CException&) {
     }
   }

@@ -23,7 +23,7 @@ concept HasCount = HasHits<Item> && requires(Item item) {
 };
 constexpr HitData kAllHits{true, true};
 
-UnchangedWords& UnchangedWordsOf(CTransaction& transaction) {
+UnchangedWords& GetUnchangedWords(CTransaction& transaction) {
   return static_cast<TransactionBase*>(transaction.GetServices())->GetUnchangedWords();
 }
 
@@ -35,7 +35,7 @@ class ItemCommit {
         hidden_(Union(*GetLocalSets(source).Get(LocalSet::kChanged),
                       *GetLocalSets(source).Get(LocalSet::kReturnedToMaster))),
         isBase_(!target.IsMemory() && !target.IsShadow()),
-        unchangedWords_(UnchangedWordsOf(source)),
+        unchangedWords_(GetUnchangedWords(source)),
         progress_(progress),
         user_(user) {}
 
@@ -217,7 +217,7 @@ void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& te
 }
 
 void SetUnchangedWords(CTransaction& source, UnchangedWords words) {
-  UnchangedWordsOf(source) = std::move(words);
+  GetUnchangedWords(source) = std::move(words);
 }
 
 }  // namespace storage

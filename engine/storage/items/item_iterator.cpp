@@ -46,7 +46,10 @@ void CMergedTrees::MoveOneEntry(Direction direction) {
   direction_ = direction;
   for (Layer& layer : layers_) {
     if (!turned && !layer.isAtKey) continue;
-    direction == Direction::kForward ? layer.entries.Next() : layer.entries.Previous();
+    if (direction == Direction::kForward)
+      layer.entries.Next();
+    else
+      layer.entries.Previous();
   }
 }
 

@@ -85,7 +85,7 @@ uint16_t ComputeChecksumBytewise(common::Bytes data, uint16_t seed) {
   return value;
 }
 
-uint16_t ComputeChecksum(common::Bytes data, uint16_t seed) {
+uint16_t ComputePageChecksum(common::Bytes data, uint16_t seed) {
   if (data.size() <= kFar * kWord) return ComputeChecksumBytewise(data, seed);
   const size_t words = (data.size() - 1) / kWord, folded = words - kFar;
   constexpr size_t kBlock = 64;  // number of words

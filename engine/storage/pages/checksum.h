@@ -9,10 +9,10 @@
 
 namespace storage {
 
-uint16_t ComputeChecksum(common::Bytes data, uint16_t seed);
+uint16_t ComputePageChecksum(common::Bytes data, uint16_t seed);
 
-// Returns the same result as `ComputeChecksum`, but processes one byte at a time. If the two results differ,
-// `ComputeChecksum` itself doesn't work correctly on this machine.
+// Returns the same result as `ComputePageChecksum`, but processes one byte at a time. If the two results
+// differ, `ComputePageChecksum` itself doesn't work correctly on this machine.
 uint16_t ComputeChecksumBytewise(common::Bytes data, uint16_t seed);
 
 }  // namespace storage

@@ -10,11 +10,11 @@ namespace {
 
 TEST(ChecksumTest, MatchesKnownValues) {
   const std::vector<uint8_t> abc = {'a', 'b', 'c'}, zeros(4092);
-  EXPECT_EQ(ComputeChecksum({}, 0x1234), 0x1234);
-  EXPECT_EQ(ComputeChecksum(abc, 0), 0x4861);
-  EXPECT_EQ(ComputeChecksum(abc, 0xED21), 0xFBE0);
-  EXPECT_EQ(ComputeChecksum(zeros, 0), 0);
-  EXPECT_EQ(ComputeChecksum(zeros, 1), 0x5F4D);
+  EXPECT_EQ(ComputePageChecksum({}, 0x1234), 0x1234);
+  EXPECT_EQ(ComputePageChecksum(abc, 0), 0x4861);
+  EXPECT_EQ(ComputePageChecksum(abc, 0xED21), 0xFBE0);
+  EXPECT_EQ(ComputePageChecksum(zeros, 0), 0);
+  EXPECT_EQ(ComputePageChecksum(zeros, 1), 0x5F4D);
 }
 
 TEST(ChecksumTest, MatchesBytewiseChecksum) {
@@ -23,7 +23,7 @@ TEST(ChecksumTest, MatchesBytewiseChecksum) {
     std::vector<uint8_t> data(length);
     for (uint8_t& byte : data) byte = static_cast<uint8_t>(random());
     const uint16_t seed = static_cast<uint16_t>(random());
-    ASSERT_EQ(ComputeChecksum(data, seed), ComputeChecksumBytewise(data, seed)) << length;
+    ASSERT_EQ(ComputePageChecksum(data, seed), ComputeChecksumBytewise(data, seed)) << length;
   }
 }
 

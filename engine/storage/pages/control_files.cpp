@@ -33,7 +33,7 @@ bool IsControlFile(const std::string& path, ControlFile file) {
                                     IsDigit(extension[2]) && IsDigit(extension[3]));
 }
 
-std::string FolderOf(const std::string& path) {
+std::string GetFolder(const std::string& path) {
   const std::string folder = platform::GetDir(path);
   return folder.empty() ? "." : folder;
 }
@@ -46,7 +46,7 @@ bool IsAllowed(const std::string& folder) {
 }
 
 bool IsBeside(const std::string& infobase, const std::string& folder) {
-  const std::string own = FolderOf(infobase);
+  const std::string own = GetFolder(infobase);
   return folder == own || platform::ArePathsEquivalent(folder, own);
 }
 
@@ -77,7 +77,7 @@ std::string ResolveControlFile(const std::string& infobase, const std::string& m
                                ControlFilePurpose purpose) {
   std::string path = MakeControlFilePath(infobase, mask);
   if (!IsControlFile(path, file)) CException::Throw(TAV_FAILED, msg::kStrangeControlFile, {infobase, path});
-  const std::string folder = FolderOf(path);
+  const std::string folder = GetFolder(path);
   if (IsBeside(infobase, folder) || IsAllowed(folder)) return path;
   CException::Throw(TAV_FAILED,
                     purpose == ControlFilePurpose::kEditing ? msg::kCannotEditHere : msg::kCannotRecoverHere,
@@ -86,11 +86,12 @@ std::string ResolveControlFile(const std::string& infobase, const std::string& m
 }
 
 uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile) {
-  return ComputeNameMark(IsBeside(infobase, FolderOf(undoFile)) ? platform::GetFileName(infobase) : infobase);
+  return ComputeNameMark(IsBeside(infobase, GetFolder(undoFile)) ? platform::GetFileName(infobase)
+                                                                 : infobase);
 }
 
 void AllowControlFolder(const std::string& infobase, const std::string& mask) {
-  const std::string folder = FolderOf(MakeControlFilePath(infobase, mask));
+  const std::string folder = GetFolder(MakeControlFilePath(infobase, mask));
   if (IsBeside(infobase, folder) || IsAllowed(folder)) return;
   const std::string full = FullPath(folder);
   common::WriteOption(common::kUserRoot, kFolders, full, full);

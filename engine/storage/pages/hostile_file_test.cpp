@@ -100,11 +100,11 @@ class HostileFile : public platform::TestFolder {
     for (auto [offset, length, seed] : regions)
       for (size_t copy : {0, 1792})
         common::StoreLittleEndian(bytes + offset + copy + length - 2,
-                                  ComputeChecksum({bytes + offset + copy, length - 2}, seed));
+                                  ComputePageChecksum({bytes + offset + copy, length - 2}, seed));
     for (size_t page = 1; page < file.size() / kPageSize; ++page) {
       uint8_t* at = bytes + page * kPageSize;
-      common::StoreLittleEndian(at + 2,
-                                ComputeChecksum({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
+      common::StoreLittleEndian(
+          at + 2, ComputePageChecksum({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
     }
   }
   // Changes a few bytes that the page storage itself reads. Most of the new values are numbers that are

@@ -46,7 +46,7 @@ uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isUploaded
   return kOpenShared;
 }
 
-uint64_t OffsetOf(uint32_t page) {
+uint64_t GetOffset(uint32_t page) {
   return uint64_t{page} * kPageSize;
 }
 
@@ -166,7 +166,7 @@ void PageFile::InitNew(const PageFileOptions& options) {
   } else if (!platform::FillRandomBytes(&identity_.file, sizeof identity_.file)) {
     CException::Throw(TAV_FAILED, msg::kCannotOpen, {GetPath()});
   }
-  file_.SetSize(OffsetOf(kFirstDataPage));
+  file_.SetSize(GetOffset(kFirstDataPage));
   file_.Write(0, std::vector<uint8_t>(kPageSize));
 
   const std::string description = MakeFileDescription(kTypeNames[type_], identity_.file) + "\r\n";
@@ -296,14 +296,14 @@ void PageFile::ThrowDamagedPage(uint32_t pageNumber) {
 
 bool PageFile::IsValidPage(uint32_t pageNumber, const uint8_t* page) const {
   return common::LoadLittleEndian<uint16_t>(page + 2) ==
-         ComputeChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber));
+         ComputePageChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber));
 }
 
 void PageFile::EncodePage(uint32_t pageNumber, uint8_t* page) const {
   page[1] &= 0x3F;
   cipher_.Encrypt(page + kEncryptedStart, kEncryptedSize);
   common::StoreLittleEndian(page + 2,
-                            ComputeChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber)));
+                            ComputePageChecksum({page + 4, kPageSize - 4}, GetChecksumSeed(pageNumber)));
 }
 
 void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
@@ -313,9 +313,9 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
     size_t bytesRead;
     {
       const CAFileLock lock = CanOthersWritePages()
-                                  ? file_.Lock(OffsetOf(pageNumber), kPageSize, CAFileLock::kShared)
+                                  ? file_.Lock(GetOffset(pageNumber), kPageSize, CAFileLock::kShared)
                                   : CAFileLock();
-      bytesRead = file_.ReadAvailable(OffsetOf(pageNumber), {page, kPageSize});
+      bytesRead = file_.ReadAvailable(GetOffset(pageNumber), {page, kPageSize});
     }
     if (bytesRead == kPageSize && IsValidPage(pageNumber, page)) return;
     // Another program has saved in the meantime, and may have cut off this page. Even if a later save has
@@ -334,10 +334,10 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
       const int error = file_.Get().SystemError();
       CException::ThrowSystem(
           TAV_FAILED, error ? error : platform::kFileIncomplete, msg::kCannotRead,
-          {kPageSize, OffsetOf(pageNumber) >> 32, OffsetOf(pageNumber) & 0xFFFFFFFF, GetPath()});
+          {kPageSize, GetOffset(pageNumber) >> 32, GetOffset(pageNumber) & 0xFFFFFFFF, GetPath()});
     }
     const common::Bytes data(page + 4, kPageSize - 4);
-    if (ComputeChecksum(data, GetChecksumSeed(pageNumber)) !=
+    if (ComputePageChecksum(data, GetChecksumSeed(pageNumber)) !=
         ComputeChecksumBytewise(data, GetChecksumSeed(pageNumber))) {
       CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), pageNumber});
     }
@@ -356,9 +356,9 @@ void PageFile::ReadPage(uint32_t pageNumber, uint8_t* page) {
 
 uint32_t PageFile::ReadAhead(uint32_t firstPage, std::span<uint8_t> pages) {
   const bool locks = CanOthersWritePages();
-  if (locks && !file_.TryLockShared(OffsetOf(firstPage), pages.size())) return 0;
-  const size_t bytesRead = file_.ReadAvailable(OffsetOf(firstPage), pages);
-  if (locks) file_.Unlock(OffsetOf(firstPage), pages.size());
+  if (locks && !file_.TryLockShared(GetOffset(firstPage), pages.size())) return 0;
+  const size_t bytesRead = file_.ReadAvailable(GetOffset(firstPage), pages);
+  if (locks) file_.Unlock(GetOffset(firstPage), pages.size());
   uint32_t validPages = 0;
   for (; validPages < bytesRead / kPageSize &&
          IsValidPage(firstPage + validPages, &pages[validPages * kPageSize]);
@@ -368,8 +368,8 @@ uint32_t PageFile::ReadAhead(uint32_t firstPage, std::span<uint8_t> pages) {
 }
 
 bool PageFile::ReadUserTable(uint8_t* page) {
-  const CAFileLock lock = file_.Lock(OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
-  file_.Read(OffsetOf(kUserTablePage), {page, kPageSize});
+  const CAFileLock lock = file_.Lock(GetOffset(kUserTablePage), kPageSize, CAFileLock::kShared);
+  file_.Read(GetOffset(kUserTablePage), {page, kPageSize});
   const bool isWhole = IsValidPage(kUserTablePage, page);
   cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
   return isWhole;
@@ -389,7 +389,7 @@ void PageFile::BackUpPage(uint32_t pageNumber, const uint8_t* page, CBackupFile&
 bool PageFile::HasStoredChecksum(uint32_t pageNumber, const uint8_t* page) {
   constexpr size_t kChecksum = 2;
   std::array<uint8_t, 2> stored;
-  file_.Read(OffsetOf(pageNumber) + kChecksum, stored);
+  file_.Read(GetOffset(pageNumber) + kChecksum, stored);
   return std::equal(stored.begin(), stored.end(), page + kChecksum);
 }
 
@@ -404,12 +404,12 @@ void PageFile::WriteStoredPages(uint32_t firstPage, common::Bytes pages) {
   const uint32_t count = static_cast<uint32_t>(pages.size() / kPageSize);
   assert(firstPage >= kUserTablePage && pages.size() % kPageSize == 0);
   for (uint32_t i = 0; i < count; ++i) OnPageChanged(firstPage + i);
-  const CAFileLock lock = file_.Lock(OffsetOf(firstPage), pages.size());
-  file_.Write(OffsetOf(firstPage), pages);
+  const CAFileLock lock = file_.Lock(GetOffset(firstPage), pages.size());
+  file_.Write(GetOffset(firstPage), pages);
 }
 
 void PageFile::SetSize(uint32_t pageCount) {
-  file_.SetSize(OffsetOf(pageCount));
+  file_.SetSize(GetOffset(pageCount));
 }
 
 void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
@@ -424,9 +424,9 @@ void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
 // other program is reading anything in it. Otherwise, each group of adjacent pages is locked separately.
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
-  const uint64_t start = OffsetOf(numbers_.front());
+  const uint64_t start = GetOffset(numbers_.front());
   CAFileLock wholeRange;
-  file_.file_.TryLock(wholeRange, start, OffsetOf(numbers_.back() + 1) - start);
+  file_.file_.TryLock(wholeRange, start, GetOffset(numbers_.back() + 1) - start);
   for (size_t first = 0, end; first < numbers_.size(); first = end) {
     for (end = first + 1; end < numbers_.size() && numbers_[end] == numbers_[end - 1] + 1;) ++end;
     file_.WriteStoredPages(numbers_[first],

@@ -34,8 +34,9 @@ uint16_t PageFile::GetChecksumSeed(Region region) const {
 
 bool PageFile::HasValidChecksum(Region region, common::Bytes stored) const {
   const size_t size = region.length - kChecksumSize;
-  return stored.size() == region.length && common::LoadLittleEndian<uint16_t>(&stored[size]) ==
-                                               ComputeChecksum(stored.first(size), GetChecksumSeed(region));
+  return stored.size() == region.length &&
+         common::LoadLittleEndian<uint16_t>(&stored[size]) ==
+             ComputePageChecksum(stored.first(size), GetChecksumSeed(region));
 }
 
 PageFile::StoredRegion PageFile::ReadRegionCopy(Region region, Copy copy) {
@@ -91,7 +92,7 @@ PageFile::StoredRegion PageFile::DecodeRegion(Region region, StoredRegion stored
 PageFile::StoredRegion PageFile::EncodeRegion(Region region, StoredRegion plain) const {
   plain.resize(region.length - kChecksumSize);
   cipher_.Encrypt(plain.data(), EncryptedSize(region));
-  const uint16_t checksum = ComputeChecksum(plain, GetChecksumSeed(region));
+  const uint16_t checksum = ComputePageChecksum(plain, GetChecksumSeed(region));
   plain.resize(region.length);
   common::StoreLittleEndian(&plain[region.length - kChecksumSize], checksum);
   return plain;

@@ -28,7 +28,7 @@ void Forge(Region region, size_t at, const std::string& bytes) {
   raw.Read(region.offset, stored);
   std::copy(bytes.begin(), bytes.end(), stored.begin() + static_cast<std::ptrdiff_t>(at));
   const common::Bytes data(stored.data(), stored.size() - 2);
-  common::StoreLittleEndian(&stored[data.size()], ComputeChecksum(data, seed));
+  common::StoreLittleEndian(&stored[data.size()], ComputePageChecksum(data, seed));
   raw.Write(region.offset, stored);
   raw.Write(region.offset + kRegionCopyOffset, stored);
 }

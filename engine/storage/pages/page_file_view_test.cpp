@@ -39,7 +39,7 @@ class PageFileViewTest : public platform::TestFolder {
 };
 
 template <typename F>
-std::string ErrorOf(F&& run) {
+std::string GetError(F&& run) {
   try {
     run();
   } catch (const common::CException& error) {
@@ -55,7 +55,7 @@ TEST_F(PageFileViewTest, RegistersUsersUntilTableIsFull) {
   CPageFileView& view = Open();
   const std::string longName(27, 'n');
   for (uint16_t user = 2; user <= 125; ++user) ASSERT_EQ(view.RegisterUser(longName + "cut"), user);
-  EXPECT_THAT(ErrorOf([&] { view.RegisterUser("one more"); }), testing::HasSubstr("too many concurrent"));
+  EXPECT_THAT(GetError([&] { view.RegisterUser("one more"); }), testing::HasSubstr("too many concurrent"));
   for (uint16_t user : {2, 60, 125}) {
     const auto info = view.GetUserInfo(user);
     ASSERT_TRUE(info);
@@ -145,7 +145,7 @@ TEST_F(PageFileViewTest, SharesFileIfOpenTypesAllowIt) {
   EXPECT_FALSE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));  // another user is editing
   EXPECT_FALSE(view.Disconnect(kOpenForEditing));
   EXPECT_TRUE(view.ChangeAccess(kOpenForReading, kOpenWithoutItemLocks, 0));
-  EXPECT_THAT(ErrorOf([] { Open(kOpenForEditing); }), testing::HasSubstr("exclusive access"));
+  EXPECT_THAT(GetError([] { Open(kOpenForEditing); }), testing::HasSubstr("exclusive access"));
   EXPECT_EQ(&Open(kOpenForReading), &view);
   EXPECT_FALSE(view.Disconnect(kOpenForReading));
   EXPECT_TRUE(view.Disconnect(kOpenWithoutItemLocks));
@@ -170,7 +170,7 @@ TEST_F(PageFileViewTest, ForkedProcessOpensFileAgain) {
   platform::TestProcess forked(
       {[&] { return (new CPageFileTransaction(Open(), nullptr, options))->GetUserID(); },
        [&] {
-         const std::string error = ErrorOf([&] { transaction->GetWriteControl(); });
+         const std::string error = GetError([&] { transaction->GetWriteControl(); });
          transaction.reset();
          return error != "no error";
        }});
@@ -178,7 +178,7 @@ TEST_F(PageFileViewTest, ForkedProcessOpensFileAgain) {
   EXPECT_TRUE(forked.RunStep(kChangeAndClose));
   EXPECT_EQ(view.CountConnections(false, 0), 2);
   EXPECT_EQ(view.CountConnections(true, 0), 0);
-  EXPECT_EQ(ErrorOf([&] { transaction->GetWriteControl(); }), "no error");
+  EXPECT_EQ(GetError([&] { transaction->GetWriteControl(); }), "no error");
 }
 
 // ---- Item locks. In the product, a higher layer implements them.
@@ -270,7 +270,7 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   EXPECT_NE(renewed.replicaHigh, 0u);
   EXPECT_EQ(view.GetNextUniqueID(1).replicaHigh, renewed.replicaHigh);
   for (uint32_t space = 100; space < 130; ++space) view.GetNextUniqueID(space);
-  EXPECT_THAT(ErrorOf([&] { view.GetNextUniqueID(200); }), testing::HasSubstr("200"));
+  EXPECT_THAT(GetError([&] { view.GetNextUniqueID(200); }), testing::HasSubstr("200"));
   view.Disconnect(kOpenForEditing);
 }
 
@@ -362,7 +362,7 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
     } catch (const common::CException& error) {
       EXPECT_EQ(error.GetCode(), 7) << step;
     }
-    EXPECT_EQ(ErrorOf(read), "no error") << step;
+    EXPECT_EQ(GetError(read), "no error") << step;
     view.Disconnect(kOpenForReading);
   }
 }
@@ -425,7 +425,7 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
     const uint32_t page = own.GetAddress(kFirstPage) + kUnchanged;
     const auto read = [&] {
       edition.view->DropCachedPage(page);
-      return ErrorOf([&] { own.GetPage(page, Intent::kRead); });
+      return GetError([&] { own.GetPage(page, Intent::kRead); });
     };
     std::string error = read();
     for (RetryTimer timer; edition.isOther && error == "no error" && timer.WaitForRetry();) error = read();

@@ -23,7 +23,7 @@ class StorageFileTest : public platform::TestFolder {
     }
   }
   template <typename F>
-  static std::string ErrorOf(F&& run) {
+  static std::string GetError(F&& run) {
     try {
       run();
       return "";
@@ -40,7 +40,7 @@ TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
   inside.Release();
   const auto start = std::chrono::steady_clock::now();
   CAFileLock second;
-  EXPECT_THAT(ErrorOf([&] { second.Acquire(other_, 105, 10, CAFileLock::kShared, 60); }),
+  EXPECT_THAT(GetError([&] { second.Acquire(other_, 105, 10, CAFileLock::kShared, 60); }),
               testing::HasSubstr("Unable to lock 0:a bytes at offset 0:69 in the file"));
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(60));
   lock.Release();
@@ -50,7 +50,7 @@ TEST_F(StorageFileTest, LocksWaitUntilTimeout) {
   EXPECT_TRUE(mine_.IsLock(110, 1));
 
   mine_.Close();
-  EXPECT_THAT(ErrorOf([&] { CAFileLock(mine_, 0, 1); }), testing::HasSubstr("Unable to lock"));
+  EXPECT_THAT(GetError([&] { CAFileLock(mine_, 0, 1); }), testing::HasSubstr("Unable to lock"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20))
       << "a closed file must fail without waiting";
 }
@@ -64,12 +64,13 @@ TEST_F(StorageFileTest, ForkedProcessKeepsLocksOfFirstOne) {
 
 TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {
   char buffer[20];
-  EXPECT_THAT(ErrorOf([&] { mine_.ReadAt(0x500000003, buffer, sizeof buffer); }),
+  EXPECT_THAT(GetError([&] { mine_.ReadAt(0x500000003, buffer, sizeof buffer); }),
               testing::HasSubstr("reading 20 bytes at 5:3 in '"));
   CEZFile reader;
   ASSERT_EQ(reader.TryOpen(platform::kOpenShared, "a"), 0);
-  EXPECT_THAT(ErrorOf([&] { reader.WriteAt(3, "x", 1); }), testing::HasSubstr("writing 1 bytes at 0:3 in '"));
-  EXPECT_THAT(ErrorOf([&] { reader.SetSize(100); }), testing::HasSubstr("to 0:64 bytes"));
+  EXPECT_THAT(GetError([&] { reader.WriteAt(3, "x", 1); }),
+              testing::HasSubstr("writing 1 bytes at 0:3 in '"));
+  EXPECT_THAT(GetError([&] { reader.SetSize(100); }), testing::HasSubstr("to 0:64 bytes"));
   EXPECT_EQ(reader.GetSize(), 10u);
 
   // If a file may not get any larger, the error is the same as on a full disk.
@@ -78,7 +79,7 @@ TEST_F(StorageFileTest, ErrorsNameOffsetAndFile) {
   const rlimit small{10, before.rlim_max};
   signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &small);
-  EXPECT_THAT(ErrorOf([&] { mine_.WriteAt(10, "x", 1); }), testing::HasSubstr("Delete some files"));
+  EXPECT_THAT(GetError([&] { mine_.WriteAt(10, "x", 1); }), testing::HasSubstr("Delete some files"));
   setrlimit(RLIMIT_FSIZE, &before);
 }
 

@@ -296,7 +296,10 @@ TEST(BTree, SurvivesDamagedPages) {
     for (int i = 0; i < 60; ++i) {
       std::string name = MakeName(Pick(random, 999)) + std::string(300, 'x');
       attempt([&] {
-        Pick(random, 1) ? void(tree.Update(MakeEntry(name, 600))) : void(tree.Delete(MakeKey(name)));
+        if (Pick(random, 1))
+          tree.Update(MakeEntry(name, 600));
+        else
+          tree.Delete(MakeKey(name));
       });
     }
     attempt([&] { tree.DeletePages(); });

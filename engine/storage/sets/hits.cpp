@@ -394,8 +394,8 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 
 std::vector<uint8_t> COffsetSet::Encode() const {
   // Each member without positions needs a byte, so a damaged set with more of them could fill the disk.
-  constexpr uint32_t kMostWithoutPositions = 1 << 26;
-  if (trailingWithoutOffsets_ > kMostWithoutPositions) throw common::DamagedBytes();
+  constexpr uint32_t kMaxWithoutPositions = 1 << 26;
+  if (trailingWithoutOffsets_ > kMaxWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;
   stored.insert(stored.end(), trailingWithoutOffsets_, kNone);
   return stored;

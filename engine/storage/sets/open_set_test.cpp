@@ -72,8 +72,14 @@ TEST(OpenSet, KeepsManyChanges) {
       for (int32_t i = 0; i < count; ++i) {
         CTumbler position{static_cast<uint32_t>(20000 + first + direction * distance * i)};
         if (isDeep) position.Tumble(i % 7);
-        isAdded ? open.Add(position) : open.Remove(position);
-        isAdded ? void(levels.back().insert(position)) : void(levels.back().erase(position));
+        if (isAdded)
+          open.Add(position);
+        else
+          open.Remove(position);
+        if (isAdded)
+          levels.back().insert(position);
+        else
+          levels.back().erase(position);
       }
       if (random() % 4 == 0) reader = open.GetSet();
       const uint32_t next = random() % 6;

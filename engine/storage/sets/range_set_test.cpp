@@ -59,7 +59,10 @@ TEST(RangeSet, AddAndRemoveChangeCoveredRecords) {
     for (int step = 0; step < 30; ++step) {
       uint32_t from = 1 + random() % kAll, to = std::min<uint32_t>(from + random() % 9, kAll + 1);
       bool add = random() % 3;
-      add ? ranges.Add(CTumbler{from}, CTumbler{to}) : ranges.Remove(CTumbler{from}, CTumbler{to});
+      if (add)
+        ranges.Add(CTumbler{from}, CTumbler{to});
+      else
+        ranges.Remove(CTumbler{from}, CTumbler{to});
       std::fill(covered.begin() + from, covered.begin() + to, add);
       ASSERT_EQ(ranges, From(Covered(covered)));
 

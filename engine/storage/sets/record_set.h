@@ -227,7 +227,10 @@ class SetCursor {
   void SkipTo(const PackedPosition& position) {
     if (AtEnd() || !(position_ < position)) return;
     const uint32_t before = CountInRunBefore(position);
-    before < leftInRun_ ? Skip(before) : SkipForward(position);
+    if (before < leftInRun_)
+      Skip(before);
+    else
+      SkipForward(position);
   }
   void SkipTo(const CTumbler& position) { SkipTo(PackedPosition(position)); }
   void SkipToOrdinal(uint32_t ordinal);  // can only move forward
@@ -247,12 +250,17 @@ class SetCursor {
   void SkipForward(const PackedPosition& position);
   void EnterGroup(size_t group);  // moves to the first run of the group
   void GoToNextRun() {
-    if (bitmap_)
-      ordinal_ + leftInRun_ == membersEnd_
-          ? EnterGroup(group_ + 1)
-          : LoadRunFromBitmap(bitmap_->FindMember(bitmapRunEnd_), ordinal_ + leftInRun_);
-    else
-      run_ + 1 != runsEnd_ ? Load(run_ + 1) : EnterGroup(group_ + 1);
+    if (bitmap_) {
+      if (ordinal_ + leftInRun_ == membersEnd_)
+        EnterGroup(group_ + 1);
+      else
+        LoadRunFromBitmap(bitmap_->FindMember(bitmapRunEnd_), ordinal_ + leftInRun_);
+    } else {
+      if (run_ + 1 != runsEnd_)
+        Load(run_ + 1);
+      else
+        EnterGroup(group_ + 1);
+    }
   }
   void Load(const Set::Run* run) {  // `run` must be in the current group
     run_ = run;
@@ -315,7 +323,10 @@ class SetWriter {
     const uint32_t last = GetNextBitmapIndex() - 1;
     uint32_t newLast = last, members = 0;
     addMembers([&](uint32_t behind, uint32_t count) {
-      count == 1 ? bitmap_->Mark(last + behind) : bitmap_->Mark(last + behind, count);
+      if (count == 1)
+        bitmap_->Mark(last + behind);
+      else
+        bitmap_->Mark(last + behind, count);
       newLast = last + behind + count - 1;
       members += count;
     });

@@ -62,9 +62,12 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     while (const auto which = in.Accept(kSeparator, kIndents)) {
       const int32_t twips = which == kFirst || isTable ? in.Expect(kColon).ReadSignedMeasure()
                                                        : in.Expect(kColon).ReadMeasure();
-      which == kLeft    ? indents.setLeftIndent(twips)
-      : which == kRight ? indents.setRightIndent(twips)
-                        : indents.setFirstIndent(twips);
+      if (which == kLeft)
+        indents.setLeftIndent(twips);
+      else if (which == kRight)
+        indents.setRightIndent(twips);
+      else
+        indents.setFirstIndent(twips);
     }
   } else {
     indents.setLeftIndent(in.Expect(kColon).ReadMeasure());

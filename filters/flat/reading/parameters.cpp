@@ -279,8 +279,8 @@ int32_t Parameters::ReadColumnWidth() {
 int32_t Parameters::ReadTabPosition() {
   if (IsNumberNext()) return ReadMeasure();
   const std::string word = ReadWhile(*source, IsLetter, kMaxName);
-  if (common::EqualIgnoringCase(word, "Center")) return kCenterTab;
-  if (common::EqualIgnoringCase(word, "Right")) return kRightTab;
+  if (common::EqualIgnoringAsciiCase(word, "Center")) return kCenterTab;
+  if (common::EqualIgnoringAsciiCase(word, "Right")) return kRightTab;
   throw BadCode{msg::kBadParameter};
 }
 

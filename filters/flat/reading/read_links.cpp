@@ -106,7 +106,10 @@ void From_TMF31::HandleNamedLink(CodeWord code) {
   const std::string style = ReadStyle(in_);
   const std::string target =
       code == "PX"_w || code == "DL"_w ? in_.ReadName() : in_.ReadOptionalName(kAnyLength);
-  code == "PX"_w ? CloseAndEnterScope() : Close();
+  if (code == "PX"_w)
+    CloseAndEnterScope();
+  else
+    Close();
   if (code == "PX"_w && SendAsPopup(target, style)) return;
   SendLink(static_cast<TFCODE>(*FindValue(kNamedLinks, code)), target.c_str(), style.c_str());
 }

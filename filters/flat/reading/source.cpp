@@ -125,7 +125,8 @@ std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::s
     if (Peek(ahead) != '<') continue;
     for (const std::string_view& end : terminators) {
       Peek(ahead + end.size());
-      if (!common::EqualIgnoringCase(std::string_view(text_).substr(at_ + ahead, end.size()), end)) continue;
+      if (!common::EqualIgnoringAsciiCase(std::string_view(text_).substr(at_ + ahead, end.size()), end))
+        continue;
       if (foundIndex) *foundIndex = static_cast<size_t>(&end - terminators.begin());
       return std::string_view(text_).substr(std::exchange(at_, at_ + ahead + end.size()), ahead);
     }

@@ -347,7 +347,7 @@ int32_t ToTMF::Comment(std::string_view comment) {
   std::string text(comment);
   std::ranges::replace(text, '\0', ' ');
   for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at)
-    if (common::EqualIgnoringCase(std::string_view(text).substr(at, kEnd.size()), kEnd))
+    if (common::EqualIgnoringAsciiCase(std::string_view(text).substr(at, kEnd.size()), kEnd))
       text.insert(at + 1, 1, ' ');
   return Write("<CM>" + text + "</CM>" + kLineEnd);
 }

@@ -34,7 +34,12 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 }  // namespace
 
 void ContentSender::SendContent() {
-  for (const RecordContent::Node& node : content_.Nodes()) hidden_ ? SendVisibleNode(node) : SendNode(node);
+  for (const RecordContent::Node& node : content_.Nodes()) {
+    if (hidden_)
+      SendVisibleNode(node);
+    else
+      SendNode(node);
+  }
   if (pendingNote_ && !hasHiddenText_) SendNode(*pendingNote_);
   SendCharStyle(nullptr);
   EndLink();

@@ -82,8 +82,12 @@ int32_t Reader::ResendDefinitions() {
 }
 
 int32_t Reader::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
-  return RunAndKeepError(
-      [&] { token == TXR_RECORD_BREAK ? SendRecord() : record_.Add(token, firstArgument, secondArgument); });
+  return RunAndKeepError([&] {
+    if (token == TXR_RECORD_BREAK)
+      SendRecord();
+    else
+      record_.Add(token, firstArgument, secondArgument);
+  });
 }
 
 int32_t Reader::EndOutput() {

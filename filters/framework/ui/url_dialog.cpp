@@ -176,7 +176,10 @@ int32_t RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* 
       for (const std::string& earlier : history) List_Add(dialog, kAddress, earlier);
     } else if (message == WM_COMMAND && wparam == MakeCommandParam(kIdOk, kClicked)) {
       *url = Dlg_Text(dialog, kAddress);
-      url->empty() ? Desk_Beep() : Dlg_End(dialog, kChosen);
+      if (url->empty())
+        Desk_Beep();
+      else
+        Dlg_End(dialog, kChosen);
     } else if (message == WM_COMMAND && wparam == MakeCommandParam(kIdCancel, kClicked)) {
       Dlg_End(dialog, kCancelled);
     }

@@ -13,7 +13,10 @@ using namespace desk;
 void WindowControls::SetRows(int control, const std::vector<std::vector<std::string>>& rows) {
   List_Clear(page_, control);
   for (const std::vector<std::string>& row : rows) {
-    row.size() == 1 ? List_Add(page_, control, row[0]) : List_AddRow(page_, control, row);
+    if (row.size() == 1)
+      List_Add(page_, control, row[0]);
+    else
+      List_AddRow(page_, control, row);
   }
 }
 

@@ -9,7 +9,7 @@
 namespace html {
 namespace {
 
-constexpr size_t kLongestName = 127;
+constexpr size_t kMaxName = 127;
 constexpr uint32_t kNoteWidth = 6480, kNoteHeight = 1440;
 
 std::string NameDestination(const std::string& id, std::string_view name) {
@@ -18,10 +18,10 @@ std::string NameDestination(const std::string& id, std::string_view name) {
   const std::string whole = id + '#' + own;
   // In an infobase, "Random" and "random" are the same name, but in a page they are two different anchors.
   // Names with uppercase letters therefore get a checksum.
-  if (whole.size() <= kLongestName && platform::ToLower(own) == own) return whole;
-  const uint64_t sum = ComputeChecksum(own);
+  if (whole.size() <= kMaxName && platform::ToLower(own) == own) return whole;
+  const uint64_t sum = ComputeTextChecksum(own);
   const std::string checksum = common::FormatPrintf("~%08x", {(sum ^ sum >> 32) & UINT32_MAX});
-  return whole.substr(0, kLongestName - checksum.size()) + checksum;
+  return whole.substr(0, kMaxName - checksum.size()) + checksum;
 }
 
 std::string ExistingAnchorOrStart(const CUrl& document, const std::string& name) {

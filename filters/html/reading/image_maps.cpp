@@ -8,14 +8,14 @@ namespace {
 
 enum Shape : uint32_t { kEllipse, kRectangle, kPolygon };
 
-constexpr size_t kFewestPoints = 3, kMostPoints = 255;
-constexpr int32_t kLargestCoordinate = 32767;
+constexpr size_t kFewestPoints = 3, kMaxPoints = 255;
+constexpr int32_t kMaxCoordinate = 32767;
 
 std::vector<int32_t> ReadCoordinates(std::string_view text) {
   std::vector<int32_t> numbers;
-  while (!text.empty() && numbers.size() < 2 * kMostPoints) {
+  while (!text.empty() && numbers.size() < 2 * kMaxPoints) {
     if (const std::string_view number = TakeUntil(text, ", \t\r\n"); !number.empty())
-      numbers.push_back(std::clamp(ReadNumber(number), -kLargestCoordinate, kLargestCoordinate));
+      numbers.push_back(std::clamp(ReadNumber(number), -kMaxCoordinate, kMaxCoordinate));
   }
   return numbers;
 }

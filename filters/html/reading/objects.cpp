@@ -18,8 +18,8 @@ std::string BytesOf(const RetrievedItem& item) {
 }
 
 // The address of an embedded picture contains all its data, so a checksum is used as the key instead.
-std::string KeyOf(const Url& address) {
-  return address.IsData() ? std::to_string(ComputeChecksum(address.GetKey())) : address.GetKey();
+std::string GetKey(const Url& address) {
+  return address.IsData() ? std::to_string(ComputeTextChecksum(address.GetKey())) : address.GetKey();
 }
 
 std::string OriginalName(const RetrievedItem& item) {
@@ -37,7 +37,7 @@ std::set<std::string>& Objects::GetMissingPictures(tagTOOLSESSION* tool) {
 
 std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
                                                         const std::optional<std::string>& areas) {
-  const auto [entry, isNew] = knownPictures_.try_emplace(KeyOf(address));
+  const auto [entry, isNew] = knownPictures_.try_emplace(GetKey(address));
   KnownPicture& known = entry->second;
   if (std::set<std::string>& missing = GetMissingPictures(out_.Tool());
       isNew && !missing.contains(entry->first)) {
@@ -55,7 +55,7 @@ std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
 }
 
 PictureSize Objects::GetPictureSize(const Url& address) const {
-  const std::string& head = knownPictures_.at(KeyOf(address)).item->head;
+  const std::string& head = knownPictures_.at(GetKey(address)).item->head;
   const std::string_view type = GetPictureExtension(head);
   const auto twips = [&](size_t low, size_t high) {
     return high < head.size() && low < head.size()

@@ -82,7 +82,7 @@ bool IsLinkToFollow(const Token& tag) {
 
 // Returns the new address of a page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
 std::optional<std::string> FindRedirectTarget(const Token& meta) {
-  if (!common::EqualIgnoringCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
+  if (!common::EqualIgnoringAsciiCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
     return std::nullopt;
   const std::string content = meta.SearchForAttr("content").value_or("");
   const size_t at = common::ToAsciiLower(content).find("url=");
@@ -113,7 +113,7 @@ void Page::QueueLinks() {
       hasText_ |=
           part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
-    if (token->IsStart() && common::EqualIgnoringCase(token->name, "script")) {
+    if (token->IsStart() && common::EqualIgnoringAsciiCase(token->name, "script")) {
       hasScripts_ = true;
       if (run_.options.followLinks) QueueMenuLinks(token->SearchForAttr("src").value_or(""));
     }
@@ -188,7 +188,7 @@ void Page::AddAnchors(const Token& tag) {
 // Records whether a skipped drawing before this tag contains text, as diagrams do.
 void Page::CheckSkippedDrawing(const Token& tag) {
   EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
-  if (tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();
+  if (tag.IsStart() && common::EqualIgnoringAsciiCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();
 }
 
 void Page::EndDrawing(size_t end) {
@@ -218,7 +218,10 @@ void Page::HandleText(std::string_view text) {
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.EnsureCell();
   if (converted.find('?') != converted.npos) return WriteForeignText(original);
-  isRawText_ ? WriteRawText(text) : WriteWords(text);
+  if (isRawText_)
+    WriteRawText(text);
+  else
+    WriteWords(text);
 }
 
 // Characters that Windows-1252 lacks are written in a font with a suitable character set. Blanks between such
@@ -228,7 +231,10 @@ void Page::WriteForeignText(std::string_view text) {
   std::string piece;
   const auto write = [&] {
     formats_.UseCharacterSet(set);
-    isRawText_ ? WriteRawText(piece) : WriteWords(piece);
+    if (isRawText_)
+      WriteRawText(piece);
+    else
+      WriteWords(piece);
     piece.clear();
   };
   while (!text.empty()) {
@@ -240,7 +246,10 @@ void Page::WriteForeignText(std::string_view text) {
       if (!piece.empty()) write();
       set = needed;
     }
-    foreign ? void(piece += foreign->byte) : void(piece += ToInfobaseText(bytes));
+    if (foreign)
+      piece += foreign->byte;
+    else
+      piece += ToInfobaseText(bytes);
   }
   write();
   formats_.UseCharacterSet(0);
@@ -254,8 +263,12 @@ void Page::WriteWords(std::string_view text) {
       isAfterBlank = true;
       continue;
     }
-    if (std::exchange(isAfterBlank, false))
-      pendingText_.empty() ? flow_.AddSpace() : pendingText_.push_back(' ');
+    if (std::exchange(isAfterBlank, false)) {
+      if (pendingText_.empty())
+        flow_.AddSpace();
+      else
+        pendingText_.push_back(' ');
+    }
     pendingText_ += c;
   }
   flow_.Text(pendingText_);
@@ -394,8 +407,14 @@ void Page::HandleTitle(const Token& tag) {
   isInTitle_ = tag.IsStart();
   if (options.addTitle) {
     flow_.AddSpaceAbove(isInTitle_ ? kHeadingGap : kParagraphGap);
-    isInTitle_ ? flow_.BreakRecord(kTitleLevel) : flow_.EndHeading();
-    isInTitle_ ? formats_.PushFontSize(options.titleSize) : formats_.Pop();
+    if (isInTitle_)
+      flow_.BreakRecord(kTitleLevel);
+    else
+      flow_.EndHeading();
+    if (isInTitle_)
+      formats_.PushFontSize(options.titleSize);
+    else
+      formats_.Pop();
   }
   if (isInTitle_) AddSourceNote();
 }
@@ -450,7 +469,10 @@ void Page::HandleDescription() {
 
 void Page::HandleTable(const Token& tag) {
   if (tag.element == kTable) {
-    tag.IsStart() ? tables_.BeginTable(tag) : tables_.EndTable();
+    if (tag.IsStart())
+      tables_.BeginTable(tag);
+    else
+      tables_.EndTable();
     lists_.resize(tables_.GetDepth() + 1);
     return flow_.SetListDepth(lists_.back().size());
   }

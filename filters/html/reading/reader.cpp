@@ -18,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string TypeOf(const RetrievedItem& item) {
+std::string GetType(const RetrievedItem& item) {
   return item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
 }
 
@@ -46,7 +46,14 @@ bool CopyAsNewFile(const std::string& from, const std::string& to) {
 
 std::string Escaped(std::string_view text) {
   std::string escaped;
-  for (const char c : text) c == '<' ? escaped += "&lt;" : c == '&' ? escaped += "&amp;" : escaped += c;
+  for (const char c : text) {
+    if (c == '<')
+      escaped += "&lt;";
+    else if (c == '&')
+      escaped += "&amp;";
+    else
+      escaped += c;
+  }
   return escaped;
 }
 
@@ -254,7 +261,10 @@ void HTMLFromFilter::DefineStyles() const {
 void HTMLFromFilter::RetrieveAll(Run& run) {
   while (CUrl* document = run.urls.TakeNextToRetrieve()) {
     try {
-      status_.IsStopped() ? run.urls.DocumentSkip(*document) : Retrieve(run, *document);
+      if (status_.IsStopped())
+        run.urls.DocumentSkip(*document);
+      else
+        Retrieve(run, *document);
     } catch (const flt::Failure& failure) {
       if (failure.result != TFERR_CANCELLED || run.urls.IsStartDocument(*document)) throw;
       status_.ResumeAfterCancel();
@@ -288,7 +298,7 @@ void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
 }
 
 bool HTMLFromFilter::AcceptsItem(const RetrievedItem& item) const {
-  const std::string type = TypeOf(item);
+  const std::string type = GetType(item);
   return IsTextType(type)    ? !IsFeed(item.head)
          : IsImageType(type) ? options_.imageLinks
                              : options_.binaryLinks;
@@ -305,7 +315,10 @@ void HTMLFromFilter::ReportDocument(const Run& run, const CUrl& document, size_t
 void HTMLFromFilter::ConvertDocument(Run& run, CUrl& document) {
   ReportDocument(run, document, run.urls.DocumentsRemaining());
   const RetrievedItem item = run.items.extract(&document).mapped();
-  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : LogAndSkipDocument(run, document);
+  if (ConvertItem(run, document, item))
+    run.urls.DocumentDone(document);
+  else
+    LogAndSkipDocument(run, document);
   retrieval_.RemoveFile(item);
   run.flow.EndDocument();
   FltLogMessage(msg::kDocumentDone, {document.address.Text()});
@@ -336,7 +349,7 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document) {
 // format of a picture isn't supported.
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const RetrievedItem& item) {
   status_.StatusUpdate(common::FormatPrintf(GetString(msg::kConverting), {document.address.Text()}));
-  const std::string type = TypeOf(item);
+  const std::string type = GetType(item);
   if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
   if (IsImageType(type)) return InsertImageItem(run, document, item);
   return (StartsWithIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||

@@ -29,14 +29,14 @@ struct Range {
 bool HasWord(const std::optional<std::string>& list, std::string_view word) {
   std::string_view rest = list ? *list : std::string_view();
   while (!rest.empty())
-    if (common::EqualIgnoringCase(TakeUntil(rest, kWhiteSpace), word)) return true;
+    if (common::EqualIgnoringAsciiCase(TakeUntil(rest, kWhiteSpace), word)) return true;
   return false;
 }
 
 // Hidden table rows count as text, because manuals often hide the rows of long lists until the user expands
 // them.
 bool IsRow(const Token& tag) {
-  return tag.element == kRow || common::EqualIgnoringCase(tag.name, "tbody");
+  return tag.element == kRow || common::EqualIgnoringAsciiCase(tag.name, "tbody");
 }
 
 bool IsHidden(const Token& tag) {
@@ -49,8 +49,10 @@ bool IsHidden(const Token& tag) {
   return style.find("display:none") != style.npos;
 }
 
-Kind KindOf(const Token& tag, bool isShown = false) {
-  const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
+Kind GetKind(const Token& tag, bool isShown = false) {
+  const auto isNamed = [&](auto... names) {
+    return (common::EqualIgnoringAsciiCase(tag.name, names) || ...);
+  };
   if (tag.element == kTitle) return Kind::kTitle;
   // If the whole page is hidden, a script makes it visible, so its text counts.
   if (tag.element == kBody || isNamed("html")) return Kind::kOther;
@@ -110,7 +112,7 @@ class Elements {
 
   void Begin(const Token& tag, size_t number) {
     while (EndsParagraph(tag.element) && !open_.empty() && open_.back().element == kParagraph) Pop();
-    Kind kind = KindOf(tag);
+    Kind kind = GetKind(tag);
     if (tag.content == Content::kNone) {
       if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}, Kind::kOther});
       return;
@@ -120,17 +122,17 @@ class Elements {
       kind = Kind::kControl;
     // A button in a heading expands the text below. Its caption is the text of the heading, so it is kept.
     const bool isInHeading = (!open_.empty() && open_.back().isInHeading) || IsHeading(tag.element) ||
-                             common::EqualIgnoringCase(tag.name, "summary");
+                             common::EqualIgnoringAsciiCase(tag.name, "summary");
     if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
     std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
-    const Kind shown = kind == Kind::kHidden ? KindOf(tag, true) : kind;
+    const Kind shown = kind == Kind::kHidden ? GetKind(tag, true) : kind;
     open_.push_back(
         {FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id), shown}});
     ++open_.back().name->second;
   }
 
   void End(const Token& tag, size_t number) {
-    if (common::EqualIgnoringCase(tag.name, "math")) formulaEnd_ = number;
+    if (common::EqualIgnoringAsciiCase(tag.name, "math")) formulaEnd_ = number;
     const Name* const name = FindName(tag);
     if (name->second == 0) return;
     while (open_.back().name != name) Pop();
@@ -270,7 +272,7 @@ class LayoutTables {
     table.row.holdsHeading |= IsHeading(tag.element);
     if (tag.element == kRow || tag.element == kCell || ends) table.EndCell(words);
     if (tag.element == kRow || ends) table.EndRow();
-    table.hasGrid |= tag.element == kCaption || common::EqualIgnoringCase(tag.name, "th");
+    table.hasGrid |= tag.element == kCaption || common::EqualIgnoringAsciiCase(tag.name, "th");
     if (begins || ends || tag.element == kRow || tag.element == kCell) table.tags.push_back(number);
     if (!ends) return;
     table.words = words - table.words;
@@ -404,7 +406,7 @@ PageSurvey::PageSurvey(std::string_view page) {
     tables.Add(*token, count, elements.CountAllWords());
     marks.Add(*token, count);
     for (const std::string& name : GetAnchorNames(*token))
-      anchorChecksums_.insert(ComputeChecksum(NormalizeAnchorName(name)));
+      anchorChecksums_.insert(ComputeTextChecksum(NormalizeAnchorName(name)));
     for (const char* name : {"href", "src"})
       if (auto reference = token->SearchForAttr(name); reference && Url::IsRootRelative(*reference))
         rootReferences_.insert(std::move(*reference));

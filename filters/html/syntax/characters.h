@@ -34,7 +34,7 @@ constexpr std::string_view Trim(std::string_view text, std::string_view characte
   return text.substr(0, text.find_last_not_of(characters) + 1);
 }
 constexpr bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix) {
-  return common::EqualIgnoringCase(text.substr(0, prefix.size()), prefix);
+  return common::EqualIgnoringAsciiCase(text.substr(0, prefix.size()), prefix);
 }
 // Removes everything up to and including the first separator from `text`. Returns the removed text without
 // the separator.

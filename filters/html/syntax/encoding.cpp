@@ -31,7 +31,7 @@ std::optional<uint32_t> FindCodePage(std::string_view name) {
   // clang-format on
   name = Trim(name);
   for (const auto& [known, page] : kNames)
-    if (common::EqualIgnoringCase(name, known)) return page;
+    if (common::EqualIgnoringAsciiCase(name, known)) return page;
   for (const auto& [start, first] : kFamilies) {
     uint16_t number = 0;
     if (StartsWithIgnoringCase(name, start))
@@ -52,7 +52,7 @@ std::optional<uint32_t> FindParameter(std::string_view text, std::string_view pa
 std::optional<uint32_t> FindDeclared(std::string_view head) {
   Tokenizer tokens(head);
   while (const Token* tag = tokens.Next()) {
-    if (!tag->IsStart() || !common::EqualIgnoringCase(tag->name, "meta")) continue;
+    if (!tag->IsStart() || !common::EqualIgnoringAsciiCase(tag->name, "meta")) continue;
     if (const auto page = FindCodePage(tag->SearchForAttr("charset").value_or(""))) return page;
     if (!tag->HasAttr("http-equiv")) continue;
     if (const auto page = FindParameter(tag->SearchForAttr("content").value_or(""), "charset")) return page;

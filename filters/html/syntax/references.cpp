@@ -66,7 +66,7 @@ constexpr SpecialCharInfo kNames[] = {
 static_assert(std::ranges::is_sorted(kNames, {}, &SpecialCharInfo::name));
 
 constexpr char32_t kLastByte = 255, kLastCode = 0x10FFFF;
-constexpr size_t kLongestName = 31;
+constexpr size_t kMaxName = 31;
 
 const SpecialCharInfo* FindName(std::string_view name) {
   const auto found = std::ranges::lower_bound(kNames, name, {}, &SpecialCharInfo::name);
@@ -114,7 +114,7 @@ std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
 
 // The names that HTML 5 has added always end with a semicolon.
 const Html5Entity* TakeNewerName(std::string_view& text) {
-  const size_t end = text.substr(0, kLongestName + 1).find(';');
+  const size_t end = text.substr(0, kMaxName + 1).find(';');
   const Html5Entity* const found = end == text.npos ? nullptr : FindHtml5Entity(text.substr(0, end));
   if (found) text.remove_prefix(end + 1);
   return found;

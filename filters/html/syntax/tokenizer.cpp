@@ -45,7 +45,7 @@ size_t MeasureStyleComment(std::string_view text) {
 
 const Token::Attribute* FindAttribute(const Token& tag, std::string_view name) {
   for (const Token::Attribute& attribute : tag.attributes)
-    if (common::EqualIgnoringCase(attribute.name, name)) return &attribute;
+    if (common::EqualIgnoringAsciiCase(attribute.name, name)) return &attribute;
   return nullptr;
 }
 
@@ -198,7 +198,7 @@ const Token* VisibleTokens::Next() {
   while (const Token* token = tokens_.Next()) {
     const bool isVisible = suppressedDepth_ == 0;
     if (token->element == Element::kSuppressed) {
-      const bool isScript = common::EqualIgnoringCase(token->name, "script");
+      const bool isScript = common::EqualIgnoringAsciiCase(token->name, "script");
       if (token->IsStart())
         suppressedDepth_ += isScript || HasEndTag(*token);
       else if (suppressedDepth_ > 0)

@@ -80,7 +80,10 @@ void CharacterFormats::BeginFont(const Token& tag) {
   if (const auto value = tag.SearchForAttr("size")) {
     const bool isRelative = Trim(*value).starts_with('+') || Trim(*value).starts_with('-');
     const int32_t size = ToFontSize(*value, isRelative, GetStackedFontSize());
-    isRelative ? void(entry.relativeSize = size) : entry.format.setPoints(size);
+    if (isRelative)
+      entry.relativeSize = size;
+    else
+      entry.format.setPoints(size);
   }
   Push(entry);
 }

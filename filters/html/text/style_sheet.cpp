@@ -7,10 +7,10 @@
 namespace html {
 namespace {
 
-using common::EqualIgnoringCase;
+using common::EqualIgnoringAsciiCase;
 using common::ToAsciiLower;
 
-constexpr size_t kLongestRule = 253;
+constexpr size_t kMaxRule = 253;
 enum Family : uint8_t { kUnknownFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 std::optional<uint32_t> ReadFontSize(const std::string& value) {
@@ -28,8 +28,8 @@ std::optional<uint32_t> ReadFontSize(const std::string& value) {
 }
 
 void Declare(std::string_view property, const std::string& value, flt::CFltChar* format) {
-  if (property == "font-weight" && EqualIgnoringCase(value, "bold")) format->setBold(1);
-  if (property == "font-style" && EqualIgnoringCase(value, "italic")) format->setItalic(1);
+  if (property == "font-weight" && EqualIgnoringAsciiCase(value, "bold")) format->setBold(1);
+  if (property == "font-style" && EqualIgnoringAsciiCase(value, "italic")) format->setItalic(1);
   if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt)
     format->setPoints(*size);
   if (const auto color = ReadColor(value)) {
@@ -69,7 +69,7 @@ uint8_t FamilyOf(const std::string& faces) {
 void SetFontFace(std::string_view faces, flt::CFltChar* format) {
   const std::string known = ToAsciiLower(faces);
   const std::string face = ToInfobaseName(Trim(TakeUntil(faces, ","), " \t\"'"));
-  if (!face.empty() && !EqualIgnoringCase(face, "inherit")) format->setFont(face, FamilyOf(known), 0);
+  if (!face.empty() && !EqualIgnoringAsciiCase(face, "inherit")) format->setFont(face, FamilyOf(known), 0);
 }
 
 void SetFixedFontFace(std::string_view face, flt::CFltChar* format) {
@@ -77,7 +77,7 @@ void SetFixedFontFace(std::string_view face, flt::CFltChar* format) {
 }
 
 void StyleSheet::AddStyle(std::string_view rule) {
-  if (rule.size() > kLongestRule || rule.find('{') == rule.npos) return;
+  if (rule.size() > kMaxRule || rule.find('{') == rule.npos) return;
   std::string_view selectors = TakeUntil(rule, "{");
   const flt::CFltChar format = ReadDeclarations(rule);
   while (!selectors.empty()) {

@@ -12,7 +12,7 @@ namespace {
 enum TableAlignment : uint32_t { kTableLeft, kTableRight, kTableCentered };
 enum CellAlignment : uint32_t { kTop, kBottom, kMiddle };
 
-constexpr uint32_t kMostCells = 31;
+constexpr uint32_t kMaxCells = 31;
 constexpr int32_t kPercent = -100, kAutomatic = 100 * kPercent;
 // In twips. Columns without a width share this line width, because the width of the page isn't known yet.
 constexpr int32_t kAssumedLineWidth = 9360, kCellPadding = 220;
@@ -149,7 +149,7 @@ void Tables::BeginCell(const Token& tag) {
   // Many pages specify a COLSPAN that is larger than the number of columns. Therefore, only cells in the
   // first row create several columns.
   const uint32_t end =
-      rowCount_ == 1 ? kMostCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
+      rowCount_ == 1 ? kMaxCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
   const uint32_t next = std::min(cellCount_ + std::max(columns, 1), end), first = cellCount_;
   for (; cellCount_ < next; ++cellCount_) {
     spannedUntil_[cellCount_] = lastRow;
@@ -158,7 +158,7 @@ void Tables::BeginCell(const Token& tag) {
   flow_.BeginCell(ReadCellFormat(tag), {.extraColumns = static_cast<uint8_t>(next - first - 1)});
 
   flt::CFltChar characters;
-  if (common::EqualIgnoringCase(tag.name, "th")) characters.setBold(1);
+  if (common::EqualIgnoringAsciiCase(tag.name, "th")) characters.setBold(1);
   formats_.Set(characters);
   flow_.PersistentParagraphFormat() = {};
   const auto align = tag.SearchForAttr("align");
@@ -187,11 +187,11 @@ bool Tables::BeginColumn() {
   }
   isInCell_ = true;
   AddSpannedCells();
-  return cellCount_ < kMostCells;
+  return cellCount_ < kMaxCells;
 }
 
 void Tables::AddSpannedCells() {
-  for (; cellCount_ < kMostCells && spannedUntil_[cellCount_] >= rowCount_; ++cellCount_)
+  for (; cellCount_ < kMaxCells && spannedUntil_[cellCount_] >= rowCount_; ++cellCount_)
     flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
 }
 
@@ -260,7 +260,10 @@ void Tables::HandleHorzRule(const Token& tag) {
   below.setBorderTop(line);
   flow_.AddEmptyParagraph(above);
   flow_.AddEmptyParagraph(below);
-  openTables_.empty() ? flow_.EndTable(nullptr) : flow_.BreakParagraph();
+  if (openTables_.empty())
+    flow_.EndTable(nullptr);
+  else
+    flow_.BreakParagraph();
 }
 
 }  // namespace html

@@ -12,7 +12,7 @@ constexpr uint32_t Rgb(uint32_t red, uint32_t green, uint32_t blue) {
   return red | green << 8 | blue << 16;
 }
 
-constexpr int32_t kLargestNumber = 1'000'000'000, kLargestMeasure = 32767, kLargestPercentage = 250;
+constexpr int32_t kMaxNumber = 1'000'000'000, kMaxMeasure = 32767, kMaxPercentage = 250;
 constexpr int32_t kTwipsPerPixel = 1440 / 96;
 
 }  // namespace
@@ -50,11 +50,11 @@ uint32_t EnsureContrast(uint32_t color) {
 
 int32_t ReadNumber(std::string_view value) {
   return static_cast<int32_t>(
-      std::clamp<int64_t>(flt::ParseLeadingNumber(Trim(value)), -kLargestNumber, kLargestNumber));
+      std::clamp<int64_t>(flt::ParseLeadingNumber(Trim(value)), -kMaxNumber, kMaxNumber));
 }
 
 int32_t ClampMeasure(int64_t twips) {
-  return static_cast<int32_t>(std::clamp<int64_t>(twips, 0, kLargestMeasure));
+  return static_cast<int32_t>(std::clamp<int64_t>(twips, 0, kMaxMeasure));
 }
 
 int32_t PixelsToTwips(int32_t pixels) {
@@ -63,14 +63,13 @@ int32_t PixelsToTwips(int32_t pixels) {
 
 int32_t ReadColumnWidth(std::string_view value) {
   const int32_t number = ReadNumber(value);
-  return value.find('%') != value.npos ? std::clamp(number, 0, kLargestPercentage) * -100
-                                       : PixelsToTwips(number);
+  return value.find('%') != value.npos ? std::clamp(number, 0, kMaxPercentage) * -100 : PixelsToTwips(number);
 }
 
 std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,
                                     std::initializer_list<std::pair<std::string_view, uint32_t>> words) {
   for (const auto& [word, meaning] : words)
-    if (value && common::EqualIgnoringCase(Trim(*value), word)) return meaning;
+    if (value && common::EqualIgnoringAsciiCase(Trim(*value), word)) return meaning;
   return std::nullopt;
 }
 

@@ -80,7 +80,7 @@ std::string_view SwagContentTypeFromUrl(const Url& url) {
   const std::string_view extension(start, std::find_if_not(start, name.end(), IsAsciiAlphanumeric));
   for (auto [type, extensions] : kTypes) {
     while (!extensions.empty())
-      if (common::EqualIgnoringCase(TakeUntil(extensions, " "), extension)) return type;
+      if (common::EqualIgnoringAsciiCase(TakeUntil(extensions, " "), extension)) return type;
   }
   return {};
 }

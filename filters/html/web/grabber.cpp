@@ -14,7 +14,7 @@
 namespace html {
 namespace {
 
-constexpr int kMostRedirects = 10;
+constexpr int kMaxRedirects = 10;
 constexpr long kInfoTimeOut = 15'000;
 constexpr int kPollInterval = 50;
 constexpr int32_t kStatusOk = 200;
@@ -281,7 +281,7 @@ Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgres
     const std::optional<std::string> location = transfer.GetLocation();
     if (!location) return answer;
     const std::optional<Url> next = asked.Resolve(*location);
-    if (redirects == kMostRedirects || !next ||
+    if (redirects == kMaxRedirects || !next ||
         (next->scheme != "http" && next->scheme != "https" && next->scheme != "ftp")) {
       answer.failure = Response::kRedirects;
       return answer;

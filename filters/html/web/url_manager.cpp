@@ -12,14 +12,15 @@ namespace {
 
 // Returns the path of the folder without a slash at the end. If the last segment has no dot, it is assumed to
 // be a folder.
-std::string_view FolderOf(const Url& url) {
+std::string_view GetFolder(const Url& url) {
   const std::string_view path = url.path;
   const size_t slash = path.rfind('/');
   return path.ends_with('/') || path.find('.', slash) != path.npos ? path.substr(0, slash) : path;
 }
 
 bool IsParent(const Url& candidate, const Url& start) {
-  return FolderOf(candidate).size() < FolderOf(start).size() && start.path.starts_with(FolderOf(candidate));
+  return GetFolder(candidate).size() < GetFolder(start).size() &&
+         start.path.starts_with(GetFolder(candidate));
 }
 
 }  // namespace
@@ -35,21 +36,21 @@ std::string MakeId() {
   return id;
 }
 
-uint64_t ComputeChecksum(std::string_view text, uint64_t previous) {
+uint64_t ComputeTextChecksum(std::string_view text, uint64_t previous) {
   for (const char c : text) previous = (previous ^ static_cast<uint8_t>(c)) * 0x100000001B3;
   return previous;
 }
 
 std::string MakeDocumentId(const Url& address, const Url& folder) {
-  constexpr size_t kLongestName = 19;  // An ID has at most 36 characters.
+  constexpr size_t kMaxName = 19;  // An ID has at most 36 characters.
   std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
-  name.resize(std::min(name.size(), kLongestName));
+  name.resize(std::min(name.size(), kMaxName));
 
   std::string relativeKey = address.GetKey();
   if (const std::string start = folder.GetKey() + '/'; relativeKey.starts_with(start))
     relativeKey.erase(0, start.size());
-  const uint64_t sum = ComputeChecksum(relativeKey);
+  const uint64_t sum = ComputeTextChecksum(relativeKey);
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }
 
@@ -102,7 +103,7 @@ bool CUrlManager::IsAddressAllowed(const Url& address, int32_t linkDepth) const 
   return std::ranges::none_of(starts_, [&](const Url& start) {
     return address.scheme == start.scheme && address.host == start.host &&
            ((limits_.excludesParents && IsParent(address, start)) ||
-            (limits_.excludesSiblings && FolderOf(address) == FolderOf(start)));
+            (limits_.excludesSiblings && GetFolder(address) == GetFolder(start)));
   });
 }
 
@@ -175,8 +176,10 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
   if (IsStartDocument(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
-  limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
-                                                : pending_.push_front(&document);
+  if (limits_.traversal == QueueLimits::kDepthFirst)
+    pending_.push_back(&document);
+  else
+    pending_.push_front(&document);
   return {&document};
 }
 

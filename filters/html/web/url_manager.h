@@ -22,14 +22,14 @@ std::string MakeId();
 // Stored links contain this checksum, so the algorithm must never change. `previous` is the checksum of the
 // preceding text, if any.
 constexpr uint64_t kEmptyChecksum = 0xCBF29CE484222325;
-uint64_t ComputeChecksum(std::string_view text, uint64_t previous = kEmptyChecksum);
+uint64_t ComputeTextChecksum(std::string_view text, uint64_t previous = kEmptyChecksum);
 // Returns an ID that consists of the last part of the address and a checksum of the whole address. It is
 // always the same, so that links from other infobases remain valid. For a file in `folder`, only the relative
 // path counts, so that the folder can be moved.
 std::string MakeDocumentId(const Url& address, const Url& folder);
 
 struct CUrl {
-  bool HasAnchor(std::string_view name) const { return anchorChecksums.contains(ComputeChecksum(name)); }
+  bool HasAnchor(std::string_view name) const { return anchorChecksums.contains(ComputeTextChecksum(name)); }
 
   Url address;     // after retrieval, the address that the redirects led to
   std::string id;  // empty if nothing of the document was imported; links to it then lead to the web

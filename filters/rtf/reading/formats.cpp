@@ -22,7 +22,7 @@ void AddDefaultTabs(int64_t width, flt::CFltPara& format) {
 }
 
 template <typename Format>
-Format DifferenceOf(Format base, Format wanted, uint32_t members) {
+Format GetDifference(Format base, Format wanted, uint32_t members) {
   const uint32_t ofBase = base.mask & members, ofWanted = wanted.mask & members;
   uint32_t same = 0;
   for (uint32_t shared = ofBase & ofWanted; shared; shared &= shared - 1) {
@@ -73,11 +73,11 @@ flt::CFltPara ParagraphState::GetFormat(int32_t defaultTabWidth) const {
 }
 
 flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& target) {
-  return DifferenceOf(base, target, kCharacterMembers);
+  return GetDifference(base, target, kCharacterMembers);
 }
 
 flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target) {
-  flt::CFltPara difference = DifferenceOf(base, target, kParagraphMembers);
+  flt::CFltPara difference = GetDifference(base, target, kParagraphMembers);
   // An infobase limits a hanging indent to the left indent in the same format, so both must be sent together.
   if (difference.firstIndent < 0 && target.mask & TAVPARA_LEFTINDENT)
     difference.setLeftIndent(target.leftIndent);

@@ -15,7 +15,7 @@ constexpr int64_t kFallbackWidth = 720;
 
 using Edges = std::vector<int64_t>;
 
-Edges EdgesOf(const RowDefinition& row) {
+Edges GetEdges(const RowDefinition& row) {
   Edges edges;
   int64_t last = row.leftEdge;
   for (const CellDefinition& cell : row.cells)
@@ -28,7 +28,7 @@ Edges EdgesOf(const RowDefinition& row) {
 Edges UniteEdges(const Table& table) {
   std::map<int64_t, std::vector<size_t>> rowsAt;
   for (size_t row = 0; row < table.rows.size(); ++row)
-    for (const int64_t edge : EdgesOf(table.rows[row].definition)) rowsAt[edge].push_back(row);
+    for (const int64_t edge : GetEdges(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
   // For each row, the number of columns up to the last of its edges that has been processed.
@@ -97,7 +97,7 @@ struct RowCell {
 
 std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
   const RowDefinition& definition = row.definition;
-  const Edges edges = EdgesOf(definition);
+  const Edges edges = GetEdges(definition);
   std::vector<RowCell> cells;
   size_t column = 0;
   for (size_t i = 0; i < std::max(edges.size(), row.cells.size()); ++i) {

@@ -233,7 +233,10 @@ bool Parser::ProcessBreak(Word word) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
     fonts_.EndWord();
-    IsContentVisible() ? CurrentGroup().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
+    if (IsContentVisible())
+      CurrentGroup().story->EndParagraph(CurrentParagraph());
+    else
+      AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
   } else if (word >= kPageNumber && word <= kTime) {
@@ -261,9 +264,15 @@ void Parser::ProcessTableBreak(Word word) {
   Story& story = *CurrentGroup().story;
   if (word == kNestedCell || word == kNestedRow || CurrentGroup().isInCell) {
     story.MarkNestedTable();
-    word == kNestedCell || word == kCell ? AddText({kTabByte}) : story.EndParagraph(CurrentParagraph());
+    if (word == kNestedCell || word == kCell)
+      AddText({kTabByte});
+    else
+      story.EndParagraph(CurrentParagraph());
   } else {
-    word == kCell ? story.EndCell(CurrentGroup().paragraph) : story.EndRow();
+    if (word == kCell)
+      story.EndCell(CurrentGroup().paragraph);
+    else
+      story.EndRow();
   }
 }
 

@@ -73,7 +73,10 @@ void Parser::ReadPlacedPicture() {
     tokens_.SkipRestOfGroup();
   } else if (std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
     const bool mayWait = picture->format == Word::kMacPicture && CurrentGroup().isPreferredPicture;
-    mayWait ? void(macPicture_ = std::move(picture)) : PlacePicture(*picture);
+    if (mayWait)
+      macPicture_ = std::move(picture);
+    else
+      PlacePicture(*picture);
   }
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 using enum Word;
 
-constexpr size_t kLongestInitials = 9;
+constexpr size_t kMaxInitials = 9;
 constexpr int32_t kTwipsPerPoint = 20;
 
 std::string ToLatin(std::string_view collected) {
@@ -80,7 +80,7 @@ bool Parser::ReadTextDestination(const Token& word) {
       if (!IsContentVisible()) return false;
       return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentAttributes()), true;
     case kInitials:
-      initials_ = ToName(platform::ToUtf8(CollectLatinText())).substr(0, kLongestInitials);
+      initials_ = ToName(platform::ToUtf8(CollectLatinText())).substr(0, kMaxInitials);
       return true;
     case kBookmark:
       return ReadBookmark(), true;

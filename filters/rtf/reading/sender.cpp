@@ -122,7 +122,10 @@ void Sender::SendItem(const Item& item) {
     SetAttributes(item.attributes);
     if (item.code == TF_TEXT) return receiver_.SendText(item.text);
     if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, item.generated), void();
-    item.placement ? out_.Send(item.code, item.text.c_str(), &item.placement->frame) : out_.Send(item.code);
+    if (item.placement)
+      out_.Send(item.code, item.text.c_str(), &item.placement->frame);
+    else
+      out_.Send(item.code);
   }
 }
 

@@ -8,7 +8,7 @@
 namespace rtf::reading {
 namespace {
 
-constexpr size_t kBufferSize = 64 << 10, kLongestName = 32;
+constexpr size_t kBufferSize = 64 << 10, kMaxName = 32;
 
 constexpr bool IsLetter(int byte) {
   return (byte | 0x20) >= 'a' && (byte | 0x20) <= 'z';
@@ -180,7 +180,7 @@ void Tokenizer::ReadName() {
   }
   token_.text.clear();
   for (int byte; IsLetter(byte = Peek()); ++at_)
-    if (token_.text.size() < kLongestName) token_.text += static_cast<char>(byte | 0x20);
+    if (token_.text.size() < kMaxName) token_.text += static_cast<char>(byte | 0x20);
   ReadNumber();
   if (Peek() == ' ') ++at_;
 }

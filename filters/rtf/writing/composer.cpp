@@ -9,7 +9,7 @@ namespace rtf {
 namespace {
 
 constexpr std::string_view kFragmentFormat = "Brixa::UnhandledRTFCode";
-constexpr uintptr_t kMostTabs = 0xFFFF;  // the same limit as in an infobase
+constexpr uintptr_t kMaxTabs = 0xFFFF;  // the same limit as in an infobase
 
 struct StyleCodes {
   StyleKind kind;
@@ -84,7 +84,7 @@ int32_t RtfDocumentWriter::WriteContent(const flt::Code& code) {
       return 0;
     case TF_TAB:
     case TF_TABS:
-      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
+      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMaxTabs); left > 0; --left)
         TextSection().Word("tab");
       return 0;
     case TF_HARD_SPACE:

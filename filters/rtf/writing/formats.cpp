@@ -45,7 +45,7 @@ constexpr Member<tagTAVBORDER> kBorders[] = {
     {TAVPARA_BOTTOMBORDER, &tagTAVPARA::bottomBorder, "brdrb"},
 };
 
-std::string_view FaceOf(const tagTAVCHARA& format) {
+std::string_view GetFace(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 
@@ -83,14 +83,19 @@ void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
   for (const auto& [ours, theirs] : kCharacterSets)
     if (font.charSet == ours) out.Word("fcharset", theirs);
   if (font.charSet > kCharacterSets[2].first) out.Word("fcharset", font.charSet);
-  out.Name(FaceOf(font)).EndEntry().Close();
+  out.Name(GetFace(font)).EndEntry().Close();
 }
 
 }  // namespace
 
 void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format) {
   for (const auto& [bit, member, word] : kSwitches)
-    if (format.mask & bit) format.*member ? out.Word(word) : out.Word(word, 0);
+    if (format.mask & bit) {
+      if (format.*member)
+        out.Word(word);
+      else
+        out.Word(word, 0);
+    }
   if (format.mask & TAVCHAR_ATTRIBUTE6) out.Word("expnd", 0).Word("expndtw", 0);
   if (format.mask & TAVCHAR_FONT) out.Word("f", Font(format));
   if (format.mask & TAVCHAR_SIZE) out.Word("fs", format.fontSize / kTwipsPerHalfPoint);
@@ -173,7 +178,7 @@ void FormatWriter::WriteFontAndColorTables(Section& out) const {
 size_t FormatWriter::Font(const tagTAVCHARA& format) {
   const uint8_t foreignSet = flt::FltForeignCodePage(format.charSet) ? format.charSet : 0;
   const auto [entry, isNew] =
-      fontNumbers_.try_emplace({std::string(FaceOf(format)), foreignSet}, fonts_.size());
+      fontNumbers_.try_emplace({std::string(GetFace(format)), foreignSet}, fonts_.size());
   if (isNew) fonts_.push_back(format);
   return entry->second;
 }

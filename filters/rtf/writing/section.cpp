@@ -7,7 +7,7 @@
 namespace rtf {
 namespace {
 
-constexpr size_t kLongestLine = 254;
+constexpr size_t kMaxLine = 254;
 constexpr char kDigits[] = "0123456789abcdef";
 
 bool IsSyntax(char byte) {
@@ -115,7 +115,7 @@ Section& Section::AddToLine(std::string_view piece) {
 }
 
 void Section::BreakLineBefore(size_t length) {
-  if (line_.size() + length > kLongestLine) EndLine();
+  if (line_.size() + length > kMaxLine) EndLine();
 }
 
 void Section::EndWord() {
@@ -127,7 +127,7 @@ void Section::AddPlainText(std::string_view text) {
   while (!text.empty()) {
     EndWord();
     BreakLineBefore(1);
-    const size_t length = std::min(text.size(), kLongestLine - line_.size());
+    const size_t length = std::min(text.size(), kMaxLine - line_.size());
     line_ += text.substr(0, length);
     text.remove_prefix(length);
   }
@@ -136,7 +136,10 @@ void Section::AddPlainText(std::string_view text) {
 void Section::AddEscaped(char byte) {
   const uint8_t value = byte;
   const char piece[] = {'\\', '\'', kDigits[value >> 4], kDigits[value & 15]};
-  IsSyntax(byte) ? Symbol(byte) : AddToLine({piece, sizeof piece});
+  if (IsSyntax(byte))
+    Symbol(byte);
+  else
+    AddToLine({piece, sizeof piece});
 }
 
 }  // namespace rtf

@@ -39,7 +39,10 @@ void Story::EndParagraph() {
 }
 
 void Story::BeginRecord(const Style* level) {
-  std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ResetParagraph();
+  if (std::exchange(hasRecord_, true) || hasContent_)
+    EndParagraph();
+  else
+    ResetParagraph();
   // An infobase may leave fields open at the end of a record. They don't continue in the next record.
   for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen})
     SetStyle(kind, nullptr);
@@ -59,7 +62,10 @@ void Story::Text(std::string_view text) {
   if (!isInSymbols_) return void(out.Text(text));
   for (const char byte : text) {
     const char32_t code = platform::SymbolToUnicode(static_cast<uint8_t>(byte));
-    code < 0x80 ? out.Text({&byte, 1}) : out.Unicode(code);
+    if (code < 0x80)
+      out.Text({&byte, 1});
+    else
+      out.Unicode(code);
   }
 }
 
@@ -118,7 +124,10 @@ bool Story::EndInnerNote() {
 void Story::FinishStory() {
   while (EndInnerNote()) continue;
   if (table_) EndTable(nullptr);
-  followsTable_ || hasContent_ ? WriteParagraph() : out_.MoveFrom(content_);
+  if (followsTable_ || hasContent_)
+    WriteParagraph();
+  else
+    out_.MoveFrom(content_);
 }
 
 const Style& Story::GetLevel() {
@@ -266,7 +275,10 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
 // Ends the previous paragraph first. Otherwise, its text would become part of the first cell of the table.
 // Between two tables, an empty paragraph is written, because they would otherwise become one.
 void Story::BeginTable(const tagTAVTABLE* format) {
-  hasContent_ || followsTable_ ? EndParagraph() : ResetParagraph();
+  if (hasContent_ || followsTable_)
+    EndParagraph();
+  else
+    ResetParagraph();
   table_.emplace(document_.scratch, format);
 }
 

@@ -30,34 +30,34 @@ enum Control {
   k12Hours,
   k24Hours,
   kIntegers,
-  kLeastInteger,
+  kMinInteger,
   kGreatestInteger,
   kReals,
-  kLeastReal,
+  kMinReal,
   kGreatestReal
 };
 
 std::vector<OptionPage> Pages(const tagFLTOPTDATA&) {
-  return {{.dialog = 1000,
-           .help = 2101,
-           .rows = {CheckRow(kOverlapping, "Overlapping"), CheckRow(kExclusive, "Exclusive"),
-                    CheckRow(kDates, "DateMarkup", true),
-                    CheckRow(kDays, "DateMonthDayYear", true).EnableWhenChecked(kDates),
-                    CheckRow(kMonths, "DateMonthYear", true).EnableWhenChecked(kDates),
-                    CheckRow(kYears, "DateYear").EnableWhenChecked(kDates),
-                    TextRow(kFirstYear, "DateMinYear", "1950").EnableWhenChecked(kDates),
-                    TextRow(kLastYear, "DateMaxYear", "2010").EnableWhenChecked(kDates),
-                    CheckRow(kTimes, "TimeMarkup", true),
-                    CheckRow(kSeconds, "TimeHoursMinutesSeconds", true).EnableWhenChecked(kTimes),
-                    CheckRow(kMinutes, "TimeHoursMinutes", true).EnableWhenChecked(kTimes),
-                    CheckRow(k12Hours, "Time12Hour", true).EnableWhenChecked(kTimes),
-                    CheckRow(k24Hours, "Time24Hour", true).EnableWhenChecked(kTimes),
-                    CheckRow(kIntegers, "IntegerMarkup", true),
-                    TextRow(kLeastInteger, "IntegerMin").EnableWhenChecked(kIntegers),
-                    TextRow(kGreatestInteger, "IntegerMax").EnableWhenChecked(kIntegers),
-                    CheckRow(kReals, "RealMarkup", true),
-                    TextRow(kLeastReal, "RealMin").EnableWhenChecked(kReals),
-                    TextRow(kGreatestReal, "RealMax").EnableWhenChecked(kReals)}}};
+  return {
+      {.dialog = 1000,
+       .help = 2101,
+       .rows = {CheckRow(kOverlapping, "Overlapping"), CheckRow(kExclusive, "Exclusive"),
+                CheckRow(kDates, "DateMarkup", true),
+                CheckRow(kDays, "DateMonthDayYear", true).EnableWhenChecked(kDates),
+                CheckRow(kMonths, "DateMonthYear", true).EnableWhenChecked(kDates),
+                CheckRow(kYears, "DateYear").EnableWhenChecked(kDates),
+                TextRow(kFirstYear, "DateMinYear", "1950").EnableWhenChecked(kDates),
+                TextRow(kLastYear, "DateMaxYear", "2010").EnableWhenChecked(kDates),
+                CheckRow(kTimes, "TimeMarkup", true),
+                CheckRow(kSeconds, "TimeHoursMinutesSeconds", true).EnableWhenChecked(kTimes),
+                CheckRow(kMinutes, "TimeHoursMinutes", true).EnableWhenChecked(kTimes),
+                CheckRow(k12Hours, "Time12Hour", true).EnableWhenChecked(kTimes),
+                CheckRow(k24Hours, "Time24Hour", true).EnableWhenChecked(kTimes),
+                CheckRow(kIntegers, "IntegerMarkup", true),
+                TextRow(kMinInteger, "IntegerMin").EnableWhenChecked(kIntegers),
+                TextRow(kGreatestInteger, "IntegerMax").EnableWhenChecked(kIntegers),
+                CheckRow(kReals, "RealMarkup", true), TextRow(kMinReal, "RealMin").EnableWhenChecked(kReals),
+                TextRow(kGreatestReal, "RealMax").EnableWhenChecked(kReals)}}};
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 namespace markup {
 namespace {
 
-constexpr size_t kLongestRun = 64 << 10;
+constexpr size_t kMaxRun = 64 << 10;
 constexpr struct {
   const char* name;
   uint32_t type, color;
@@ -86,10 +86,9 @@ int32_t MarkupFilter::WriteCode(const flt::Code& code) {
     SendWithFields(std::exchange(pendingText_, {}));
     return next_(code);
   }
-  size_t from = std::max(pendingText_.size(), kLongestRun), start = 0;
+  size_t from = std::max(pendingText_.size(), kMaxRun), start = 0;
   pendingText_ += code.Text();
-  for (size_t blank; (blank = pendingText_.find(' ', from)) != pendingText_.npos;
-       from = start + kLongestRun) {
+  for (size_t blank; (blank = pendingText_.find(' ', from)) != pendingText_.npos; from = start + kMaxRun) {
     SendWithFields(std::string_view(pendingText_).substr(start, blank + 1 - start));
     start = blank + 1;
   }

@@ -81,9 +81,9 @@ void FromASCII::ProcessCharacter(char character, char previousCharacter) {
 }
 
 void FromASCII::AddText(char character) {
-  constexpr size_t kLongestRun = 1024;
+  constexpr size_t kMaxRun = 1024;
   ProcessLineEnds();
-  if (text_.size() >= kLongestRun) Flush();
+  if (text_.size() >= kMaxRun) Flush();
   text_ += character;
 }
 

@@ -13,7 +13,7 @@ using flt::FltOptGetInt;
 
 namespace {
 
-constexpr size_t kMostHeld = 16 << 20;
+constexpr size_t kMaxHeld = 16 << 20;
 
 bool IsAscii(std::string_view text) {
   return flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; }) == text.size();
@@ -155,7 +155,10 @@ void ToASCII::WriteBracketed(std::string text) {
   if (text.empty()) return;
   text = " [" + text + ']';
   const flt::Code code{TF_TEXT, text.data(), text.size()};
-  texts_.size() == 1 ? WriteLine(code) : WriteNoteText(code);
+  if (texts_.size() == 1)
+    WriteLine(code);
+  else
+    WriteNoteText(code);
 }
 
 int32_t ToASCII::WriteLine(const flt::Code& code) {
@@ -270,7 +273,7 @@ void ToASCII::WriteBytes(std::string_view text) {
     heldText_ += text;
     if (!IsAscii(text) && CountForeign(text))
       SetEncoding(true);
-    else if (heldText_.size() > kMostHeld)
+    else if (heldText_.size() > kMaxHeld)
       SetEncoding(false);
   } else {
     replacedCount_ += CountForeign(text);

@@ -25,7 +25,7 @@ tagTAVSHADE ShadeOf(uint32_t color) {
   return {kSolid, color};
 }
 
-int32_t OffsetOf(const Chp& chp, Generation generation) {
+int32_t GetOffset(const Chp& chp, Generation generation) {
   const bool isNew = generation == Generation::kNew;
   switch (chp.iss) {
     case Chp::kOnLine:
@@ -136,7 +136,7 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   if (chp.mask & Chp::kColor) format.setFgColorRaw(chp.color);
   if (chp.mask & Chp::kHighlight) format.setBgColorRaw(chp.highlight);
   if (chp.mask & Chp::kShading) format.setBgColorRaw(chp.shading);
-  if (chp.mask & (Chp::kPosition | Chp::kScript)) format.setOffset(OffsetOf(chp, generation));
+  if (chp.mask & (Chp::kPosition | Chp::kScript)) format.setOffset(GetOffset(chp, generation));
   return format;
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kPageSize = 512;
 
-uint32_t EndOf(const Text::Piece& piece) {
+uint32_t GetEnd(const Text::Piece& piece) {
   return piece.range.end;
 }
 
@@ -58,7 +58,7 @@ Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream)
 }
 
 void Text::SelectPieceAt(uint32_t position) const {
-  const auto piece = std::ranges::upper_bound(pieces_, position, {}, EndOf);
+  const auto piece = std::ranges::upper_bound(pieces_, position, {}, GetEnd);
   if (piece == pieces_.end()) throw common::DamagedBytes();
   last_ = *piece;
 }
@@ -91,7 +91,7 @@ bool Runs::MergeIntoParagraphs(const Text& text, const PositionTable& sections) 
       return mark == kParagraphMark || mark == kCellMark || mark == kLineFeed;
     // LibreOffice writes page and column breaks instead of paragraph marks. So a run that ends with a break
     // is a paragraph, unless only the end of a piece has split the run there.
-    return sections.Find(end) || !std::ranges::binary_search(pieces, end, {}, EndOf);
+    return sections.Find(end) || !std::ranges::binary_search(pieces, end, {}, GetEnd);
   };
   const size_t joined =
       std::erase_if(runs_, [&](const Run& run) { return run.end < text.Size() && !endsParagraph(run.end); });

@@ -139,7 +139,10 @@ void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t>
     if (shown) ole::CachePresentation(*shown, &*object);
     if (ole::FindPresentation(*object) && SendObject(*object, header)) return;
   }
-  picture ? SendPicture(*picture, header) : out_.Log(out_.GetMessageIds().unreadableObject);
+  if (picture)
+    SendPicture(*picture, header);
+  else
+    out_.Log(out_.GetMessageIds().unreadableObject);
 }
 
 bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {

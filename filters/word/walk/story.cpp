@@ -98,7 +98,10 @@ void Story::LoadTable() {
   }
   // The paragraph mark before the table may be hidden or deleted, so the previous paragraph may still be
   // open.
-  hasText_ ? EndParagraph() : CloseParagraph();
+  if (hasText_)
+    EndParagraph();
+  else
+    CloseParagraph();
   isRecordEmpty_ = false;
   table_ = BeginTable(std::move(first));
 }
@@ -358,7 +361,10 @@ bool Story::SendHeader(size_t index, bool isFooter, uint32_t mode) {
 
 void Story::ProcessObjectAnchor() {
   if (!run_.run.isSpecial) return;
-  hasText_ ? anchors_.push_back(position_) : SendAnchoredObjects(position_);
+  if (hasText_)
+    anchors_.push_back(position_);
+  else
+    SendAnchoredObjects(position_);
 }
 
 void Story::SendParagraphAnchors() {

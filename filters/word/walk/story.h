@@ -123,7 +123,10 @@ class Story {
     CloseSpans();
     work();
     const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.heading;
-    isBeforeHeading ? EndRecord() : EndParagraph();
+    if (isBeforeHeading)
+      EndRecord();
+    else
+      EndParagraph();
   }
 
   void SendParagraphFormat();

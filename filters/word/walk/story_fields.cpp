@@ -10,7 +10,7 @@
 namespace word {
 namespace {
 
-constexpr uint32_t kLongestInstruction = 4096;
+constexpr uint32_t kMaxInstruction = 4096;
 
 std::string ToLatin(std::string_view ofInstruction) {
   return platform::Transliterate(platform::Decode(ofInstruction, platform::kUtf8));
@@ -35,7 +35,7 @@ FieldAction GetCommonFieldAction(uint8_t type) {
 // Returns the instruction of the field, in UTF-8. A nested field is replaced by its result.
 flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
   std::string instruction;
-  const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
+  const uint32_t end = std::min(field.separator, field.begin + kMaxInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     const char16_t character = text_[position];
     if (character == kFieldBegin) {
@@ -150,14 +150,14 @@ void Story::WriteButtonField(const Field& field) {
 }
 
 void Story::WriteSymbolField(const Field& field) {
-  constexpr int64_t kLargestSize = 1638, kLastCode = 0xFFFF;
+  constexpr int64_t kMaxSize = 1638, kLastCode = 0xFFFF;
   const flt::FieldInstruction instruction = ReadInstruction(field);
   const int64_t code = flt::ParseLeadingNumber(instruction.GetArgument());
   if (code < ' ' || code > kLastCode) return;
 
   Chp symbol = run_;
   const int64_t size = flt::ParseLeadingNumber(instruction.FindSwitch('s').value_or(""));
-  if (size > 0) symbol.Set(Chp::kSize, &Chp::hps, 2 * static_cast<int32_t>(std::min(size, kLargestSize)));
+  if (size > 0) symbol.Set(Chp::kSize, &Chp::hps, 2 * static_cast<int32_t>(std::min(size, kMaxSize)));
   Font font{.name = ToLatin(instruction.FindSwitch('f').value_or("")), .charSet = Font::kSymbols};
   if (const auto known = std::ranges::find(document_.fonts, font.name, &Font::name);
       known != document_.fonts.end())
@@ -182,7 +182,7 @@ void Story::WriteEmbeddedObject(const Field& field) {
 // Writes the text of a form field. A character in the field's instruction refers to the data of the form
 // field.
 bool Story::WriteFormField(const Field& field) {
-  const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
+  const uint32_t end = std::min(field.separator, field.begin + kMaxInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     if (text_[position] != kPicture) continue;
     const Chp::Run run = document_.GetCharactersAt(position, paragraph_).run;

@@ -53,7 +53,10 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
     std::ranges::for_each(notes, reread, &Note::mark);
   }
   const auto tabWidth = static_cast<uint16_t>(setting(kTabWidth));
-  isWord2_ ? ReadWord2Styles(tabWidth) : ReadWord6Styles(tabWidth);
+  if (isWord2_)
+    ReadWord2Styles(tabWidth);
+  else
+    ReadWord6Styles(tabWidth);
 }
 
 void Document27::ReadStream() {
@@ -182,7 +185,10 @@ void Document27::ApplyToParagraph(std::string_view modifiers, Paragraph* paragra
 }
 
 void Document27::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
-  isWord2_ ? ApplyWord2Chpx(modifiers, chp) : Apply(modifiers, {.chp = chp});
+  if (isWord2_)
+    ApplyWord2Chpx(modifiers, chp);
+  else
+    Apply(modifiers, {.chp = chp});
 }
 
 }  // namespace word::early

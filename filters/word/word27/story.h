@@ -15,7 +15,12 @@ class Story27 final : public Story {
   std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;
   void EnterSection(size_t index) override;
   std::unique_ptr<Table> BeginTable(Row first) override;
-  void EndLastRow() override { context_.isInNote ? EndParagraph() : EndRecord(); }
+  void EndLastRow() override {
+    if (context_.isInNote)
+      EndParagraph();
+    else
+      EndRecord();
+  }
   bool ProcessMark(char16_t mark) override;
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;

@@ -68,7 +68,7 @@ std::string BuiltInName(uint32_t code) {
   return {};
 }
 
-std::string NameOf(uint32_t code, std::string_view stored) {
+std::string GetName(uint32_t code, std::string_view stored) {
   if (code == kNormal) return kNormalLevel;
   const std::string builtIn = BuiltInName(code), own = DecodeName(stored, false);
   return (builtIn + (builtIn.empty() || own.empty() ? "" : ",") + own).substr(0, kMaxNameLength);
@@ -154,15 +154,20 @@ class Resolver {
                                                                     : Resolve(kNormal);
 
     style.chp = stored.characters ? base.chp : plain.chp;
-    stored.characters ? ApplyWord2Chpx(*stored.characters, &style.chp) : ApplyDefaults(code, &style.chp);
+    if (stored.characters)
+      ApplyWord2Chpx(*stored.characters, &style.chp);
+    else
+      ApplyDefaults(code, &style.chp);
     style.pap = stored.paragraph ? base.pap : plain.pap;
-    stored.paragraph ? apply_(SliceAvailable(*stored.paragraph, kCodeAndHeightSize), &style.pap)
-                     : ApplyDefaults(code, &style.pap);
+    if (stored.paragraph)
+      apply_(SliceAvailable(*stored.paragraph, kCodeAndHeightSize), &style.pap);
+    else
+      ApplyDefaults(code, &style.pap);
 
     style.kind = Style::kParagraph;
     style.heading = HeadingOf(code);
     style.isDefault = code == kNormal;
-    if (stored.name) style.name = NameOf(code, *stored.name);
+    if (stored.name) style.name = GetName(code, *stored.name);
     return style;
   }
 

@@ -24,7 +24,7 @@ Lists::Lists(const Document97& document) : isWide_(document.isWide) {
 
 Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
   constexpr uint8_t kLegal = 0x4, kGoesOn = 0x8;
-  constexpr size_t kLongestText = 510;
+  constexpr size_t kMaxText = 510;
   Level level{.start = in.ReadI32(), .format = in.ReadU8()};
   const uint8_t flags = in.ReadU8();
   level.isLegal = flags & kLegal;
@@ -34,7 +34,7 @@ Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
   if (const uint8_t limit = in.ReadU8(); flags & kGoesOn) level.restartedBy = limit;
   level.paragraph = in.Skip(1).ReadBytes(paragraphSize);
   level.characters = in.ReadBytes(charactersSize);
-  level.text = ReadString(in, isWide_).substr(0, kLongestText);
+  level.text = ReadString(in, isWide_).substr(0, kMaxText);
   return level;
 }
 

@@ -146,7 +146,7 @@ void ForEachModifier(std::string_view list, Visit visit) {
 }
 
 // Returns the total width of a border of this kind if a single line has the width `line`.
-int32_t WidthOf(uint8_t kind, int32_t line) {
+int32_t GetWidth(uint8_t kind, int32_t line) {
   constexpr struct {
     uint8_t lines, more;
   } kKinds[] = {{0, 0},  {1, 0},  {2, 0},  {3, 0},  {1, 0},  {0, 20}, {1, 0}, {1, 0}, {1, 0},
@@ -161,8 +161,8 @@ Border MakeBorder(uint32_t eighthsOfPoint, uint8_t kind, uint32_t color, uint32_
   if (kind == 0 || kind == kNil) return {kind ? Border::kRemoved : Border::kAbsent};
   const int32_t line = static_cast<int32_t>(eighthsOfPoint * 5 / 2);
   return {Border::kLine, color, static_cast<int16_t>(spaceInPoints * 20),
-          static_cast<int16_t>(WidthOf(kind, line)),
-          static_cast<int16_t>(WidthOf(kind, hasShadow ? 2 * line : line))};
+          static_cast<int16_t>(GetWidth(kind, line)),
+          static_cast<int16_t>(GetWidth(kind, hasShadow ? 2 * line : line))};
 }
 
 Border ConvertBrc10(uint16_t word) {

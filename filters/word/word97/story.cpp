@@ -153,8 +153,8 @@ uint8_t Story97::GuessFieldType(const Field& field) {
   constexpr std::pair<std::string_view, uint8_t> kKeywords[] = {
       {"", 0},       {"XE", 4},  {"EX", 4},  {"E", 4},        {"TC", 9},     {"TE", 9},
       {"INHALT", 9}, {"RD", 11}, {"TA", 74}, {"PRIVATE", 77}, {"PRIVE", 77}, {"PRIVATESPA", 77}};
-  constexpr size_t kLongestKeyword = 80;
-  const std::string keyword = ReadInstruction(field).keyword.substr(0, kLongestKeyword);
+  constexpr size_t kMaxKeyword = 80;
+  const std::string keyword = ReadInstruction(field).keyword.substr(0, kMaxKeyword);
   for (const auto& [known, type] : kKeywords)
     if (keyword == known) return type;
   out_.Log(msg::kUnknownField, {keyword});

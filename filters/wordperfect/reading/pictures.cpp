@@ -10,7 +10,7 @@
 namespace wp {
 namespace {
 
-std::string NameOf(std::string_view bytes) {
+std::string GetName(std::string_view bytes) {
   return flt::MakeNameFromContent("Img_", bytes);
 }
 
@@ -21,7 +21,7 @@ std::optional<std::string> IfTaken(int32_t answer, const std::string& name) {
 }  // namespace
 
 std::optional<std::string> Pictures::DefinePicture(std::string_view bytes, FLTOBJECTDEF block) {
-  const std::string name = NameOf(bytes);
+  const std::string name = GetName(bytes);
   const int32_t answer = QueryReceiver(name, block);
   return IfTaken(answer == 0 ? SendPictureInFile(name, bytes, block) : answer, name);
 }
@@ -42,7 +42,7 @@ std::optional<std::string> Pictures::DefineLinkedPicture(std::string_view linked
 std::optional<std::string> Pictures::SendLinkedPicture(const std::string& path) {
   const std::optional<std::string> bytes = flt::ReadFileStart(path);
   if (!bytes) return std::nullopt;
-  const std::string name = NameOf(*bytes);
+  const std::string name = GetName(*bytes);
   FLTOBJECTDEF block;
   if (const int32_t answer = QueryReceiver(name, block)) return IfTaken(answer, name);
   if (flt::ToStringView(block.file).empty()) {

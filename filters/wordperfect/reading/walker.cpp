@@ -7,8 +7,8 @@
 namespace wp {
 namespace {
 
-constexpr size_t kMostDepth = 16;
-constexpr uint64_t kMostCoverings = 100;  // limit for the bytes to process, as a multiple of the file's size
+constexpr size_t kMaxDepth = 16;
+constexpr uint64_t kMaxCoverings = 100;  // limit for the bytes to process, as a multiple of the file's size
 constexpr char kRedlineField[] = "_Redline_";
 constexpr uint32_t kRed = 0x0000FF;
 constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
@@ -44,7 +44,7 @@ int32_t DocumentReader::ReadBody(size_t startOffset) {
 
 void DocumentReader::ReadText(ByteRange text) {
   if (!CountProcessedBytes(text)) return;
-  if (depth_ > kMostDepth) return ReportDamage(text);
+  if (depth_ > kMaxDepth) return ReportDamage(text);
   const uint32_t disabled = out_.DisabledCount();
   ++depth_;
   const bool isWhole = ReadCodes(text);
@@ -165,7 +165,7 @@ void DocumentReader::ReportDamage(ByteRange range) const {
 }
 
 bool DocumentReader::IsWorkLimitReached() const {
-  return processedBytes_ > kMostCoverings * file_.Size();
+  return processedBytes_ > kMaxCoverings * file_.Size();
 }
 
 bool DocumentReader::CountProcessedBytes(ByteRange bytes) {

@@ -13,7 +13,7 @@ constexpr std::string_view kMonths[] = {"January",   "February", "March",    "Ap
 constexpr std::string_view kWeekdays[] = {"Sunday",   "Monday", "Tuesday", "Wednesday",
                                           "Thursday", "Friday", "Saturday"};
 
-uint32_t WeekdayOf(const platform::SYSDATE& date) {
+uint32_t GetWeekday(const platform::SYSDATE& date) {
   using namespace std::chrono;
   return weekday(sys_days(year(static_cast<int>(date.year)) / month(date.month) / day(date.day)))
       .c_encoding();
@@ -38,7 +38,7 @@ std::string FormatItem(char item, char modifier, const platform::SYSDATETIME& no
     case '5':
       return common::FormatPrintf("%02u", {now.date.year % 100});
     case '6':
-      return name(kWeekdays[WeekdayOf(now.date)]);
+      return name(kWeekdays[GetWeekday(now.date)]);
     case '7':
       return number(now.time.hour);
     case '8':

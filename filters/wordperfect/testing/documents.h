@@ -62,7 +62,10 @@ inline std::string MakeDocument5(std::string_view text, const std::vector<Packet
 inline std::string MakeGroup6(uint8_t code, uint8_t subfunction, std::string_view data = {},
                               std::initializer_list<uint16_t> packets = {}) {
   FieldWriter inner;
-  packets.size() ? inner.U8(0x80).U8(packets.size()).Append(MakeWords(packets)) : inner.U8(0);
+  if (packets.size())
+    inner.U8(0x80).U8(packets.size()).Append(MakeWords(packets));
+  else
+    inner.U8(0);
   const size_t size = inner.U16(data.size()).Append(data).Size() + 7;
   return FieldWriter().U8s({code, subfunction}).U16(size).Append(inner).U16(size).U8(code).Bytes();
 }

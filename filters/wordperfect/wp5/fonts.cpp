@@ -5,14 +5,14 @@
 namespace wp::v5 {
 namespace {
 
-constexpr size_t kLongestName = 60;
+constexpr size_t kMaxName = 60;
 constexpr uint8_t kItalicStyle = 0x08, kBoldStyle = 0x80;
 
 bool BelongsToFace(std::string_view word) {
   for (const char* part : {"cpi", "pt", "(", ")"})
     if (word.find(part) != word.npos) return false;
   for (const char* style : {"Bold", "Italic", "Pitch", "Regular"})
-    if (common::EqualIgnoringCase(word, style)) return false;
+    if (common::EqualIgnoringAsciiCase(word, style)) return false;
   return word != "CG" && word != "PS" && word.find_first_not_of("0123456789") != word.npos;
 }
 
@@ -40,7 +40,7 @@ Family FamilyOf(uint32_t flags) {
 std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number) {
   const ByteRange entry = table.SliceAvailable(number * kFontEntrySize, kFontEntrySize);
   if (number > INT8_MAX || entry.Size() < kFontEntrySize || names.Size() == 0) return std::nullopt;
-  return Font{.face = CleanName(names.SliceAvailable(entry.U16(kFontNameAt), kLongestName).Text()),
+  return Font{.face = CleanName(names.SliceAvailable(entry.U16(kFontNameAt), kMaxName).Text()),
               .family = FamilyOf(entry.U16(35) | entry.U8(37) << 16),
               .fixedSize = entry.U16(25) * 5,
               .isBold = (entry.U8(49) & kBoldStyle) != 0,
@@ -48,9 +48,10 @@ std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number) {
 }
 
 std::string_view ExpandFaceName(std::string_view face) {
-  using common::EqualIgnoringCase;
-  if (EqualIgnoringCase(face, "Times") || EqualIgnoringCase(face, "Roman")) return "Times New Roman";
-  return EqualIgnoringCase(face, "Courier") ? "Courier New" : face;
+  using common::EqualIgnoringAsciiCase;
+  if (EqualIgnoringAsciiCase(face, "Times") || EqualIgnoringAsciiCase(face, "Roman"))
+    return "Times New Roman";
+  return EqualIgnoringAsciiCase(face, "Courier") ? "Courier New" : face;
 }
 
 }  // namespace wp::v5

@@ -9,7 +9,7 @@ namespace wp::v5 {
 namespace {
 
 constexpr size_t kOldDateSize = 25, kOldTitleSize = 40;  // in version 5.0
-constexpr size_t kLongestSummaryText = 800;
+constexpr size_t kMaxSummaryText = 800;
 constexpr uint8_t kDeletedStyle = 127;
 
 std::string_view Trimmed(std::string_view text) {
@@ -90,7 +90,7 @@ void Document::ReadSummary(ByteRange packet) {
     return packet.SliceAvailable(std::exchange(at, at + size), size).Text();
   };
   const auto text = [&] {
-    return field(packet.SliceAvailable(at).Text().size() + 1).substr(0, kLongestSummaryText);
+    return field(packet.SliceAvailable(at).Text().size() + 1).substr(0, kMaxSummaryText);
   };
 
   const std::string date = ToPlainText(Trimmed(field(IsVersion50() ? kOldDateSize : kDateSize)));

@@ -9,7 +9,10 @@ namespace wp::v5 {
 void Document::ProcessHeader(uint8_t subfunction, ByteRange data) {
   if (subfunction > kFooterB || data.U8(kOccurrenceAt) == 0) return;
   const ByteRange text = data.SliceFrom(kHeaderTextAt);
-  subfunction <= kHeaderB ? SendHeader(text) : SendFooter(text);
+  if (subfunction <= kHeaderB)
+    SendHeader(text);
+  else
+    SendFooter(text);
 }
 
 // The data of a note begins with:
@@ -27,12 +30,12 @@ void Document::ProcessNote(uint8_t subfunction, ByteRange data) {
 }
 
 void Document::ProcessGeneratedText(uint8_t subfunction, ByteRange data) {
-  constexpr size_t kLongestGroupName = 128;
+  constexpr size_t kMaxGroupName = 128;
   constexpr uint8_t kContentsLevels = 16;
   if (subfunction == kMarkedText) {
     if (options_.usesContents && data.U8(0) < kContentsLevels) ApplyHeading(data.U8(0));
   } else if (subfunction == kGroupName) {
-    out_.SendCode(TF_GROUP, ReadName(data.SliceAvailable(0, kLongestGroupName).Text()).c_str());
+    out_.SendCode(TF_GROUP, ReadName(data.SliceAvailable(0, kMaxGroupName).Text()).c_str());
   } else if (subfunction == kTarget) {
     out_.SendCode(TF_JUMPDEST, ReadName(data.Text()).c_str());
   } else if (subfunction == kReference) {

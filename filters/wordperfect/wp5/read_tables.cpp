@@ -6,7 +6,7 @@
 namespace wp::v5 {
 namespace {
 
-constexpr size_t kMostLineWords = 40;
+constexpr size_t kMaxLineWords = 40;
 constexpr tagTAVBORDER kOuterLine{.space = 60, .width = 20}, kInnerLine{.space = 60, .width = 8};
 
 // Reads a compressed list of 16-bit values. A value with the top bit set is the number of times that the next
@@ -17,7 +17,7 @@ std::vector<uint16_t> ReadLines(ByteRange list) {
   size_t count = 1;
   for (size_t at = 0; at + 2 <= list.Size(); at += 2) {
     const uint16_t word = list.U16(at);
-    if (!(word & kRepeats)) lines.resize(std::min(lines.size() + count, kMostLineWords), word);
+    if (!(word & kRepeats)) lines.resize(std::min(lines.size() + count, kMaxLineWords), word);
     count = word & kRepeats ? word & ~kRepeats : 1;
   }
   return lines;

@@ -193,11 +193,11 @@ void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
 
 void Document::ChangeFont(ByteRange data) {
   constexpr size_t kNumberAt = 25, kSizeAt = 28;
-  constexpr uint16_t kLeastSize = 100;  // in fiftieths of a point
+  constexpr uint16_t kMinSize = 100;  // in fiftieths of a point
   const std::optional<Font> font = FindFont(fonts_, fontNames_, data.U8(kNumberAt));
   int32_t size = 0;
   if (!IsVersion50()) {
-    if (data.Size() >= kSizeAt + 2 && data.U16(kSizeAt) >= kLeastSize) size = data.U16(kSizeAt);
+    if (data.Size() >= kSizeAt + 2 && data.U16(kSizeAt) >= kMinSize) size = data.U16(kSizeAt);
     if (font && font->family == kModern && font->fixedSize) size = font->fixedSize;
     if (font) story_.attributes.SetFontStyle(font->isBold, font->isItalic);
   }

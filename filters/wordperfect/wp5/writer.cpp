@@ -19,7 +19,7 @@ constexpr Encoder::Traits kTraits{.version = Version::k5,
                                   .stylesReplaceFormats = false,
                                   .linkText = kReferenceText};
 
-constexpr size_t kMostStyles = 255;
+constexpr size_t kMaxStyles = 255;
 constexpr size_t kEntriesInBlock = 4, kBlockSize = (1 + kEntriesInBlock) * kEntrySize;
 
 }  // namespace
@@ -64,7 +64,7 @@ void Encoder5::DefineStyle(Style& style) {
   WriteParagraphFormat(opening, paragraph, style.paragraph.mask, 0);
   if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
     packets_.push_back({kInitialCodesPacket, opening});
-  if (styleCount_ == kMostStyles) return;
+  if (styleCount_ == kMaxStyles) return;
   style.number = ++styleCount_;
   if (paragraph.firstIndent > 0) WriteTab(opening, {paragraph.leftIndent + paragraph.firstIndent});
   WriteStyleEnd(closing, style);

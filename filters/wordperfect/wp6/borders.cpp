@@ -15,14 +15,14 @@ constexpr uint8_t kGrays[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0, kOthe
 
 constexpr size_t kSelectorAt = 6;
 
-int32_t SelectorOf(const Packet& packet) {
+int32_t GetSelector(const Packet& packet) {
   return packet.AfterChildren().I16(kSelectorAt);
 }
 
 // Returns the data from the selector on, without the name that follows the selector in some packets. So
 // everything after the name has the same offsets in all packets.
 ByteRange FromSelector(const Packet& packet) {
-  return packet.AfterChildren().SliceFrom(kSelectorAt + std::max(SelectorOf(packet), 0));
+  return packet.AfterChildren().SliceFrom(kSelectorAt + std::max(GetSelector(packet), 0));
 }
 
 template <typename T, size_t kCount>
@@ -37,8 +37,8 @@ T Select(const T (&table)[kCount], int32_t selector, T defaultValue) {
 // The widths of the predefined styles are already such sums.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
-  tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
-  const bool isNamed = SelectorOf(packet) > 0;
+  tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, GetSelector(packet), 0)};
+  const bool isNamed = GetSelector(packet) > 0;
   ByteRange lines = FromSelector(packet).SliceFrom(8);
   const int count = FromSelector(packet).U8(7);
   for (int number = 0; number < count; ++number) {
@@ -51,7 +51,7 @@ tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
 }
 
 tagTAVBORDER GetOwnLine(const Packet& style) {
-  return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
+  return {.width = GetSelector(style) > 0 ? 0 : Select(kBorderWidths, GetSelector(style), kSingle)};
 }
 
 // In the data that `FromSelector` returns, there is a bit for each side (left, right, top, bottom) at 4. It
@@ -69,8 +69,8 @@ Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
   if (packet.type != kFillStylePacket) return {};
   const ByteRange fill = packet.AfterChildren();
-  if (SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
-  return {.pattern = 1, .color = Select(kGrays, SelectorOf(packet), kOtherGray) * 0x010101u};
+  if (GetSelector(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
+  return {.pattern = 1, .color = Select(kGrays, GetSelector(packet), kOtherGray) * 0x010101u};
 }
 
 }  // namespace wp::v6

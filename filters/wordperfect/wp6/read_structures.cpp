@@ -8,12 +8,12 @@
 namespace wp::v6 {
 namespace {
 
-constexpr size_t kLongestAddress = 4096;
+constexpr size_t kMaxAddress = 4096;
 
 bool IsWebAddress(std::string_view address) {
   return std::ranges::any_of(
       std::initializer_list<std::string_view>{"http://", "https://", "ftp://", "mailto:"},
-      [&](auto scheme) { return common::EqualIgnoringCase(address.substr(0, scheme.size()), scheme); });
+      [&](auto scheme) { return common::EqualIgnoringAsciiCase(address.substr(0, scheme.size()), scheme); });
 }
 
 ByteRange AfterBlock(ByteRange block) {
@@ -123,10 +123,13 @@ void Document::ProcessLink(const Group& group) {
   const Packet packet = parser_.GetPacket(group.GetPacketNumber(0));
   const std::string address = ConvertWPWordToChar(
       packet.flags & kHasChildren ? packet.bytes.SliceFrom(2 + 4 * packet.ChildCount()) : packet.bytes,
-      kLongestAddress);
+      kMaxAddress);
   const FLTPROGRAMLINK program{.command = address.c_str()};
   if (address.empty()) return;
-  IsWebAddress(address) ? BeginLink(TF_WWW_URL_LINK, address.c_str()) : BeginLink(TF_PROGRAM_LINK, &program);
+  if (IsWebAddress(address))
+    BeginLink(TF_WWW_URL_LINK, address.c_str());
+  else
+    BeginLink(TF_PROGRAM_LINK, &program);
 }
 
 void Document::VLFBoxGroup(const Group& group) {

@@ -9,7 +9,7 @@ namespace wp::v6 {
 namespace {
 
 constexpr int32_t kDefaultFontSize = 240;
-constexpr size_t kLongestFace = 29, kLongestStyleName = 127;
+constexpr size_t kMaxFace = 29, kMaxStyleName = 127;
 
 }  // namespace
 
@@ -29,8 +29,12 @@ void Document::ProcessIndex(size_t textOffset) {
     Packet packet;
     if ((type == kInitialFontPacket || type == kStylePacket) &&
         ReadOrReportDamage(parser_.GetIndexEntry(number), [&] { packet = parser_.GetPacket(number); }))
-      ReadOrReportDamage(packet.bytes,
-                         [&] { type == kStylePacket ? NormalStyle(number) : InitialFont(packet); });
+      ReadOrReportDamage(packet.bytes, [&] {
+        if (type == kStylePacket)
+          NormalStyle(number);
+        else
+          InitialFont(packet);
+      });
     ReportProgress(number * textOffset / parser_.Count());
   }
 }
@@ -63,7 +67,7 @@ void Document::NormalStyle(uint16_t packetNumber) {
   const bool isBuiltIn = hasOneCharacter && first < '0' &&
                          (head.U8(29) == 0 || MapExtended({head.U8(29), head.U8(28)}, Version::k6).empty());
   const std::string name =
-      isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.SliceFrom(28), kLongestStyleName);
+      isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.SliceFrom(28), kMaxStyleName);
 
   const Style style = ReadStyle(packet.bytes.Slice(head.U32(2), head.U32(6)));
   const tagFLTCHARDEF ofCharacters{.mode = FLTDEF_REPLACE, .charFormat = &style.characters};
@@ -118,7 +122,7 @@ std::optional<std::string> Document::GetDesiredFont(uint16_t packetNumber) {
   const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type == kNoPacket) return std::nullopt;
   const ByteRange name = packet.bytes.SliceAvailable(kFontNameSizeAt + 2, packet.bytes.U16(kFontNameSizeAt));
-  return faces_[packetNumber] = StripFontStyle(ConvertWPWordToChar(name, kLongestFace));
+  return faces_[packetNumber] = StripFontStyle(ConvertWPWordToChar(name, kMaxFace));
 }
 
 std::string Document::ConvertWPWordToChar(ByteRange words, size_t maxLength) {

@@ -52,7 +52,7 @@ TabKind KindOfTab(uint8_t subfunction) {
 //   0 whether the positions are relative    1 u16 margin    3 number of entries
 //   4 entries, each with a type and a u16 position
 std::vector<tagTAVTAB> ReadTabs(ByteRange data, int32_t margin) {
-  constexpr size_t kMostTabs = 33;
+  constexpr size_t kMaxTabs = 33;
   constexpr int32_t kBeyondAnyLine = 27305;
   if (data.U8(0) != 0) margin = data.U16(1);
   const ByteRange entries = data.Slice(4, 3 * data.U8(3));
@@ -65,7 +65,7 @@ std::vector<tagTAVTAB> ReadTabs(ByteRange data, int32_t margin) {
     if (!repeats) kind = (type & kTabKindBits) | (type & kTabHasLeader ? kDotLeader : 0);
     for (int left = repeats ? type & ~kTabRepeats : 1; left > 0; --left) {
       position = entries.U16(at + 1) + (repeats ? position : 0);
-      if (position >= kBeyondAnyLine || tabs.size() == kMostTabs) return tabs;
+      if (position >= kBeyondAnyLine || tabs.size() == kMaxTabs) return tabs;
       if (position > margin) tabs.push_back({ToTwips(position - margin), kind});
     }
   }
@@ -170,7 +170,10 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
     UpdateParagraph();
     storyState_.line = {};
   } else {
-    subfunction == kCell ? BeginCell(ReadCell(group)) : BeginRow(group);
+    if (subfunction == kCell)
+      BeginCell(ReadCell(group));
+    else
+      BeginRow(group);
   }
 }
 
@@ -199,7 +202,10 @@ void Document::SetColumn(const Group& group) {
 void Document::SetSideIndent(int32_t Sides::*side, int32_t indent) {
   storyState_.indents.*side = indent;
   const int32_t twips = ToTwips(storyState_.margins.*side + indent);
-  side == &Sides::left ? story_.paragraph.setLeftIndent(twips) : story_.paragraph.setRightIndent(twips);
+  if (side == &Sides::left)
+    story_.paragraph.setLeftIndent(twips);
+  else
+    story_.paragraph.setRightIndent(twips);
 }
 
 void Document::VLFParaGroup(const Group& group) {

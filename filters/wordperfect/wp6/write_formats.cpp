@@ -4,7 +4,7 @@
 namespace wp::v6 {
 namespace {
 
-constexpr size_t kLongestShortName = 12, kLongestName = 54;
+constexpr size_t kMaxShortName = 12, kMaxName = 54;
 constexpr uint32_t kNumberedLevels = 5;
 // Indexed by `Style::Kind`.
 constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};
@@ -88,7 +88,7 @@ void Encoder6::DefineStyle(Style& style) {
     WriteWPCode(opening, kCharacterGroup, kLevelNumberOn, level);
     WriteWPCode(closing, kCharacterGroup, kLevelNumberOff, level);
   }
-  const std::string shortName = style.name.size() <= kLongestShortName
+  const std::string shortName = style.name.size() <= kMaxShortName
                                     ? style.name
                                     : kShortNames[style.kind] + (" " + std::to_string(ordinal));
   style.number =
@@ -100,7 +100,7 @@ uint16_t Encoder6::AddStyle(StyleType type, std::string_view shortName, std::str
   constexpr uint8_t kStyleFlags = 0x0B, kInDocument = 0x20;
   constexpr size_t kHeadSize = 32, kBlockWords = 4;
   const uint16_t number = ReservePacket(kStylePacket, kStyleFlags);
-  const FieldWriter first = EncodeAsWords(shortName), second = EncodeAsWords(name.substr(0, kLongestName));
+  const FieldWriter first = EncodeAsWords(shortName), second = EncodeAsWords(name.substr(0, kMaxName));
   FieldWriter packet;
   packet.U16(1).U16(0).U16(kBlockWords).U32(kHeadSize + first.Size() + second.Size());
   packet.U32(blocks[0].Size()).U32(0).U32(blocks[1].Size()).U32(blocks[2].Size());

@@ -72,7 +72,7 @@ FieldWriter CellRecords(const Grid& grid, const Grid::GridCell& place) {
 }
 
 // Returns the position of a table: at the left margin, unless the format specifies another position.
-FieldWriter PositionOf(const std::optional<tagTAVTABLE>& format) {
+FieldWriter GetPosition(const std::optional<tagTAVTABLE>& format) {
   const uint32_t mask = format ? format->mask : 0;
   if (mask & TAVTABLE_ALIGNMENT && format->alignment <= kTableInMiddle && format->alignment > 0)
     return FieldWriter().U8(format->alignment).U16(0);
@@ -127,7 +127,7 @@ void Encoder6::BeginTable(FieldWriter& out, const Grid& grid) {
       kPaired, {id, AddPacket(kBorderStylePacket, 0, border), BorderLinePID(kThinLine),
                 AddPacket(kTableNamePacket, 0, FieldWriter().U16(4 + name.Size()).U16(0).Append(name))});
   WriteWPCode(out, kCharacterGroup, kTableDefinition,
-              definition.U16(0x10).U8(0).Append(PositionOf(grid.format)).Zeros(3).U8(kFullShade).Zeros(8));
+              definition.U16(0x10).U8(0).Append(GetPosition(grid.format)).Zeros(3).U8(kFullShade).Zeros(8));
 
   const bool hasGap = grid.format && grid.format->mask & TAVTABLE_GAP && grid.format->gap >= kThinLine;
   const int32_t margin = hasGap ? ToUnits(grid.format->gap) : kDefaultCellMargin;

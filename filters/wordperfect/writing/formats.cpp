@@ -12,7 +12,7 @@ uint32_t BitIf(bool condition, uint32_t bit) {
   return condition ? bit : 0;
 }
 
-std::span<const tagTAVTAB> TabsOf(const tagTAVPARA& format) {
+std::span<const tagTAVTAB> GetTabs(const tagTAVPARA& format) {
   return {format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS)};
 }
 
@@ -46,7 +46,7 @@ uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b) {
 
 uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b) {
   const bool haveSameTabs = std::ranges::equal(
-      TabsOf(a), TabsOf(b),
+      GetTabs(a), GetTabs(b),
       [](const tagTAVTAB& x, const tagTAVTAB& y) { return x.position == y.position && x.kind == y.kind; });
   const bool haveSameFrame = AreSame(a.leftBorder, b.leftBorder) && AreSame(a.topBorder, b.topBorder) &&
                              AreSame(a.rightBorder, b.rightBorder) &&
@@ -84,7 +84,7 @@ uint16_t GetLineSpacing(const tagTAVPARA& format) {
 
 std::vector<TabStop> GetTabStops(const tagTAVPARA& format) {
   std::vector<TabStop> stops;
-  for (const tagTAVTAB& tab : TabsOf(format)) {
+  for (const tagTAVTAB& tab : GetTabs(format)) {
     const int32_t twips = tab.position == kTabInMiddle      ? kLineWidth / 2
                           : tab.position == kTabAtRightEdge ? kLineWidth
                                                             : std::clamp(tab.position, 0, kTabAtRightEdge);

@@ -7,7 +7,7 @@
 namespace wp {
 namespace {
 
-constexpr size_t kMostOpenStyles = 255;
+constexpr size_t kMaxOpenStyles = 255;
 // No format has these values. They ensure that the next format is written in any case.
 constexpr uint32_t kUnknownAlignment = UINT32_MAX;
 constexpr int32_t kUnknownIndent = INT32_MIN;
@@ -124,7 +124,7 @@ void Story::ApplyStyle(const Style& style) {
     return;
   }
   EndStyle(style);
-  if (attributes_.styles.size() < kMostOpenStyles) attributes_.styles.push_back(&style);
+  if (attributes_.styles.size() < kMaxOpenStyles) attributes_.styles.push_back(&style);
 }
 
 void Story::EndStyle(const Style& style) {
@@ -265,8 +265,10 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
   if (isFirst && !tab.isAfterText)
     return encoder_.WriteTab(out, {FindNextTabStop(format, format.leftIndent + format.firstIndent)});
   if (!isFirst || !hangingIndent_) return encoder_.WriteTab(out, {});
-  encoder_.traits.hasIndents ? encoder_.WriteTab(out, {*hangingIndent_})
-                             : encoder_.WriteHangingIndent(out, *hangingIndent_);
+  if (encoder_.traits.hasIndents)
+    encoder_.WriteTab(out, {*hangingIndent_});
+  else
+    encoder_.WriteHangingIndent(out, *hangingIndent_);
 }
 
 // Ends the line. Attributes such as bold are pairs of codes, and a pair can't extend into the next line.
@@ -371,7 +373,10 @@ void Story::ProcessInnerTableCode(TFCODE code) {
   if (code == TF_BEGIN_TABLE) ++innerTables_;
   if (code == TF_END_TABLE) --innerTables_;
   if (!hasContent_ || code == TF_CELLFORMAT) return;
-  code == TF_BEGIN_CELL || code == TF_COLBRK ? AddTab() : EndParagraph();
+  if (code == TF_BEGIN_CELL || code == TF_COLBRK)
+    AddTab();
+  else
+    EndParagraph();
 }
 
 }  // namespace wp

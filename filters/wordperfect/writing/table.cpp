@@ -8,8 +8,8 @@
 namespace wp {
 namespace {
 
-constexpr uint8_t kMostColumns = TAVTABLE_MAX_COLUMNS;
-constexpr size_t kMostRowsSpanned = 127;
+constexpr uint8_t kMaxColumns = TAVTABLE_MAX_COLUMNS;
+constexpr size_t kMaxRowsSpanned = 127;
 constexpr int32_t kTableWidth = 7800, kWholeShare = 10000;
 constexpr int32_t kThinLine = 19;  // line width in twips if no format specifies one
 
@@ -17,9 +17,9 @@ constexpr int32_t kThinLine = 19;  // line width in twips if no format specifies
 class Covers {
  public:
   void Add(const Grid::GridCell& place, size_t endRow) { covers_[place.column] = {place.columns, endRow}; }
-  // Returns the first covered column from this one on, or kMostColumns if there is none.
+  // Returns the first covered column from this one on, or kMaxColumns if there is none.
   uint8_t Next(uint8_t column, size_t row) const {
-    while (column < kMostColumns && covers_[column].endRow <= row) ++column;
+    while (column < kMaxColumns && covers_[column].endRow <= row) ++column;
     return column;
   }
   Grid::GridCell At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
@@ -40,10 +40,10 @@ class Covers {
     uint8_t columns;
     size_t endRow;
   };
-  std::array<Cover, kMostColumns> covers_{};
+  std::array<Cover, kMaxColumns> covers_{};
 };
 
-uint8_t EndOf(const std::vector<Grid::GridCell>& row) {
+uint8_t GetEnd(const std::vector<Grid::GridCell>& row) {
   return row.empty() ? 0 : row.back().column + row.back().columns;
 }
 
@@ -123,10 +123,10 @@ void FindLines(Grid& grid) {
 }
 
 void FillUpTo(uint8_t column, std::vector<Grid::GridCell>& row) {
-  while (EndOf(row) < column) row.push_back({.column = EndOf(row)});
+  while (GetEnd(row) < column) row.push_back({.column = GetEnd(row)});
 }
 
-std::vector<int32_t> WidthsOf(const std::optional<tagTAVTABLE>& format, uint8_t columns) {
+std::vector<int32_t> GetWidths(const std::optional<tagTAVTABLE>& format, uint8_t columns) {
   std::vector<int32_t> widths;
   for (size_t i = 0; i < columns; ++i) {
     const int32_t given =
@@ -167,26 +167,26 @@ Grid Table::MakeGrid(std::string_view separator) {
     covers.LeaveOutCoveredRows(columns, number);
     std::vector<Grid::GridCell>& row = grid.rows.emplace_back();
     for (Cell& cell : rows_[number]) {
-      while (EndOf(row) < kMostColumns && covers.Next(EndOf(row), number) == EndOf(row))
-        row.push_back(covers.At(EndOf(row)));
-      const uint8_t column = EndOf(row);
-      if (column == kMostColumns) {
+      while (GetEnd(row) < kMaxColumns && covers.Next(GetEnd(row), number) == GetEnd(row))
+        row.push_back(covers.At(GetEnd(row)));
+      const uint8_t column = GetEnd(row);
+      if (column == kMaxColumns) {
         last->content.Append(separator).Append(cell.content);
         continue;
       }
       const int span = std::min(cell.spans.extraColumns + 1, covers.Next(column, number) - column);
       row.push_back({.column = column, .columns = static_cast<uint8_t>(span), .cell = last = &cell});
-      covers.Add(row.back(), number + std::min(cell.spans.extraRows + size_t{1}, kMostRowsSpanned));
+      covers.Add(row.back(), number + std::min(cell.spans.extraRows + size_t{1}, kMaxRowsSpanned));
     }
-    for (uint8_t column; (column = covers.Next(EndOf(row), number)) < kMostColumns;) {
+    for (uint8_t column; (column = covers.Next(GetEnd(row), number)) < kMaxColumns;) {
       FillUpTo(column, row);
       row.push_back(covers.At(column));
     }
-    columns = std::max(columns, EndOf(row));
+    columns = std::max(columns, GetEnd(row));
   }
   CountRows(grid.rows);
   for (std::vector<Grid::GridCell>& row : grid.rows) FillUpTo(columns, row);
-  grid.widths = WidthsOf(format_, columns);
+  grid.widths = GetWidths(format_, columns);
   FindLines(grid);
   return grid;
 }

@@ -8,7 +8,7 @@
 namespace wp {
 namespace {
 
-constexpr uintptr_t kMostTabs = 0xFFFF;  // the same limit as in an infobase
+constexpr uintptr_t kMaxTabs = 0xFFFF;  // the same limit as in an infobase
 
 struct StyleCodes {
   Style::Kind kind;
@@ -118,7 +118,7 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
       return 0;
     case TF_TAB:
     case TF_TABS:
-      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMostTabs); left > 0; --left)
+      for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMaxTabs); left > 0; --left)
         story.AddTab();
       return 0;
     case TF_RECORD_NEW:
@@ -166,8 +166,10 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
     case TF_POPUP_LINK:
     case TF_NOTE:
       if (code == TF_POPUP_LINK) Current().EndLink();
-      side ? side->BeginInnerNote()
-           : BeginSideText(code == TF_NOTE ? SideText::kComment : SideText::kFootnote);
+      if (side)
+        side->BeginInnerNote();
+      else
+        BeginSideText(code == TF_NOTE ? SideText::kComment : SideText::kFootnote);
       return 0;
     case TF_HEADER:
     case TF_FOOTER:
@@ -236,7 +238,10 @@ std::optional<int32_t> Writer::WriteStyleCode(const flt::Code& code) {
     if (code.code != apply && code.code != end) continue;
     const Style* const style = FindStyle(kind, code.Name());
     if (!style) return TFERR_REFUSED;
-    code.code == apply ? Current().ApplyStyle(*style) : Current().EndStyle(*style);
+    if (code.code == apply)
+      Current().ApplyStyle(*style);
+    else
+      Current().EndStyle(*style);
     return 0;
   }
   return std::nullopt;

@@ -94,7 +94,10 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
     if (!surface) return;
     if (!object->view) object->view = GetPainting().MakeView();
     const View::Placement place{{x, y}, object->displaySize, area};
-    printer ? object->view->Print(surface, place, load) : object->view->Paint(surface, place, load);
+    if (printer)
+      object->view->Print(surface, place, load);
+    else
+      object->view->Paint(surface, place, load);
   });
   return loading ? loading : painting;
 }

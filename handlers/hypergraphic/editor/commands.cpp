@@ -21,7 +21,7 @@ constexpr LinkCommands kLinkCommands[] = {
     {LinkType::kCommand, kCmdCommandStyle, kCmdEditCommand},
 };
 
-std::optional<LinkType> TypeOf(uint32_t command, uint32_t LinkCommands::*which) {
+std::optional<LinkType> GetType(uint32_t command, uint32_t LinkCommands::*which) {
   const LinkCommands* found = std::ranges::find(kLinkCommands, command, which);
   return found == std::end(kLinkCommands) ? std::nullopt : std::optional(found->type);
 }
@@ -35,11 +35,11 @@ std::optional<uint8_t> GetTool(uint32_t command) {
 }
 
 std::optional<LinkType> GetLinkStyle(uint32_t command) {
-  return TypeOf(command, &LinkCommands::style);
+  return GetType(command, &LinkCommands::style);
 }
 
 std::optional<LinkType> GetEditedLinkType(uint32_t command) {
-  return TypeOf(command, &LinkCommands::edit);
+  return GetType(command, &LinkCommands::edit);
 }
 
 std::optional<size_t> GetReorderedIndex(const AreaModel& model, uint32_t command) {

@@ -303,7 +303,10 @@ class Editor {
                     {picture_.name}) != kIdYes)
       return false;
     const std::optional<std::string> failure = picture_.save(model_.GetLinks());
-    failure ? void(ShowMessage(window_, msg::kCannotSave, kIconStop, {*failure})) : model_.MarkSaved();
+    if (failure)
+      ShowMessage(window_, msg::kCannotSave, kIconStop, {*failure});
+    else
+      model_.MarkSaved();
     return !failure;
   }
 

@@ -8,7 +8,7 @@ namespace {
 // The first ID in each range of command IDs in the reader, and the end of the last range.
 constexpr uint32_t kRangeStarts[] = {1000, 1501, 2002, 2503, 3004,  3505,
                                      4006, 4507, 5008, 5509, 10510, 65536};
-constexpr uint32_t kLongestGap = 29;  // number of unused IDs that can follow each other within a range
+constexpr uint32_t kMaxGap = 29;  // number of unused IDs that can follow each other within a range
 
 }  // namespace
 
@@ -23,7 +23,7 @@ bool ReaderCommands::GetBrevioCommands(KxMsgProc reader) {
 }
 
 bool ReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t firstCommand, uint32_t lastCommand) {
-  for (uint32_t id = firstCommand, gap = 0; id <= lastCommand && gap <= kLongestGap; ++id) {
+  for (uint32_t id = firstCommand, gap = 0; id <= lastCommand && gap <= kMaxGap; ++id) {
     const tagZRCMDINFOA* command = nullptr;
     void* module = nullptr;
     gap = Kx_GetCommandInfo(reader, id, &command, &module) && command ? 0 : gap + 1;

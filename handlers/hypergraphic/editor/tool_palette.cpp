@@ -82,8 +82,12 @@ ZWND ToolPalette_Create(ZPOINT anchor, ZWND editor) {
 
   auto* bar = new QToolBar(widget);
   bar->setIconSize({kIconSize, kIconSize});
-  for (const Button& button : kButtons)
-    button.command ? AddButton(bar, button, editor) : void(bar->addSeparator());
+  for (const Button& button : kButtons) {
+    if (button.command)
+      AddButton(bar, button, editor);
+    else
+      bar->addSeparator();
+  }
   bar->adjustSize();
   widget->setFixedSize(bar->size());
   Wnd_Move(palette, PlaceAbove(anchor, FromQt(bar->size())));

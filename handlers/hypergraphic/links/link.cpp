@@ -23,7 +23,7 @@ constexpr LinkKind kKinds[] = {
     {LinkType::kScript, &LinkData::text},
 };
 
-const char* ItemClassOf(LinkType type) {
+const char* GetItemClass(LinkType type) {
   const LinkKind* kind = FindLinkKind(type);
   return kind ? kind->itemClass : nullptr;
 }
@@ -49,7 +49,7 @@ std::optional<LinkData> Link::Target() const {
   if (type == LinkType::kObject && !bytes.empty())
     bytes.push_back(0);  // the byte for `fitsWindow` may be missing at the end
   std::optional<LinkData> target = common::ReadLinkData(type, bytes);
-  if (target && ItemClassOf(type)) target->name = resourceName;
+  if (target && GetItemClass(type)) target->name = resourceName;
   return target;
 }
 
@@ -58,7 +58,7 @@ bool Link::SetTarget(const LinkData& target) {
   if (!bytes || bytes->size() > UINT16_MAX || target.name.size() > common::kMaxLinkName) return false;
   if (Type() != target.type) typeName = common::GetLinkTypeName(target.type);
   data.assign(bytes->begin(), bytes->end());
-  resourceName = ItemClassOf(target.type) ? target.name : "";
+  resourceName = GetItemClass(target.type) ? target.name : "";
   return true;
 }
 
@@ -82,7 +82,7 @@ tagHGXLINK Link::ToRecord() const {
 }
 
 std::optional<std::string> FindItemName(tagTAV* infobase, const LinkData& target) {
-  const char* itemClass = ItemClassOf(target.type);
+  const char* itemClass = GetItemClass(target.type);
   char name[TAV_PATH_SIZE] = "";
   if (!itemClass || IsNone(target.id) ||
       (*itemClass ? Tav_GetObjectNameA : Tav_GetDestinationNameA)(infobase, &target.id, name) != TAV_OK)
@@ -91,7 +91,7 @@ std::optional<std::string> FindItemName(tagTAV* infobase, const LinkData& target
 }
 
 void ResolveTarget(tagTAV* infobase, Link* link) {
-  const char* itemClass = ItemClassOf(link->Type());
+  const char* itemClass = GetItemClass(link->Type());
   if (!itemClass) return;
   LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
   if (const auto name = FindItemName(infobase, target))
@@ -104,7 +104,7 @@ void ResolveTarget(tagTAV* infobase, Link* link) {
 }
 
 void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link) {
-  const char* itemClass = ItemClassOf(link->Type());
+  const char* itemClass = GetItemClass(link->Type());
   if (!itemClass) return;
   LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
   std::optional<tagTAVID> id = copiedItems(*itemClass != '\0', target.id);

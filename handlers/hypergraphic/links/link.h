@@ -13,7 +13,7 @@
 namespace handlers::hgx {
 
 constexpr int32_t kRelativeSpan = 30000;  // the image's width or height in the unit HGX_RELATIVE
-constexpr int32_t kLargestCoordinate = INT16_MAX;
+constexpr int32_t kMaxCoordinate = INT16_MAX;
 
 // Describes a type of link that has a target.
 struct LinkKind {

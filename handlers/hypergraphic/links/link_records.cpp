@@ -84,9 +84,7 @@ StoredLinks Hg2_ReadLinks(std::string_view records) {
 }
 
 std::string Hg2_StoreLinks(const Links& links) {
-  const auto fitted = [](int32_t value) {
-    return std::clamp(value, -kLargestCoordinate, kLargestCoordinate);
-  };
+  const auto fitted = [](int32_t value) { return std::clamp(value, -kMaxCoordinate, kMaxCoordinate); };
   std::string records;
   for (const Link& link : links) {
     std::string coordinates;

@@ -29,7 +29,7 @@ struct StoredLinks {
 // Also leaves out named popups. A damaged link ends the list, but doesn't set `isTruncated`.
 StoredLinks Hg1_ReadLinks(std::string_view records);
 StoredLinks Hg2_ReadLinks(std::string_view records);
-// Coordinates beyond kLargestCoordinate are limited to it.
+// Coordinates beyond kMaxCoordinate are limited to it.
 std::string Hg2_StoreLinks(const Links& links);
 
 }  // namespace handlers::hgx

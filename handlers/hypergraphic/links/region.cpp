@@ -19,7 +19,7 @@ int32_t ToPixel(int32_t relative, int32_t pixels) {
 // Rounds away from zero, because `ToPixel` rounds towards zero.
 int32_t FromPixel(int32_t pixel, int32_t pixels) {
   const int64_t distance = (std::abs(int64_t{pixel} - 1) * kRelativeSpan + pixels - 1) / pixels;
-  const auto fitted = static_cast<int32_t>(std::min<int64_t>(distance, kLargestCoordinate));
+  const auto fitted = static_cast<int32_t>(std::min<int64_t>(distance, kMaxCoordinate));
   return pixel < 1 ? -fitted : fitted;
 }
 

@@ -44,7 +44,8 @@ std::string* FindLinks(Properties& properties) {
 
 void NameTargets(tagTAV* source, std::string* data, Properties* properties) {
   const std::string* const handler = Find(*properties, kHandlerProperty);
-  const bool isHypergraphic = handler && common::EqualIgnoringCase(handler->c_str(), kHypergraphicHandler);
+  const bool isHypergraphic =
+      handler && common::EqualIgnoringAsciiCase(handler->c_str(), kHypergraphicHandler);
   if (isHypergraphic && !Find(*properties, kVersionProperty)) DropOlderLinks(data);
   if (std::string* const records = FindLinks(*properties))
     ChangeLinks(records, [&](Link* link) { ResolveTarget(source, link); });

@@ -9,9 +9,9 @@ namespace {
 
 using common::LinkData;
 
-constexpr size_t kLongestImageName = 4095, kMostPoints = INT16_MAX;
+constexpr size_t kMaxImageName = 4095, kMaxPoints = INT16_MAX;
 constexpr size_t kRoomForId = 16;  // size of a link's data if its target is found by name instead of ID
-constexpr int32_t kLargestNumber = 1'000'000;
+constexpr int32_t kMaxNumber = 1'000'000;
 constexpr std::string_view kBlanks = " \t\n\v\f\r";
 
 // Reads parts of the text. If a required part is missing, `IsBroken` returns true from then on.
@@ -25,7 +25,7 @@ class Scanner {
   // Skips blanks, and then `word` if it comes next, ignoring case. Returns false if it doesn't.
   bool Accept(std::string_view word) {
     SkipBlanks();
-    if (!common::EqualIgnoringCase(rest_.substr(0, word.size()), word)) return false;
+    if (!common::EqualIgnoringAsciiCase(rest_.substr(0, word.size()), word)) return false;
     rest_.remove_prefix(word.size());
     return true;
   }
@@ -56,7 +56,7 @@ class Scanner {
     const bool isNegative = Accept("-");
     Need(IsAtDigit());
     int32_t whole = 0, hundredths = 0;
-    while (IsAtDigit()) whole = std::min(whole * 10 + (Take() - '0'), kLargestNumber);
+    while (IsAtDigit()) whole = std::min(whole * 10 + (Take() - '0'), kMaxNumber);
     if (rest_.starts_with('.')) Take();
     while (IsAtDigit())
       if (const int32_t digit = Take() - '0'; hundredths < 10) hundredths = hundredths * 10 + digit;
@@ -87,7 +87,7 @@ std::optional<std::string> ReadImageElement(Scanner& in) {
   element.Expect("SRC=\"");
   const std::string_view name = element.Until("\"");
   element.Until(">");
-  if (element.IsBroken() || name.size() > kLongestImageName) return std::nullopt;
+  if (element.IsBroken() || name.size() > kMaxImageName) return std::nullopt;
   in = element;
   return std::string(name);
 }
@@ -96,7 +96,7 @@ uint8_t ReadShape(Scanner& in) {
   in.Expect("SHAPE=");
   const std::string_view word = in.Until(kBlanks);
   const auto found = std::ranges::find_if(
-      kShapeWords, [&](std::string_view known) { return common::EqualIgnoringCase(word, known); });
+      kShapeWords, [&](std::string_view known) { return common::EqualIgnoringAsciiCase(word, known); });
   in.Need(found != std::end(kShapeWords));
   return static_cast<uint8_t>(HGX_RECTANGLE + (found - kShapeWords));
 }
@@ -110,7 +110,7 @@ void ConvertCoordinates(Link* link) {
   if (link->unit == HGX_RELATIVE) return scale(kRelativePerHundredth, 1);
   scale(link->unit == HGX_PIXELS ? kTwipsPerPixel : 1, 100);
   const bool fits = std::ranges::all_of(link->points, [](ZPOINT point) {
-    return std::max(std::abs(point.x), std::abs(point.y)) <= kLargestCoordinate;
+    return std::max(std::abs(point.x), std::abs(point.y)) <= kMaxCoordinate;
   });
   link->unit = fits ? HGX_TWIPS : HGX_PIXELS;
   if (!fits) scale(1, kTwipsPerPixel);
@@ -132,7 +132,7 @@ void ReadCoordinates(Scanner& in, Link* link) {
     }
   }
   in.Until("\"");
-  in.Need(link->points.size() <= kMostPoints);
+  in.Need(link->points.size() <= kMaxPoints);
   ConvertCoordinates(link);
 }
 
@@ -160,7 +160,7 @@ bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link
   if (kind->flag) {
     const std::string_view opening = GetFlagPrefix(*kind);
     const size_t closing = goal.find(')');
-    if (!common::EqualIgnoringCase(goal.substr(0, opening.size()), opening) || closing == goal.npos)
+    if (!common::EqualIgnoringAsciiCase(goal.substr(0, opening.size()), opening) || closing == goal.npos)
       return false;
     target.*kind->flag = common::ToAsciiLower(goal[opening.size()]) == 't';
     goal.erase(0, closing + 1);
@@ -195,7 +195,7 @@ std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
 }  // namespace
 
 bool IsTextForm(std::string_view file) {
-  return common::EqualIgnoringCase(file.substr(0, kTextSignature.size()), kTextSignature);
+  return common::EqualIgnoringAsciiCase(file.substr(0, kTextSignature.size()), kTextSignature);
 }
 
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {

@@ -24,8 +24,10 @@ class AccessibleField : public QAccessibleWidget,
     return kind == QAccessible::Description && text.isEmpty() ? line_->placeholderText() : text;
   }
   void setText(QAccessible::Text kind, const QString& text) override {
-    kind == QAccessible::Value ? replaceText(0, characterCount(), text)
-                               : QAccessibleWidget::setText(kind, text);
+    if (kind == QAccessible::Value)
+      replaceText(0, characterCount(), text);
+    else
+      QAccessibleWidget::setText(kind, text);
   }
 
   QAccessible::State state() const override {

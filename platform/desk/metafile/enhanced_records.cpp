@@ -393,7 +393,10 @@ class Reader {
       for (LittleEndianReader counts(in_.Skip(4).ReadBytes(uint64_t{4} * count));
            !counts.GetRemainingBytes().empty();) {
         const std::vector<PointF> points = ReadPoints(in_, counts.ReadU32(), isShort);
-        type == kPolylines ? player_.DrawLines(points) : void(path.AddPolygon(points));
+        if (type == kPolylines)
+          player_.DrawLines(points);
+        else
+          path.AddPolygon(points);
       }
       if (!in_.HasReadPastEnd()) player_.DrawShape(std::move(path));
       return true;
@@ -494,8 +497,12 @@ class Reader {
     const Object object = type == kPaintRegion ? state_.brush : Find(in_.ReadU32());
     const double thickness = type == kFrameRegion ? ReadPoint(in_).x : 0;
     const Path region = ReadRegion(in_.ReadBytes(size));
-    if (const auto* brush = std::get_if<LogicalBrush>(&object))
-      type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.FillArea(region, *brush);
+    if (const auto* brush = std::get_if<LogicalBrush>(&object)) {
+      if (type == kFrameRegion)
+        player_.DrawFrame(region, *brush, thickness);
+      else
+        player_.FillArea(region, *brush);
+    }
   }
 
   // Draws areas whose color changes gradually. In rectangles, it changes from the color of the first corner

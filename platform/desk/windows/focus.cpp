@@ -137,12 +137,12 @@ void Wnd_Activate(ZWND window) {
 // window's title again informs Qt of the current time. A second request then succeeds, unless the user has
 // pressed another key in the meantime.
 void Wnd_ActivateForOtherProgram(ZWND window) {
-  constexpr int32_t kLongestPauseBetweenLetters = 300;
+  constexpr int32_t kMaxPauseBetweenLetters = 300;
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
   Wnd_Activate(window);
   if (QWindow* native = widget->window()->windowHandle()) native->setTitle(native->title());
-  Loop_ProcessWindowEvents(nullptr, kLongestPauseBetweenLetters);
+  Loop_ProcessWindowEvents(nullptr, kMaxPauseBetweenLetters);
   Wnd_Activate(window);
 }
 

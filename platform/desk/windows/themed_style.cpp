@@ -80,7 +80,10 @@ class ThemedStyle : public QProxyStyle {
     painter->setPen(option->palette.color(QPalette::Disabled, QPalette::Text));
     painter->setBrush(Qt::NoBrush);
     painter->setRenderHint(QPainter::Antialiasing, !isBox);
-    isBox ? painter->drawRect(outline) : painter->drawEllipse(outline);
+    if (isBox)
+      painter->drawRect(outline);
+    else
+      painter->drawEllipse(outline);
     painter->restore();
   }
 

@@ -69,8 +69,14 @@ void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSel
     if (isSelected) Draw_Path(surface, Path().AddPolygon(head), {}, {.color = kBlack});
   };
   const ZRECT &top = rects.lines[1], &bottom = rects.lines[3];
-  isVertical ? mark(rects.area.top, top.top, -1) : mark(rects.area.left, top.left, -1);
-  isVertical ? mark(rects.area.bottom, bottom.bottom, 1) : mark(rects.area.right, top.right, 1);
+  if (isVertical)
+    mark(rects.area.top, top.top, -1);
+  else
+    mark(rects.area.left, top.left, -1);
+  if (isVertical)
+    mark(rects.area.bottom, bottom.bottom, 1);
+  else
+    mark(rects.area.right, top.right, 1);
 }
 
 void Paint(ZWND window, const tagBORDERCTRL& control, ZDC surface) {

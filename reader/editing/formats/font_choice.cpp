@@ -15,7 +15,7 @@ std::string_view GetFontFaceName(const tagTAVCHARA& format) {
 void SetFontFace(std::string_view face, const tagTAVCHARA& previousFormat, tagTAVCHARA* format) {
   const std::vector<desk::FaceInfo>& faces = desk::Font_Faces();
   const auto installed = std::ranges::find_if(
-      faces, [face](const desk::FaceInfo& info) { return common::EqualIgnoringCase(info.name, face); });
+      faces, [face](const desk::FaceInfo& info) { return common::EqualIgnoringAsciiCase(info.name, face); });
   const desk::FaceInfo info = installed != faces.end() ? *installed : desk::FaceInfo{std::string(face)};
   const bool isNational = (previousFormat.mask & TAVCHAR_FONT) && previousFormat.charSet > desk::kSymbolSet;
   format->charSet = info.symbol ? desk::kSymbolSet : isNational ? previousFormat.charSet : desk::kAnsiSet;

@@ -56,8 +56,10 @@ class CBookmarkDlg : public CItemDlg {
 
   void List(const NamedItem* selected) override {
     FillNameList(VComboBox_SetIterator);
-    selected ? void(VComboBox_SelectString(GetControl(kNames), selected->name.c_str()))
-             : Wnd_SetText(GetControl(kNames), {});
+    if (selected)
+      VComboBox_SelectString(GetControl(kNames), selected->name.c_str());
+    else
+      Wnd_SetText(GetControl(kNames), {});
   }
 
   std::string GetSelectedName() const override { return Wnd_GetText(GetControl(kNames)); }

@@ -37,7 +37,12 @@ void CItemDlg::OnCommand(int id, int code) {
   if (id != kRename && id != kDelete && id != modifyButtonId_) return;
   const std::optional<NamedItem> item = Current();
   if (!item) return RefreshList(nullptr);
-  id == kRename ? RenameItem(*item) : id == kDelete ? Delete(*item) : ModifyItem(*item);
+  if (id == kRename)
+    RenameItem(*item);
+  else if (id == kDelete)
+    Delete(*item);
+  else
+    ModifyItem(*item);
 }
 
 void CItemDlg::OnOK() {

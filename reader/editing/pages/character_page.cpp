@@ -143,7 +143,7 @@ void CharacterPage::ReadField(int fieldId) {
   edit_.RevertMembers(members);
   if (fieldId == kFace) {
     const bool isKeptFace =
-        edit_.HasValues(members) && common::EqualIgnoringCase(text, GetFontFaceName(Current()));
+        edit_.HasValues(members) && common::EqualIgnoringAsciiCase(text, GetFontFaceName(Current()));
     if (!isKeptFace) SetFontFace(text, edit_.Original(), &edit_.ModifyMembers(members));
   } else if (fieldId == kSize) {
     if (const std::optional<int32_t> size = ParseFontSize(text))

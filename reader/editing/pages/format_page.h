@@ -92,7 +92,10 @@ class FormatPage : public uikit::CZRPage {
   // Stores the value that the user has entered. If `value` is empty, the user has cleared the control.
   template <class Value>
   void SetValue(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
-    value ? void(edit_.ModifyMembers(bit).*member = *value) : edit_.Clear(bit);
+    if (value)
+      edit_.ModifyMembers(bit).*member = *value;
+    else
+      edit_.Clear(bit);
   }
 
   FormatEdit<Format> edit_;

@@ -112,7 +112,10 @@ void CObjSizeDlg::ReadSizeField(int fieldId) {
 bool CObjSizeDlg::ReadCustomControl(int id, int code) {
   if (code == kChanged && id == kScale) {
     const int32_t percent = Length_GetValue(Window(), id).value_or(0) / kOnePercent;
-    percent > 0 ? ChangePictureSize(scale_.GetSizeAtPercent(percent)) : edit_.RevertMembers(kBothSides);
+    if (percent > 0)
+      ChangePictureSize(scale_.GetSizeAtPercent(percent));
+    else
+      edit_.RevertMembers(kBothSides);
     Dlg_SetChecked(Window(), kProportions, scale_.HasNaturalProportions(Size()));
   } else if (code == kChanged && (id == kWidth || id == kHeight)) {
     ReadSizeField(id);

@@ -75,7 +75,7 @@ int32_t TabsPage::GetEnteredTabPosition() const {
     return static_cast<int32_t>(*exact);
   const std::string text = Dlg_Text(Window(), kPosition);
   for (const int32_t named : {kTabAtCenter, kTabAtRightMargin}) {
-    if (common::EqualIgnoringCase(text, FormatTabPosition(named))) return named;
+    if (common::EqualIgnoringAsciiCase(text, FormatTabPosition(named))) return named;
   }
   return std::min(LocalStringToTwips(text, unit_), kMaxWidth);
 }

@@ -27,7 +27,12 @@ constexpr size_t kExtraQuerySpace = 1024, kMarkerSpace = 2 * TAV_NAME_SIZE;
 
 std::string ToCrLf(std::string_view text) {
   std::string stored;
-  for (const char c : text) c == '\n' ? stored += "\r\n" : stored += c;
+  for (const char c : text) {
+    if (c == '\n')
+      stored += "\r\n";
+    else
+      stored += c;
+  }
   return stored;
 }
 

@@ -183,7 +183,10 @@ class CStyleList {
 
   void Select(int row) {
     ignoresEvents_ = true;
-    box_ ? box_->setCurrentIndex(row) : view_->setCurrentIndex(model_->index(row, 0));
+    if (box_)
+      box_->setCurrentIndex(row);
+    else
+      view_->setCurrentIndex(model_->index(row, 0));
     ignoresEvents_ = false;
   }
 

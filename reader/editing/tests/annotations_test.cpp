@@ -78,7 +78,7 @@ TEST_F(Annotations, UnchangedNoteClosesWithoutQuestion) {
 }
 
 TEST_F(Annotations, NextHitFollowsHitWithNewNote) {
-  ASSERT_TRUE(TavView_DoQuery(View(), "red or apples or pears", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "red or apples or pears", kAdvancedQuery));
   PressAndReleaseKey(VK_F3);
   const uint32_t hit = Document_GetCaretPos(Text());
   RunCommand("Note");

@@ -22,8 +22,8 @@ TEST_F(Dialogs, ChangeNothingWithoutInput) {
   for (const auto& test : cases) {
     Select(test.record, test.from, test.to);
     ExpectDialog(test.dialog, [&](ZWND dialog) {
-      constexpr int kMostPages = 4;
-      for (int page = 0; test.dialog == kSheetDialog && page < kMostPages; ++page)
+      constexpr int kMaxPages = 4;
+      for (int page = 0; test.dialog == kSheetDialog && page < kMaxPages; ++page)
         PressAndReleaseKey(VK_TAB, kCtrlModifier);
       ClickControl(dialog, Dlg_GetControl(dialog, kIdOk) ? kIdOk : kIdCancel);
     });

@@ -178,7 +178,7 @@ bool OpenRequestedInfobases(const OpenRequests& requests) {
       continue;
     }
     if (opening.query.empty()) continue;  // keep the results of the infobase's default query
-    if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
+    if (TavView_RunQuery(view, opening.query, kAdvancedQuery, false)) {
       hasResults = true;
     } else {
       queryError = uikit::Brevio_GetError();

@@ -211,7 +211,7 @@ intptr_t QueryEx(ZWND view, Words& words) {
   const auto query = words.Take<const tagKXQUERY*>();
   if (!query) return kRefused;
   const QueryType type = MakeQueryType(query->natural, query->checkedBranches);
-  return TavView_DoQuery(view, query->text ? query->text : "", true, type) ? 0 : kRefused;
+  return TavView_RunQuery(view, query->text ? query->text : "", type) ? 0 : kRefused;
 }
 
 template <class Node>
@@ -237,7 +237,7 @@ struct ViewRequest {
 constexpr ViewRequest kViewRequests[] = {
     {KXM_QUERY, 0, [](ZWND view, Words& words) -> intptr_t {
        const std::string text = words.Text();
-       return TavView_DoQuery(view, text, true, MakeQueryType(words.Take<bool>(), false));
+       return TavView_RunQuery(view, text, MakeQueryType(words.Take<bool>(), false));
      }},
     {KXM_QUERY_EX, kRefused, QueryEx},
     {KXM_CLEAR_QUERY, 0, [](ZWND view, Words&) -> intptr_t { return TavView_ClearQuery(view, true); }},

@@ -103,7 +103,10 @@ void FrameBars::DragToolBarButton(CToolBar* bar, ZPOINT startPoint) {
   if (!index || !uikit::DragRect(bar->Window(), &dropped, bar->GetItemRect(*index), kFloatingOutline)) return;
   DropButton(bar, *index, startPoint, dropped);
   bar->FixupToolBar();
-  bar->GetCount() == 0 ? DestroyToolBar(bar) : Refresh(bar);
+  if (bar->GetCount() == 0)
+    DestroyToolBar(bar);
+  else
+    Refresh(bar);
 }
 
 void FrameBars::DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint) {

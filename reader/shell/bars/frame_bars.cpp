@@ -150,7 +150,10 @@ void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
   if (!floatFrames_.contains(bar)) {
     floatFrames_[bar] = CreateFloatFrame(host_.frame, [this, bar](FloatFramePart part, ZPOINT at) {
       if (part == FloatFramePart::kCloseBox) return ShowControlBar(bar, false);
-      part == FloatFramePart::kTitle ? Track(bar, at) : DragFloatingEdge(bar, part, at);
+      if (part == FloatFramePart::kTitle)
+        Track(bar, at);
+      else
+        DragFloatingEdge(bar, part, at);
     });
     Wnd_SetParent(bar->Window(), floatFrames_[bar]);
     Wnd_Show(bar->Window());

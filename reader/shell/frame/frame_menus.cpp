@@ -55,7 +55,7 @@ Menu CreateVerbItems(ZWND view) {
   if (object.verbs.empty()) return {};
   const std::string name =
       object.objectName.empty() ? uikit::FormatResourceString(msg::kUnknownObject) : object.objectName;
-  const bool isEmbedded = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
+  const bool isEmbedded = common::EqualIgnoringAsciiCase(name.substr(0, 3), "OLE");
   return {{.kind = MenuItem::kPopup,
            .text = uikit::FormatResourceString(isEmbedded ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
                                                {Menu_EscapeText(name)}),

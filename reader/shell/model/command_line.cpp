@@ -182,7 +182,7 @@ class Parser {
 
 bool CmdLine_IsSwitch(const Arguments& arguments, std::string_view name) {
   return std::ranges::any_of(Classify(arguments), [&](const Item& item) {
-    return item.kind == Item::kOtherSwitch && common::EqualIgnoringCase(item.text, name);
+    return item.kind == Item::kOtherSwitch && common::EqualIgnoringAsciiCase(item.text, name);
   });
 }
 

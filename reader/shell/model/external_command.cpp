@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kArgumentsKeyword = "[Arguments]";
 
 bool TakeKeyword(std::string_view& text, std::string_view keyword) {
-  if (!common::EqualIgnoringCase(text.substr(0, keyword.size()), keyword)) return false;
+  if (!common::EqualIgnoringAsciiCase(text.substr(0, keyword.size()), keyword)) return false;
   text.remove_prefix(keyword.size());
   return true;
 }
@@ -42,7 +42,7 @@ ExternalCommand ParseExternalCommand(std::string_view text) {
   if (!TakeKeyword(text, "[help(\"")) return {};
   HelpCommand help;
   help.infobase = ConsumeField(text, '|');
-  help.hitsOnly = common::EqualIgnoringCase(ConsumeField(text, '|'), "TRUE");
+  help.hitsOnly = common::EqualIgnoringAsciiCase(ConsumeField(text, '|'), "TRUE");
   help.query = text;
   return help;
 }

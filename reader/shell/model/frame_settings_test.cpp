@@ -176,8 +176,10 @@ TEST_F(FrameSettings, SurvivesDamagedSettings) {
   const Values values = GetAllValues(key_);
   for (const auto& [subkey, value] : values) {
     for (int round = 0; round < 3; ++round) {
-      round == 0 ? subkey.DeleteValue(value.name)
-                 : subkey.Write(value.name, junk[random() % std::size(junk)]);
+      if (round == 0)
+        subkey.DeleteValue(value.name);
+      else
+        subkey.Write(value.name, junk[random() % std::size(junk)]);
       if (const std::optional<ZRFRAMEMGR> read = Frame_Read(key_)) {
         MenuMgr_CreateMenu(read->menu);
         EXPECT_TRUE(GetFrameRect(read->layout, screens).Intersects(screens[0]));

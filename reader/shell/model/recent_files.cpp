@@ -43,7 +43,12 @@ void CRecentFileList::Remove(const std::string& locator) {
 }
 
 void CRecentFileList::ReplayChangesOf(const CRecentFileList& other) {
-  for (const Change& change : other.changes_) change.isAdded ? Add(change.locator) : Remove(change.locator);
+  for (const Change& change : other.changes_) {
+    if (change.isAdded)
+      Add(change.locator);
+    else
+      Remove(change.locator);
+  }
 }
 
 bool CRecentFileList::Read(const uikit::Key& key, std::string_view subkey) {

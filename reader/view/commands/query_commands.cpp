@@ -23,7 +23,7 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-constexpr size_t kLongestSelection = 4095;
+constexpr size_t kMaxSelection = 4095;
 
 bool SeparatesWords(uint32_t token) {
   constexpr uint32_t kLastOwnToken = 128;
@@ -35,7 +35,7 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
   std::string& text = *static_cast<std::string*>(user);
   if (token == TXR_TEXT) text.append(reinterpret_cast<const char*>(a), b);
   if (SeparatesWords(token)) text += ' ';
-  return text.size() <= kLongestSelection;
+  return text.size() <= kMaxSelection;
 }
 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
@@ -105,7 +105,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   if (query.text.empty()) return 1;
   Wnd_SetFocus(window);
   uikit::Brevio_SetError({});
-  if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
+  if (TavView_RunQuery(window, query.text, query.type)) return 1;
   Wnd_SetFocus(control);  // so that the user can correct the query and try again
   if (!uikit::Brevio_IsCurrentErrorFault()) {
     QueryTool_ShowQuery(control, window, TavView_GetLastQuery(window).value_or(Query{}));
@@ -127,13 +127,13 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   if (!view) return 1;
   std::string text;
   const int32_t result = Document_GetSelectionTxr(view->activeDocument, QuerySelectionTxrProc, &text);
-  if (text.size() > kLongestSelection) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
+  if (text.size() > kMaxSelection) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
   if (!ControlSucceeded(result)) return 0;
   for (char& c : text) {
     if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // in a query, these characters would be operators
   }
   text.erase(text.find_last_not_of(' ') + 1);
-  return TavView_DoQuery(view->window, text, true, MakeQueryType(view->version >= kCurrentQuerySyntax, true));
+  return TavView_RunQuery(view->window, text, MakeQueryType(view->version >= kCurrentQuerySyntax, true));
 }
 
 UPDATE_PROC(TavView_DoQuerySelectionUI) {

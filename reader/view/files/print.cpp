@@ -14,7 +14,7 @@ namespace {
 
 using namespace desk;
 
-std::string DescriptionOf(tagTAVPAGE* page) {
+std::string GetDescription(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
   return description;
@@ -29,7 +29,7 @@ void ShowPrintError(uint32_t text) {
 // aren't repainted. The destructor restores the check marks.
 class CheckMarkRemover {
  public:
-  explicit CheckMarkRemover(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
+  explicit CheckMarkRemover(const tagTAVVIEW& view) : description_(GetDescription(view.contentsPage)) {
     const WaitCursor waiting;
     info_.contents = view.contents;
     info_.page = view.contentsPage;
@@ -42,8 +42,10 @@ class CheckMarkRemover {
     Freeze(true);
     Contents_SetShowSelection(view.contents, 0);
     isSaved_ = Contents_SaveToc(&info_);
-    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0))
-             : ShowPrintError(msg::kCannotSaveContents);
+    if (isSaved_)
+      Contents_SetAllCheckedBranches(view.contents, 0);
+    else
+      ShowPrintError(msg::kCannotSaveContents);
   }
 
   ~CheckMarkRemover() {

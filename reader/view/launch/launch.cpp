@@ -52,7 +52,7 @@ LaunchTarget Found(LaunchTarget::Kind kind, const std::string& path) {
 
 // Returns the scheme of a URL in lowercase, or an empty string if it has none. A single letter before the
 // colon is a drive, not a scheme.
-std::string SchemeOf(std::string_view address) {
+std::string GetScheme(std::string_view address) {
   const std::string scheme = common::ToAsciiLower(address.substr(0, address.find(':')));
   const bool isScheme = scheme.size() > 1 && scheme.size() < address.size() && scheme[0] >= 'a' &&
                         scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") == scheme.npos;
@@ -107,7 +107,7 @@ LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders
 
   if (common::ToAsciiLower(address).starts_with("www."))
     return {LaunchTarget::kAddress, "http://" + AsUtf8(address), {}};
-  const std::string scheme = SchemeOf(address);
+  const std::string scheme = GetScheme(address);
   if (scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto")
     return {LaunchTarget::kAddress, AsUtf8(address), {}};
   if (!scheme.empty() && scheme != "file") return {LaunchTarget::kUnusualAddress, AsUtf8(address), {}};

@@ -25,11 +25,11 @@ namespace {
 using namespace desk;
 using platform::EqualNoCase;
 
-std::string PathOf(std::string_view locator) {
+std::string GetPath(std::string_view locator) {
   return std::string(common::SplitUIL(locator).path);
 }
 
-std::string LocatorOf(ZWND view) {
+std::string GetViewLocator(ZWND view) {
   tagTAV* infobase = TavView_GetTav(view);
   return infobase ? GetLocator(infobase) : "";
 }
@@ -60,7 +60,7 @@ ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
   if (const ZWND same = FindView(hasId)) return same;
   const platform::PathComponents wanted = uikit::Tav_SplitUIL(locator);
   return FindView([&](ZWND view) {
-    const std::string shownLocator = LocatorOf(view);
+    const std::string shownLocator = GetViewLocator(view);
     const platform::PathComponents shown = uikit::Tav_SplitUIL(shownLocator);
     return EqualNoCase(uikit::Tav_GetTitleA(TavView_GetTav(view)), locator) ||
            (EqualNoCase(shown.name, wanted.name) &&
@@ -74,7 +74,7 @@ bool AskForDisc(const std::string& locator) {
 }
 
 bool OpenFromDisc(ZWND view, const std::string& locator) {
-  const std::string path = FindOnRemovableVolumes(PathOf(locator));
+  const std::string path = FindOnRemovableVolumes(GetPath(locator));
   return !path.empty() && TavView_Open(view, path);
 }
 
@@ -96,7 +96,7 @@ class Opening {
     const ZWND view = TavView_OpenEx(found, locator);
     std::error_code unknown;
     // If the file exists, the current error says why it can't be opened.
-    return view || result_ != TAV_NOT_FOUND || std::filesystem::exists(PathOf(locator), unknown)
+    return view || result_ != TAV_NOT_FOUND || std::filesystem::exists(GetPath(locator), unknown)
                ? view
                : Seek(locator);
   }
@@ -116,10 +116,10 @@ class Opening {
   }
 
   ZWND Seek(const std::string& locator) {
-    const std::optional<Volume> disc = FindRemovableVolume(PathOf(LocatorOf(view_)));
+    const std::optional<Volume> disc = FindRemovableVolume(GetPath(GetViewLocator(view_)));
     if (disc) {
       const CViewState state = CViewState::SaveWithQuery(view_);
-      const std::string current = LocatorOf(view_);
+      const std::string current = GetViewLocator(view_);
       if (!MayReuse()) return nullptr;
       // If other views show the same infobase, the user hasn't been asked about saving yet.
       const bool wasAsked = TavView_GetTavRefCount(TavView_GetViewData(view_)) == 1;
@@ -183,7 +183,7 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
   if (file.empty()) return opening.FindOrOpen(FindTavView(id, locator), locator);
   const auto showsFile = [&](ZWND other) {
-    return platform::ArePathsEquivalent(PathOf(LocatorOf(other)), file);
+    return platform::ArePathsEquivalent(GetPath(GetViewLocator(other)), file);
   };
   return opening.FindOrOpen(FindView(showsFile), file);
 }
@@ -196,14 +196,14 @@ ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
 bool IsShowingInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {
   const tagTAVVIEW* record = TavView_GetViewData(view);
   if (!record || !record->infobase) return false;
-  const std::string path = PathOf(locator);
+  const std::string path = GetPath(locator);
   std::error_code ignored;
-  return platform::ArePathsEquivalent(PathOf(LocatorOf(view)), path) ||
+  return platform::ArePathsEquivalent(GetPath(GetViewLocator(view)), path) ||
          (!std::filesystem::exists(path, ignored) && !IsNone(id) && record->infobaseId == id);
 }
 
 std::string GetInfobaseFolder(ZWND view) {
-  return platform::GetDir(PathOf(LocatorOf(view)));
+  return platform::GetDir(GetPath(GetViewLocator(view)));
 }
 
 }  // namespace reader

@@ -109,7 +109,7 @@ bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
   return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(type)});
 }
 
-LinkFolders FoldersOf(ZWND view) {
+LinkFolders GetFolders(ZWND view) {
   std::error_code error;
   return {GetInfobaseFolder(view), std::filesystem::read_symlink("/proc/self/exe", error).parent_path()};
 }
@@ -119,7 +119,7 @@ class CWebLink : public CLink {
   CWebLink(ZWND view, std::string address) : CLink(view), address_(std::move(address)) {}
 
   bool Execute() override {
-    return Start(source_, ResolveWebLink(address_, FoldersOf(source_)), LinkType::kWeb);
+    return Start(source_, ResolveWebLink(address_, GetFolders(source_)), LinkType::kWeb);
   }
   std::optional<Description> DescribeForHistory() const override { return Description{msg::kWeb, address_}; }
 
@@ -132,7 +132,7 @@ class CProgramLink : public CLink {
   CProgramLink(ZWND view, std::string commandLine) : CLink(view), commandLine_(std::move(commandLine)) {}
 
   bool Execute() override {
-    return Start(source_, ResolveProgramLink(commandLine_, FoldersOf(source_)), LinkType::kProgram);
+    return Start(source_, ResolveProgramLink(commandLine_, GetFolders(source_)), LinkType::kProgram);
   }
 
  private:

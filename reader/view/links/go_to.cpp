@@ -34,13 +34,13 @@ class CGoToDlg : public uikit::CZRDialog {
 
  private:
   enum { kNumber = 100, kCount = 132, kNames = 175, kToDestination = 218, kToRecord = 220 };
-  static constexpr int kLongestNumber = 16;
+  static constexpr int kMaxNumber = 16;
 
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
     Dlg_SetText(Window(), kCount, uikit::GetIntegerFormat(count_));
     Dlg_SetText(Window(), kNumber, uikit::GetIntegerFormat(current_));
-    Dlg_SetMaxLength(Window(), kNumber, kLongestNumber);
+    Dlg_SetMaxLength(Window(), kNumber, kMaxNumber);
     VComboBox_LimitText(GetControl(kNames), TAV_NAME_SIZE - 1);
     tagTAVITERATOR* destinations = nullptr;
     Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);

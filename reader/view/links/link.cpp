@@ -19,15 +19,15 @@ using common::LinkType;
 // The maximum number of popups that open automatically on top of each other. An end note shows the records
 // that match a query. If these include the record with the end note itself, popups would otherwise open
 // endlessly.
-constexpr int kMostAutomaticPopups = 8;
+constexpr int kMaxAutomaticPopups = 8;
 
-std::string_view TypeNameOf(const tagTAVLINKA& link) {
+std::string_view GetTypeName(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName)};
 }
 
 // Returns the type of the link in the user's language. Links store it in English.
-std::string ShownTypeOf(const tagTAVLINKA& link) {
-  switch (common::FindLinkType(TypeNameOf(link))) {
+std::string GetShownType(const tagTAVLINKA& link) {
+  switch (common::FindLinkType(GetTypeName(link))) {
     case LinkType::kJump:
       return uikit::FastString(msg::kJump);
     case LinkType::kQuery:
@@ -35,7 +35,7 @@ std::string ShownTypeOf(const tagTAVLINKA& link) {
     case LinkType::kObject:
       return uikit::FastString(msg::kObject);
     default:
-      return std::string(TypeNameOf(link));
+      return std::string(GetTypeName(link));
   }
 }
 
@@ -46,7 +46,7 @@ bool OpensPopup(LinkType type) {
 bool TavView_DoPopupLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const ZWND popup = Popup_GetHwnd();
   const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : GetDocumentWindow(view);
-  const LinkType type = common::FindLinkType(TypeNameOf(*click.link));
+  const LinkType type = common::FindLinkType(GetTypeName(*click.link));
   const bool isNote = click.kind == DOCUMENT_CLICK_NOTE;
   // Saving a named popup changes an object and not its link, so the position of the link in the text isn't
   // needed.
@@ -66,7 +66,7 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInfobaseLinkStep(view, *data) : nullptr;
   if (data && !step) step = MakeExternalLinkStep(view, *data);
-  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {ShownTypeOf(link)});
+  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {GetShownType(link)});
 }
 
 }  // namespace
@@ -94,9 +94,9 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward) {
   if (RestoreScope::IsActive() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
   // The popup opens automatically, without a click. Other links in the text must not be followed without one.
-  if (!OpensPopup(common::FindLinkType(TypeNameOf(*click.link)))) return;
+  if (!OpensPopup(common::FindLinkType(GetTypeName(*click.link)))) return;
   int open = 0;
-  if (!Popup_EnumDocumentWindows([&](ZWND) { return ++open < kMostAutomaticPopups; })) return;
+  if (!Popup_EnumDocumentWindows([&](ZWND) { return ++open < kMaxAutomaticPopups; })) return;
 
   TavView_SetPopupHit(view, forward ? kFirstPopupHit : kLastPopupHit);
   if (!TavView_FollowLink(view, click)) TavView_SetPopupHit(view, kNoPopupHit);

@@ -64,7 +64,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
 }
 
 bool TavView_ClearQuery(ZWND view, bool addHistory) {
-  return TavView_DoQuery(view, "", addHistory, kAdvancedQuery);
+  return TavView_RunQuery(view, "", kAdvancedQuery, addHistory);
 }
 
 }  // namespace reader

@@ -19,8 +19,8 @@ namespace {
 
 using uikit::Key;
 
-constexpr size_t kLongestName = 63;
-constexpr int32_t kMostPanes = 5;
+constexpr size_t kMaxName = 63;
+constexpr int32_t kMaxPanes = 5;
 constexpr uint32_t kFirstViewNameText = msg::kAllPanes;
 
 // Calls `visit(name, &number)` for every number that is stored in the settings. `manager` may be const.
@@ -109,18 +109,17 @@ class ValueReader {
 
 tagINFOBASEVIEW ReadView(ValueReader& values, const Key& key, std::string module) {
   tagINFOBASEVIEW view{.moduleName = std::move(module),
-                       .viewName = values.Text(key, "ViewName", kLongestName),
+                       .viewName = values.Text(key, "ViewName", kMaxName),
                        .viewId = values.Number(key, "ViewID"),
                        .imageIndex = values.Number(key, "ImageIndex"),
                        .defaultPane = values.Number(key, "DefaultPane")};
   if (view.viewName.empty()) view.viewName = GetDefaultViewName(view.viewId);
   const int32_t count = values.Number(key, "NumberOfPanes");
-  values.Require(count <= kMostPanes && view.defaultPane >= 0 && view.defaultPane < count);
+  values.Require(count <= kMaxPanes && view.defaultPane >= 0 && view.defaultPane < count);
   for (int32_t i = 0; i < count && values.IsWhole(); ++i) {
     view.panes.push_back(values.Number(key.GetSubkey("PaneInfo"), "Pane" + std::to_string(i)));
     if (i == count - 1) break;
-    const std::string text =
-        values.Text(key.GetSubkey("SplitInfo"), "Split" + std::to_string(i), kLongestName);
+    const std::string text = values.Text(key.GetSubkey("SplitInfo"), "Split" + std::to_string(i), kMaxName);
     uikit::tagSPLITINFO& split = view.splits.emplace_back();
     values.Require(
         std::sscanf(text.c_str(), "%9d,%9d,%9d", &split.pane, &split.orientation, &split.position) == 3);
@@ -198,8 +197,8 @@ std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const Key& key, std::string_view sub
   for (int number = 1; values.IsWhole(); ++number) {
     const std::optional<Key> view = key.GetSubkey(subkey).GetSubkey("Brevio").Open(std::to_string(number));
     if (!view) break;
-    const std::string module = values.Text(*view, "ModuleName", kLongestName);
-    if (common::EqualIgnoringCase(module, kReaderModule)) {
+    const std::string module = values.Text(*view, "ModuleName", kMaxName);
+    if (common::EqualIgnoringAsciiCase(module, kReaderModule)) {
       manager.views.push_back(ReadView(values, *view, kReaderModule));
     } else if (isLoaded(module)) {
       manager.views.push_back(ReadView(values, *view, module));

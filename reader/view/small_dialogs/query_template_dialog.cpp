@@ -17,13 +17,13 @@ namespace {
 
 using namespace desk;
 
-constexpr size_t kLongestName = TAV_NAME_SIZE - 1;
+constexpr size_t kMaxName = TAV_NAME_SIZE - 1;
 
 // File names can contain any characters, but names in an infobase are limited to its code page.
-std::string TemplateNameOf(const std::string& path) {
+std::string GetTemplateName(const std::string& path) {
   const std::string name = platform::GetFileName(path);
   return (platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name)
-      .substr(0, kLongestName);
+      .substr(0, kMaxName);
 }
 
 class CQueryTemplateDlg : public uikit::CZRDialog {
@@ -61,7 +61,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   void OnImport() {
     FileDialog request = TemplateFile();
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
-    const std::string name = TemplateNameOf(request.path);
+    const std::string name = GetTemplateName(request.path);
     tagTAVID existing;
     if (Tav_GetObjectIDA(infobase_, templates::kTemplateClass, name.c_str(), &existing) == 0 &&
         ErrorMessageBox(msg::kReplaceQueryTemplate, kBoxYesNo | kIconWarning | kDefaultSecond, {name}) !=
@@ -88,7 +88,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
 
   void OnRename(const std::string& name) {
     const auto wanted =
-        dialogs::RenameDialog(Window(), nullptr, GetString(msg::kRenameQueryTemplate), name, kLongestName);
+        dialogs::RenameDialog(Window(), nullptr, GetString(msg::kRenameQueryTemplate), name, kMaxName);
     if (!wanted || *wanted == name) return;
     if (Tav_RenameObjectA(infobase_, templates::kTemplateClass, name.c_str(), wanted->c_str()) != 0)
       return ShowManagerError(msg::kCannotRenameTemplate);

@@ -96,7 +96,7 @@ struct tagTABMGR {
   }
 };
 
-tagTABMGR* StripOf(ZWND window) {
+tagTABMGR* GetStrip(ZWND window) {
   return Wnd_IsClass(window, kTabMgrClass) ? Wnd_GetDataAs<tagTABMGR>(window) : nullptr;
 }
 
@@ -144,7 +144,7 @@ int32_t TabMgr_GetHeight() {
 }
 
 int32_t TabMgr_Insert(ZWND window, int32_t index, std::string text, Picture picture) {
-  tagTABMGR* strip = StripOf(window);
+  tagTABMGR* strip = GetStrip(window);
   if (!strip) return -1;
   if (index < 0 || index > TabMgr_GetCount(window)) index = TabMgr_GetCount(window);
   strip->tabs.insert(strip->tabs.begin() + index, {std::move(text), std::move(picture)});
@@ -155,26 +155,26 @@ int32_t TabMgr_Insert(ZWND window, int32_t index, std::string text, Picture pict
 }
 
 int32_t TabMgr_GetCount(ZWND window) {
-  const tagTABMGR* strip = StripOf(window);
+  const tagTABMGR* strip = GetStrip(window);
   return strip ? static_cast<int32_t>(strip->tabs.size()) : 0;
 }
 
 int32_t TabMgr_GetCurTab(ZWND window) {
-  const tagTABMGR* strip = StripOf(window);
+  const tagTABMGR* strip = GetStrip(window);
   return strip ? strip->current : -1;
 }
 
 void TabMgr_SetCurTab(ZWND window, int32_t index) {
   if (index < 0 || index >= TabMgr_GetCount(window) || index == TabMgr_GetCurTab(window)) return;
-  StripOf(window)->current = index;
+  GetStrip(window)->current = index;
   Wnd_Invalidate(window);
   Access_NotifyInfoChanged(window);
   // Call a copy, because the handler may destroy this strip.
-  if (const auto handler = StripOf(window)->handler) handler(index);
+  if (const auto handler = GetStrip(window)->handler) handler(index);
 }
 
 void TabMgr_SetEventHandler(ZWND window, std::function<void(int32_t index)> handler) {
-  tagTABMGR* strip = StripOf(window);
+  tagTABMGR* strip = GetStrip(window);
   if (!strip) return;
   strip->handler = handler;
   if (handler && strip->current >= 0) handler(strip->current);

@@ -166,7 +166,10 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   TavView_IsHiddenTextVisible(second);  // the reader calls this function whenever a popup opens
   for (const bool afterRestart : {false, true}) {
     int32_t style = 0;
-    afterRestart ? Restart() : void(TavView_Clone(second));
+    if (afterRestart)
+      Restart();
+    else
+      TavView_Clone(second);
     EXPECT_EQ(Document_GetZoom(Text()), zoom);
     EXPECT_FALSE(TavView_IsTabCtlVisible(View(), &style) || TavView_GetSingleClickLinks(View()));
     EXPECT_EQ(style, kTabsAtTop);

@@ -275,10 +275,10 @@ TEST_F(QueriesTest, QueryBoxShowsTheQueryOfTheActiveWindow) {
   ASSERT_TRUE(TavView_Open("other.tav"));
   RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
-  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "pears", kAdvancedQuery));
   RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
-  ASSERT_TRUE(TavView_DoQuery(View(), "[s]red", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "[s]red", kAdvancedQuery));
   RunIdleProcessing();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "[s]red");
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
@@ -335,7 +335,7 @@ TEST_F(QueriesTest, CancelingALongQueryKeepsThePreviousHits) {
   RunTypedQuery("red");
   AllowDialog(uikit::kProgressDialog);
   queriesTakeLong = true;
-  EXPECT_FALSE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
+  EXPECT_FALSE(TavView_RunQuery(View(), "pears", kAdvancedQuery));
   EXPECT_STREQ(uikit::Brevio_GetError(), "");
   FollowLink(
       Link({.type = LinkType::kEndNote, .query = EncodeQuery("pears"), .width = 4000, .height = 2000}));
@@ -343,7 +343,7 @@ TEST_F(QueriesTest, CancelingALongQueryKeepsThePreviousHits) {
   EXPECT_FALSE(Popup_GetHwnd());
   queriesTakeLong = false;
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
-  EXPECT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
+  EXPECT_TRUE(TavView_RunQuery(View(), "pears", kAdvancedQuery));
 }
 
 TEST_F(QueriesTest, QueriesInTheHelpSearchAllTopics) {
@@ -354,7 +354,7 @@ TEST_F(QueriesTest, QueriesInTheHelpSearchAllTopics) {
   }
   Start("book.tav");
   g_bBrixaHelp = true;
-  ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, kAdvancedQuery)) << uikit::Brevio_GetError();
+  ASSERT_TRUE(TavView_RunQuery(View(), "[Group Reader-1]", kAdvancedQuery)) << uikit::Brevio_GetError();
   TavView_ViewRecords(View(), kViewRecordsWithHits);
   EXPECT_EQ(Document_GetRecordCount(Text()), 1);
   EXPECT_EQ(GetDisplayQuery("[Gruppe Reader-1]"), "");
@@ -388,7 +388,7 @@ TEST_F(QueriesTest, TypedTextIsAQuestionEvenIfAnAdvancedQueryHasTheSameWords) {
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKindLabel(0), QueryTool_GetEntryKindLabel(1)); };
   // The dialog Advanced Query would run the query in this way.
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "red", kAdvancedQuery));
   RunIdleProcessing();
   Wnd_SetFocus(QueryBox());
   PressAndReleaseKey(VK_RETURN);
@@ -401,7 +401,7 @@ TEST_F(QueriesTest, TypedTextIsAQuestionEvenIfAnAdvancedQueryHasTheSameWords) {
   EXPECT_EQ(type(), kAdvancedQuery);
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
   // It remains an advanced query if it was also run in checked branches.
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kQueryCheckedBranches));
+  ASSERT_TRUE(TavView_RunQuery(View(), "red", kQueryCheckedBranches));
   RunIdleProcessing();
   Wnd_SetFocus(QueryBox());
   PressAndReleaseKey(VK_RETURN);
@@ -533,9 +533,9 @@ TEST_F(QueriesTest, ShowsAllRecordsIfTheHitsWouldBeHidden) {
   StartOnBook();
   RequireSuccess(Tav_TagChildren(GetViewData().contentsPage, 1, true));
   RunCommand("Checked Branches");
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "red", kAdvancedQuery));
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
-  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
+  ASSERT_TRUE(TavView_RunQuery(View(), "pears", kAdvancedQuery));
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
   PressAndReleaseKey(VK_DOWN);
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));

@@ -65,13 +65,13 @@ std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
 }
 
 void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
-  constexpr size_t kLongestText = 1023;
+  constexpr size_t kMaxText = 1023;
   if (!Frame_GetStatusBar()) return;
   std::vector<std::string> texts = PlaceTexts(view, active);
   const std::string query = view->lastQuery
                                 ? FastString(view->lastQuery->label) + GetDisplayQuery(view->lastQuery->text)
                                 : FastString(msg::kQueryLabel);
-  texts.push_back(view->extStatusText.value_or(query).substr(0, kLongestText));
+  texts.push_back(view->extStatusText.value_or(query).substr(0, kMaxText));
   if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
 }
 

@@ -40,7 +40,7 @@ constexpr uintptr_t kTitlePageTimer = 0;
 // of its field.
 constexpr char kColumnsProperty[] = "HIT";
 constexpr uint32_t kColumnSize = 28;
-constexpr size_t kMostColumnsRead = 50, kMostColumnsStored = 49;
+constexpr size_t kMaxColumnsRead = 50, kMaxColumnsStored = 49;
 constexpr tagHITLISTCOLUMN kDefaultColumn{kColumnSize, 400, HITLIST_COLUMN_HEADING};
 
 common::ByteReader ReaderOf(const std::string& bytes) {
@@ -339,7 +339,7 @@ void TavView_LoadHitListColumns(tagTAVVIEW* view) {
   std::vector<tagHITLISTCOLUMN> columns;
   if (const std::optional<std::string> stored = ReadProperty(view->infobase.get(), kColumnsProperty)) {
     common::ByteReader bytes = ReaderOf(*stored);
-    while (bytes.Remaining() >= kColumnSize && columns.size() < kMostColumnsRead)
+    while (bytes.Remaining() >= kColumnSize && columns.size() < kMaxColumnsRead)
       columns.push_back(LoadHitListColumn(bytes));
   } else {
     columns.push_back(kDefaultColumn);
@@ -349,9 +349,9 @@ void TavView_LoadHitListColumns(tagTAVVIEW* view) {
 
 void TavView_StoreHitListColumns(tagTAVVIEW* view) {
   if (view->editing == EditingState::kNever) return;
-  std::vector<tagHITLISTCOLUMN> columns(kMostColumnsStored);
-  columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
-                                  kMostColumnsStored));
+  std::vector<tagHITLISTCOLUMN> columns(kMaxColumnsStored);
+  columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMaxColumnsStored, columns.data()),
+                                  kMaxColumnsStored));
   if (StoreColumns(view->infobase.get(), columns) != TAV_OK) {
     Dlg_MessageBox(view->window, uikit::FormatResourceString(msg::kCannotSaveColumns, {Tav_GetErrorA()}),
                    FastString(msg::kSaveColumnLayout), kIconWarning);

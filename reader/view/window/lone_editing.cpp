@@ -18,7 +18,7 @@
 namespace reader {
 namespace {
 
-std::string PathOf(tagTAV* infobase) {
+std::string GetPath(tagTAV* infobase) {
   return std::string(common::SplitUIL(GetLocator(infobase)).path);
 }
 
@@ -33,7 +33,7 @@ EditingState FindEditing(tagTAV* infobase) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
   if (!isWriteable) return EditingState::kNever;
-  const std::string path = PathOf(infobase);
+  const std::string path = GetPath(infobase);
   const bool mayLoseChanges = !FilesWithSingleEditor().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
   return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;
@@ -62,7 +62,7 @@ class EditAloneDialog : public uikit::CZRDialog {
 }  // namespace
 
 void TavView_AssumeSingleEditor(tagTAV* infobase) {
-  FilesWithSingleEditor().insert(PathOf(infobase));
+  FilesWithSingleEditor().insert(GetPath(infobase));
 }
 
 void TavView_UpdateEditingState(tagTAVVIEW* view) {

@@ -49,7 +49,7 @@ int32_t FindScrollBar(const tagTAVVIEW* view, ZWND control, bool vertical) {
 }
 
 // Returns null if the scroll bar isn't visible.
-ZWND ScrollBarOf(const tagTAVVIEW* view, ZWND control, bool vertical) {
+ZWND GetScrollBar(const tagTAVVIEW* view, ZWND control, bool vertical) {
   const int32_t index = FindScrollBar(view, control, vertical);
   return index < 0 ? nullptr : view->scrollBars[index].window;
 }
@@ -75,15 +75,15 @@ void PlacePane(const tagTAVVIEW* view, const tagTAVVIEW::Tab& tab, int32_t pane)
   Place(control, PaneMgr_GetRect(tab.panes.get(), pane));
   if (control == view->document) Place(view->ruler, strip(kPaneTop));
   ZRECT verticalRect = strip(kPaneRight);
-  if (const ZWND horizontalBar = ScrollBarOf(view, control, false)) {
+  if (const ZWND horizontalBar = GetScrollBar(view, control, false)) {
     Place(horizontalBar, strip(kPaneBottom));
     verticalRect.bottom = std::max(verticalRect.top, verticalRect.bottom - strip(kPaneBottom).Height());
   }
-  Place(ScrollBarOf(view, control, true), verticalRect);
+  Place(GetScrollBar(view, control, true), verticalRect);
 }
 
 void HidePane(const tagTAVVIEW* view, ZWND control) {
-  for (const ZWND window : {control, ScrollBarOf(view, control, true), ScrollBarOf(view, control, false)})
+  for (const ZWND window : {control, GetScrollBar(view, control, true), GetScrollBar(view, control, false)})
     Wnd_Show(window, false);
   if (control == view->document) Wnd_Show(view->ruler, false);
 }
@@ -358,7 +358,7 @@ void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar) {
 }
 
 bool TavView_IsScrollBarVisible(ZWND window, ZWND control, bool vertical) {
-  return ScrollBarOf(TavView_GetViewData(window), control, vertical) != nullptr;
+  return GetScrollBar(TavView_GetViewData(window), control, vertical) != nullptr;
 }
 
 void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) {

@@ -21,7 +21,7 @@ namespace {
 using uikit::Brevio_Fail;
 
 constexpr size_t kMaxFault = 1024;
-constexpr uint32_t kQueryBufferSize = 4096, kLargestQueryBuffer = 1 << 26;
+constexpr uint32_t kQueryBufferSize = 4096, kMaxQueryBuffer = 1 << 26;
 
 // The hits of a new query are sorted by relevance.
 void ResetHitListOrder(const tagTAVVIEW* view) {
@@ -75,7 +75,10 @@ bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
     const auto first = into.open.end() - std::min<ptrdiff_t>(children, std::ssize(into.open));
     into.joined = std::accumulate(first, into.open.end(), uint64_t{0});
     into.open.erase(first, into.open.end());
-    std::string_view(text) == "[domain]" ? void(into.inDomain = hits) : into.open.push_back(hits);
+    if (std::string_view(text) == "[domain]")
+      into.inDomain = hits;
+    else
+      into.open.push_back(hits);
     return 1;
   };
   return Tav_EnumQueryMapA(view->binder, take, &map) == TAV_OK &&
@@ -130,7 +133,7 @@ void ShowNoHits(const tagTAVVIEW* view) {
 }
 
 // Returns the name of a query template without its extension. Imported templates are named after their file.
-std::string TitleOf(const std::string& queryTemplate) {
+std::string GetTitle(const std::string& queryTemplate) {
   const size_t dot = std::min(queryTemplate.rfind('.'), queryTemplate.size());
   return dot > 0 && platform::EqualNoCase(queryTemplate.substr(dot), ".tem") ? queryTemplate.substr(0, dot)
                                                                              : queryTemplate;
@@ -168,7 +171,7 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
             ? Query_TranslateNaturalA(text, kMaxRankedHits, server.data(), size, inCheckedBranches)
             : Query_TranslateA(text, server.data(), size, inCheckedBranches);
     if (result == QUERY_OK) return server.c_str();
-    if (result != QUERY_BUFFER_TOO_SMALL || size >= kLargestQueryBuffer)
+    if (result != QUERY_BUFFER_TOO_SMALL || size >= kMaxQueryBuffer)
       return Brevio_Fail(msg::kCannotRunQuery, {ZrCtrl_GetErrorA()}), std::nullopt;
   }
 }
@@ -269,7 +272,7 @@ bool ShowDialogQueryResults(ZWND window, const tagQUERYDLGA& dialog, const std::
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
       if (other == window) continue;
-      if (TavView_DoQuery(other, text, true, kAdvancedQuery)) {
+      if (TavView_RunQuery(other, text, kAdvancedQuery)) {
         others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
       } else if (uikit::Brevio_IsCurrentErrorFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
@@ -303,7 +306,7 @@ bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
 std::vector<std::string> TavView_GetQueryTemplates(ZWND window) {
   std::vector<std::string> names;
   if (!TavView_GetTav(window)) return names;
-  for (const auto& one : TavView_GetViewData(window)->queryTemplates) names.push_back(TitleOf(one.name));
+  for (const auto& one : TavView_GetViewData(window)->queryTemplates) names.push_back(GetTitle(one.name));
   return names;
 }
 

@@ -66,14 +66,14 @@ void ReadAgain() {
 // Decides whether the manager should continue to wait for a file. All windows share one waiting period,
 // instead of waiting again for each record that they display.
 int32_t MayWait(void*, const char* path) {
-  constexpr uint64_t kLongestWait = 2000, kForgotten = 5000;
+  constexpr uint64_t kMaxWait = 2000, kForgotten = 5000;
   // A progress dialog is visible, so the user knows that the program is busy. The operation may need the data
   // that can't be read yet, so wait as long as necessary.
   if (uikit::IsProgressRunning() && !isOpening) return true;
   static uint64_t begin = 0, lastAsked = 0;
   const uint64_t now = platform::GetMonotonicMilliseconds();
   if (now - std::exchange(lastAsked, now) > kForgotten) begin = now;
-  if (now - begin < kLongestWait) return true;
+  if (now - begin < kMaxWait) return true;
   ReadLater(path);
   return false;
 }

@@ -189,7 +189,7 @@ ZWND ControlAt(const tagTAVVIEW* view, ZPOINT onScreen) {
   return nullptr;
 }
 
-const tagPZRMENU* ContextMenuOf(const tagTAVVIEW* view, ZWND control) {
+const tagPZRMENU* GetContextMenu(const tagTAVVIEW* view, ZWND control) {
   if (control == view->contents) return TavView_GetMenu(kContentsContextMenu);
   if (control == view->hitList) return TavView_GetMenu(kHitListContextMenu);
   if (control != view->document) return nullptr;
@@ -204,7 +204,7 @@ void OnContextMenu(const tagTAVVIEW* view, ZPOINT point) {
   if (!control || control == view->reference) return;
   if (byKey) point = Wnd_GetScreenRect(control).Center() - ZPOINT{20, 40};
   if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
-  if (const tagPZRMENU* menu = ContextMenuOf(view, control)) Frame_ShowContextMenu(*menu, point);
+  if (const tagPZRMENU* menu = GetContextMenu(view, control)) Frame_ShowContextMenu(*menu, point);
 }
 
 // Returns nothing for messages that the default window procedure must handle.

@@ -195,9 +195,12 @@ int main(int argc, char** argv) try {
   document::RegisterTestPictures();
   if (ZrCtrl_Initialize(0) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
   std::filesystem::remove(kMadeInfobase);
-  argc < 2                           ? RunSampler()
-  : std::filesystem::exists(argv[1]) ? RunInfobase(argv[1])
-                                     : RunNextToQtWidget(argv[1]);
+  if (argc < 2)
+    RunSampler();
+  else if (std::filesystem::exists(argv[1]))
+    RunInfobase(argv[1]);
+  else
+    RunNextToQtWidget(argv[1]);
   ZrCtrl_Terminate();
 } catch (const std::exception& error) {
   std::cerr << error.what() << '\n';

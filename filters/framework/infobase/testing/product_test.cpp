@@ -58,7 +58,7 @@ class InfobaseFilters : public platform::TestFolder {
     EXPECT_EQ(Tav_ReadPageRecordsA(page, first, count.view - first, proc, context), TAV_OK);
     Tav_DestroyBinder(binder);
   }
-  static Texts TextsOf(tagTAV* infobase) {
+  static Texts GetTexts(tagTAV* infobase) {
     Texts texts(1);
     if (infobase) Read(infobase, 0, TakeText, &texts);
     return texts;
@@ -75,8 +75,8 @@ TEST_F(InfobaseFilters, ConvertInfobaseToCopyAndToWordList) {
     EXPECT_EQ(TavFlt_DoStepA(tool_, "Convert", nullptr, 0, nullptr, &input, &output), 0)
         << TavFlt_GetErrorA();
   }
-  EXPECT_THAT(TextsOf(Open("Infobase")), ElementsAre("one", "two", "three"));
-  EXPECT_THAT(TextsOf(Open("InfobaseTerms")), ElementsAre("onethreetwo"));
+  EXPECT_THAT(GetTexts(Open("Infobase")), ElementsAre("one", "two", "three"));
+  EXPECT_THAT(GetTexts(Open("InfobaseTerms")), ElementsAre("onethreetwo"));
 }
 
 TEST_F(InfobaseFilters, ImportIntoOpenInfobaseOrProcedure) {
@@ -91,7 +91,7 @@ TEST_F(InfobaseFilters, ImportIntoOpenInfobaseOrProcedure) {
     EXPECT_THAT(TavFlt_GetErrorA(), testing::HasSubstr("Cannot Parse File 'gone.tav' because "));
     TavFlt_EndFilterSession(session);
   }
-  EXPECT_THAT(TextsOf(infobase), ElementsAre("one", "two", "three", "own"));
+  EXPECT_THAT(GetTexts(infobase), ElementsAre("one", "two", "three", "own"));
   EXPECT_THAT(taken, ElementsAre("one", "two", "three"));
   EXPECT_TRUE(Tav_IsModified(infobase));
 }
@@ -133,7 +133,7 @@ TEST_F(InfobaseFilters, ExportSelectedRecordsFromSeveralInfobases) {
   Read(second, 0, proc, context);
   EXPECT_EQ(TavFlt_CloseOutputFile(session), 0);
   TavFlt_EndFilterSession(session);
-  EXPECT_THAT(TextsOf(Open("c.tav")), ElementsAre("two", "three", "four"));
+  EXPECT_THAT(GetTexts(Open("c.tav")), ElementsAre("two", "three", "four"));
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ class Bookmarks : public DialogTest {
     return places;
   }
 
-  static tagTAVPAGE* PageOf(tagTAV* infobase) {
+  static tagTAVPAGE* GetPage(tagTAV* infobase) {
     const char* all = "[include:[universe]]";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
@@ -152,7 +152,7 @@ TEST_F(Bookmarks, ShadowCanMoveBookmarkOfMaster) {
   const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = infobase_};
   RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
   RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
-  RequireSuccess(Document_SetBinderPage(document_, PageOf(infobase_)));
+  RequireSuccess(Document_SetBinderPage(document_, GetPage(infobase_)));
   OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ClickControl(dialog, kMove);
@@ -167,7 +167,7 @@ TEST_F(Bookmarks, KeepTheirPositionsAfterError) {
     EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasMessage(msg::kCannotSetBookmark, "bqrenu4"));
     ClickControl(dialog, kIdCancel);
   };
-  RequireSuccess(Tav_LockPageRecords(PageOf(OpenAsOtherUser(2)), 1, 1));
+  RequireSuccess(Tav_LockPageRecords(GetPage(OpenAsOtherUser(2)), 1, 1));
   OpenDialogAt(1, tryBoth);
   Document_SetReadOnly(document_, true);
   OpenDialogAt(2, tryBoth);

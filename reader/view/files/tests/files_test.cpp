@@ -43,7 +43,7 @@ std::string Here(const std::string& name) {
   return std::filesystem::absolute(name);
 }
 
-Texts WordsOf(const std::string& name) {
+Texts GetWords(const std::string& name) {
   std::ifstream file(name);
   return {std::istream_iterator<std::string>(file), {}};
 }
@@ -105,7 +105,7 @@ class Files : public DeskTest {
   Texts Exported(const std::function<void(ZWND)>& more = [](ZWND) {}) {
     std::filesystem::remove("out.txt");
     Run(kExport, kText, "out", more);
-    return WordsOf("out.txt");
+    return GetWords("out.txt");
   }
 
   // Clicks Cancel as soon as a progress dialog processes events.
@@ -282,7 +282,7 @@ TEST_F(Files, CancelKeepsImportedRecordsAndExistingExportFile) {
   ExpectMessageBox("Yes");
   CancelSoon();
   Run(kExport, kText, "out.txt");
-  EXPECT_THAT(WordsOf("out.txt"), ElementsAre("old"));
+  EXPECT_THAT(GetWords("out.txt"), ElementsAre("old"));
   EXPECT_EQ(GetMessageBoxTexts().size(), 1u);
   EXPECT_TRUE(Document_GetUpdate(view_->document));
 }
@@ -322,7 +322,7 @@ TEST_F(Files, ExportsTheChosenRangeWithoutChangingTheView) {
 TEST_F(Files, FileNameDeterminesTheExportFormat) {
   for (const char* name : {"case.doc", "REPORT.DOC"}) {
     Run(kExport, kFlat, name);
-    EXPECT_THAT(WordsOf(name), testing::Contains(testing::StartsWith("{\\rtf1")));
+    EXPECT_THAT(GetWords(name), testing::Contains(testing::StartsWith("{\\rtf1")));
   }
   for (const char* name :
        {"case.docx", "case.ODT", "case.html", "case.htm", "case.pdf", "case.epub", "case.md"}) {
@@ -350,7 +350,7 @@ TEST_F(Files, ExportAsksBeforeReplacingOtherFilesInTheFolder) {
   ExpectMessageBox("No");
   Run(kExport, kFlat, "out");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr(Here("out.DEF"))));
-  EXPECT_THAT(WordsOf("out.DEF"), ElementsAre("mine"));
+  EXPECT_THAT(GetWords("out.DEF"), ElementsAre("mine"));
   EXPECT_FALSE(std::filesystem::exists("out.tmf"));
   ExpectMessageBox("Yes");
   Run(kExport, kFlat, "out");

@@ -273,7 +273,7 @@ TEST_F(HostileBook, CannotOpenEndlessPopups) {
     book.AddLinks({link});
   }
   Start("trap.tav");
-  TavView_DoQuery(View(), "bait", true, kAdvancedQuery);
+  TavView_RunQuery(View(), "bait", kAdvancedQuery);
   ProcessPendingEvents();
   EXPECT_TRUE(Popup_GetHwnd());
   EXPECT_TRUE(Popup_CloseAll());

@@ -21,7 +21,7 @@ class Popups : public LinkTest {
     PressAndReleaseKey(VK_ESCAPE);
   }
 
-  static std::string TextOf(std::string_view stored) {
+  static std::string GetText(std::string_view stored) {
     const document::Record record = document::ParseStoredText(stored).value();
     const std::string& text = record.blocks[0].paragraph->text;
     return text.substr(0, text.size() - 1);
@@ -75,7 +75,7 @@ class Popups : public LinkTest {
       if ((token != TXR_LINK && token != TXR_NOTE) || !link) return 1;
       const common::LinkData data = common::ReadLinkData(*link).value();
       const std::string text =
-          link->contentLength ? TextOf({static_cast<const char*>(link->content), link->contentLength}) : "";
+          link->contentLength ? GetText({static_cast<const char*>(link->content), link->contentLength}) : "";
       static_cast<std::vector<std::string>*>(user)->push_back((token == TXR_NOTE ? "note " : "link ") +
                                                               data.text + " " + std::to_string(data.width) +
                                                               "x" + std::to_string(data.height) + " " + text);
@@ -128,7 +128,7 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   TypeCharacters("the ");
   Document_SetSelection(Text(), 1, 2, 1, 0);
   ExpectMessageBox("Cancel");
-  EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, kAdvancedQuery));
+  EXPECT_FALSE(TavView_RunQuery(View(), "word1", kAdvancedQuery));
   Close("Yes");
   ASSERT_FALSE(Popup_GetHwnd());
 
@@ -143,7 +143,7 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",
                                     "link Mine 4500x3000 third"));
   TavView_SetAutoOpenPopups(View(), true);
-  EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, kAdvancedQuery));
+  EXPECT_TRUE(TavView_RunQuery(View(), "[Popup second]", kAdvancedQuery));
   EXPECT_EQ(GetShownText(GetPopupDocument()), "the second");
 }
 
@@ -232,7 +232,7 @@ TEST_F(Popups, AskBeforeReplacingANamedPopupThatAnotherUserHasSaved) {
     RequireSuccess(Tav_CloseObject(object));
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  const auto stored = [&] { return TextOf(dialogs::ReadObjectText(TavView_GetTav(View()), gloss).value()); };
+  const auto stored = [&] { return GetText(dialogs::ReadObjectText(TavView_GetTav(View()), gloss).value()); };
   ExpectMessageBox("Yes");
   Close("No");
   EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("another user"));
@@ -267,7 +267,7 @@ TEST_F(Popups, SaveNamedPopupsAndEndNotesInTheOriginalText) {
   EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
   ClickAt(Text(), kLinks, 1);
   EXPECT_EQ(GetShownText(GetPopupDocument()), "meaning");
-  EXPECT_TRUE(TavView_DoQuery(View(), "added", true, kAdvancedQuery));
+  EXPECT_TRUE(TavView_RunQuery(View(), "added", kAdvancedQuery));
   EXPECT_EQ(DescribePosition(), "a 2 added");
 }
 

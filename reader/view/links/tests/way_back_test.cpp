@@ -125,8 +125,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
       case 0:
         return Take({here, record, {}}, false, [&] { FollowLink({{.type = LinkType::kJump, .id = id}}); });
       case 1:
-        return Take({here, record, word}, false,
-                    [&] { TavView_DoQuery(View(), word, true, kAdvancedQuery); });
+        return Take({here, record, word}, false, [&] { TavView_RunQuery(View(), word, kAdvancedQuery); });
       case 2:
         return Take({here, record, word}, false, [&] {
           FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery(word), .showsOnlyHits = hitsOnly}});
@@ -181,7 +180,7 @@ TEST_F(WayBack, HistoryListsPositionsAndReportsDeletedOnes) {
   RequireSuccess(Tav_GetDestinationIDA(TavView_GetTav(View()), "d2", &id));
   RequireSuccess(Tav_WritePropertyA(TavView_GetTav(View()), nullptr, 0, "TTL", "Title", 5));
   FollowLink({{.type = LinkType::kJump, .id = id}});
-  TavView_DoQuery(View(), "[CQC:Brixa Advanced Query Component]word1", true, kAdvancedQuery);
+  TavView_RunQuery(View(), "[CQC:Brixa Advanced Query Component]word1", kAdvancedQuery);
   FollowLink({{.type = LinkType::kWeb, .text = "http://a.example"}});
   GoToRecord(4);
   ExpectDialog(kHistoryDialog, [](ZWND dialog) {
