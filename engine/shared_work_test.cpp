@@ -18,6 +18,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/pages/writer_lease.h"
 #include "platform/test_network_folder.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -315,7 +316,7 @@ class SharedWorkTest : public ModelTest {
     EXPECT_EQ(Wait(process), -1);
   }
 
-  const unsigned seed_ = std::random_device{}();
+  const uint32_t seed_ = platform::GetTestSeed();
   std::mt19937 random_{seed_};
   SaveLog* const logs_ = static_cast<SaveLog*>(
       mmap(nullptr, sizeof(SaveLog) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));

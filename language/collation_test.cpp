@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "language/loaded_module.h"
+#include "platform/test_seed.h"
 
 namespace language {
 namespace {
@@ -118,7 +119,7 @@ TEST(SortKeys, NeverChange) {
 }
 
 TEST(SortKeys, FollowTableAndCanBeConvertedBack) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const char* name : {"tavenu4", "tavdeu4"}) {
@@ -148,7 +149,7 @@ TEST(SortKeys, DamagedKeysDoNotExceedTextBuffer) {
 
 // The keys of all words that match a pattern must be between the two keys of the pattern.
 TEST(MatchPatterns, KeysIncludeAllMatches) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const char* name : {"tavenu4", "tavdeu4"}) {

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "language/loaded_module.h"
+#include "platform/test_seed.h"
 
 namespace language {
 namespace {
@@ -111,7 +112,7 @@ TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
 }
 
 TEST(Values, AreAlwaysInsideText) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const std::string_view pieces[] = {

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "language/loaded_module.h"
+#include "platform/test_seed.h"
 
 namespace language {
 namespace {
@@ -108,7 +109,7 @@ TEST(Words, CallbackCanStopParsing) {
 // direction.
 TEST(Words, AreTheSameInPartsAndInBothDirections) {
   const LoadedModule english("tavenu4");
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   constexpr std::string_view kCharacters = "ab15'_-,./ \xE9\x03";

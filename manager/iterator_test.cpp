@@ -2,6 +2,7 @@
 #include <set>
 
 #include "manager/testing/manager_test.h"
+#include "platform/test_seed.h"
 
 namespace manager {
 namespace {
@@ -24,7 +25,7 @@ class IteratorTest : public ManagerTest {
 };
 
 TEST_F(IteratorTest, FollowsChangingList) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   std::set<std::string> names;

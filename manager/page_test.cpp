@@ -4,6 +4,7 @@
 #include "manager/binder.h"
 #include "manager/tav_rollback.h"
 #include "manager/testing/manager_test.h"
+#include "platform/test_seed.h"
 
 namespace manager {
 namespace {
@@ -24,7 +25,7 @@ class PageTest : public ManagerTest {
 };
 
 TEST_F(PageTest, NeverReturnsOutdatedRecords) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   const auto pick = [&](size_t below) { return static_cast<uint32_t>(random() % below); };

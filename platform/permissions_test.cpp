@@ -11,6 +11,7 @@
 #include "platform/cursor.h"
 #include "platform/file_replacement.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace platform {
 namespace {
@@ -134,7 +135,7 @@ TEST_F(PermissionsTest, ReplacedFileGrantsSameRights) {
   // any of them a right that they didn't have before.
   const Person berts[] = {{kEmil, {kBerts}}, {kEmil, {kBerts, kOffice}}, {kEmil, {kBerts, kGuests}}};
   fs::permissions(folder_, fs::perms(0777));
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   const auto any = [&random] { return static_cast<uint32_t>(random() % 4 * 2); };

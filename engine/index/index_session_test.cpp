@@ -10,6 +10,7 @@
 #include "engine/storage/sets/smart_set.h"
 #include "engine/storage/sets/test_sets.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -79,7 +80,7 @@ Index Merge(CIndexSession& session) {
 // Adds the same random records to the index and to a map, and compares the result. The records contain words,
 // numbers and fields. Some of their positions have more than two parts. The batches have different sizes.
 TEST_F(IndexSessionTest, MatchesMapOfTerms) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   for (const auto& [memory, batchSize] : {std::pair(0, 1), {2000, 7}, {5000, 2000}, {1000000, 100000}}) {
     std::mt19937 random(seed);

@@ -19,6 +19,7 @@
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/sets/test_sets.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -130,7 +131,7 @@ class IndexUpdateTest : public ModelTest {
 // saved in between, and some updates are canceled. After each successful update, the index must contain
 // exactly the words of the records.
 TEST_F(IndexUpdateTest, ContainsAllWordsOfRecords) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   for (int session = 0; session < 6; ++session) {
     std::mt19937 random(seed + session);
@@ -190,7 +191,7 @@ TEST_F(IndexUpdateTest, ContainsAllWordsOfRecords) {
 // The first update has very little memory, so it passes many small batches to all threads, and uses a
 // temporary file. Later saves change large sets that are already stored.
 TEST_F(IndexUpdateTest, IsCorrectAfterManySmallSaves) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const auto& [name, text] :

@@ -13,6 +13,7 @@
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/sets/hits.h"
 #include "engine/storage/sets/test_sets.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -188,7 +189,7 @@ class LeftOutTextTest : public RecordsTest {
 };
 
 TEST_F(LeftOutTextTest, IndexIsTheSameAsNewOne) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   random.seed(seed);
   const tagTAVCREATEOPTIONSA phrases = CreateOptions(TAVCREATE_PHRASES);

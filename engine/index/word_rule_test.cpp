@@ -10,6 +10,7 @@
 #include "engine/model/test_word_rule.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/sets/hits.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -98,7 +99,7 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
 };
 
 TEST_P(WordRuleTest, IndexContainsWordsOfSimpleScan) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   Begin();

@@ -9,6 +9,7 @@
 #include "engine/retrieval/test_pages.h"
 #include "engine/storage/items/registry.h"
 #include "platform/test_network_folder.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -115,7 +116,7 @@ class OptimizeTest : public retrieval::PagesTest {
 };
 
 TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   Fill(600, seed);
   tagSRVTAV* const source = tav;

@@ -6,6 +6,7 @@
 
 #include "engine/model/contents.h"
 #include "engine/model/test_records.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -85,7 +86,7 @@ class HeadingsTest : public RecordsTest {
 };
 
 TEST_F(HeadingsTest, MatchHierarchyComputedFromScratch) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto below = [&random](size_t count) { return random() % count; };

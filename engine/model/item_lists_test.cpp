@@ -8,6 +8,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_definitions.h"
 #include "engine/storage/items/item_access.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -43,7 +44,7 @@ bool Matches(const char* pattern, const char* text) {
 }
 
 TEST_F(ItemListTest, ListsMatchingNames) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto word = [&](std::string_view letters) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/exception.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -39,7 +40,7 @@ Delivered Expect(int count, int start, bool fromEnd, uint32_t before, bool forwa
 }
 
 TEST(NameList, DeliversExpectedEntries) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (int round = 0; round < 20000; ++round) {

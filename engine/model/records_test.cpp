@@ -4,6 +4,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "language/enu/strings.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -106,7 +107,7 @@ struct Writer {
 };
 
 TEST_F(RecordsTest, OfSeveralUsersAreMerged) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   Srv_CloseInfobase(CreateSaved("Law.tav"));

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "engine/model/test_definitions.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -62,7 +63,7 @@ TEST_F(StyleTest, StoresCharacterFormats) {
 // Stores random values in all members, to make sure that none of them overwrites another one.
 TEST_F(StyleTest, StoresParagraphFormats) {
   tav = CreateSaved("Law.tav");
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto some = [&](int32_t low, int32_t high) {

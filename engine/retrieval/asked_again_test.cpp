@@ -6,6 +6,7 @@
 
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_process.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -202,7 +203,7 @@ class RepeatedQueryTest : public PagesTest {
   static constexpr const char* kSorted[] = {"[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]",
                                             "[sort,1000:[fieldsort,Year]][include:[heading][hitrecords]]"};
   std::mt19937 random;
-  const unsigned seed_ = std::random_device()();
+  const uint32_t seed_ = platform::GetTestSeed();
   testing::ScopedTrace trace_{__FILE__, __LINE__, seed_};
   STAVID chapter_{}, year_{};
   std::vector<STAVID> items_;

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/retrieval/test_pages.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -50,7 +51,7 @@ class KeptOrderTest : public PagesTest {
 };
 
 TEST_F(KeptOrderTest, HitsKeepTheirOrderWhileRecordsAreEdited) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   random.seed(seed);
   const STAVID chapter = AddLevel(tav, "Chapter");

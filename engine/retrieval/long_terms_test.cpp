@@ -8,6 +8,7 @@
 #include "engine/retrieval/test_infobase.h"
 #include "engine/storage/sets/test_sets.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -35,7 +36,7 @@ class LongTermsTest : public platform::TestFolder {
 };
 
 TEST_F(LongTermsTest, FindsLongValues) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto write = [&](size_t length) {
@@ -125,7 +126,7 @@ TEST_F(LongTermsTest, FindsLongWords) {
 }
 
 TEST_F(LongTermsTest, FindsDecimalNumbersByTheirText) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   std::vector<std::string> texts;

@@ -6,6 +6,7 @@
 #include "engine/retrieval/test_infobase.h"
 #include "engine/storage/sets/test_sets.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -178,7 +179,7 @@ TEST_F(QueryBuilderTest, AcceptsRandomText) {
                                  "\xE4",
                                  "\1",
                                  "\3"};
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   std::mt19937 random(seed);
   int queries = 0;
   for (int round = 0; round < 20000; ++round) {

@@ -9,6 +9,7 @@
 #include "engine/retrieval/test_infobase.h"
 #include "engine/storage/sets/test_sets.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -496,7 +497,7 @@ class QueryTest : public platform::TestFolder {
 };
 
 TEST_F(QueryTest, FindsTheSameAsASimpleSearch) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
     // Test with and without word positions in the text field.
@@ -630,7 +631,7 @@ TEST_F(QueryTest, FindsPhrasesInFieldsThatAreNestedInLeftOutOnes) {
 }
 
 TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   std::mt19937 random(seed);
   for (int round = 0; round < 100; ++round) {
     MemoryInfobase infobase;
@@ -653,7 +654,7 @@ TEST_F(QueryTest, FindsTheSamePartitionsAsASimpleSearch) {
 }
 
 TEST_F(QueryTest, RanksLikeScoringEveryRecord) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   std::mt19937 random(seed);
   for (int round = 0; round < 200; ++round) {
     MemoryInfobase infobase;

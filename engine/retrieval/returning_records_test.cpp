@@ -4,6 +4,7 @@
 #include <random>
 
 #include "engine/retrieval/test_pages.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
@@ -102,7 +103,7 @@ class RestoredRecordsTest : public PagesTest {
 };
 
 TEST_F(RestoredRecordsTest, ReturnToTheirPositions) {
-  const unsigned seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   random.seed(seed);
   for (const Kind kind : {Kind::kSaved, Kind::kNew, Kind::kShadow, Kind::kNewShadow}) {

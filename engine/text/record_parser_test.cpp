@@ -8,6 +8,7 @@
 #include "common/compressed_id.h"
 #include "common/exception.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace engine {
 namespace {
@@ -407,7 +408,7 @@ TEST_F(RecordParserTest, PassesOnExceptionsOfTheListener) {
 // Parses random texts with everything that a record can contain. Some of them are damaged. The parser must
 // not read out of bounds, and must report the same no matter how the text is divided into pieces.
 TEST_F(RecordParserTest, SurvivesDamagedText) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   for (uint32_t i = 0; i < 12; ++i)

@@ -5,6 +5,7 @@
 #include "filters/flat/writing/writer.h"
 #include "filters/kit/testing/bench.h"
 #include "filters/tavflt.h"
+#include "platform/test_seed.h"
 
 namespace flat {
 namespace {
@@ -90,7 +91,7 @@ TEST_F(BuildTest, BuildsExamplesFromDocumentation) {
 }
 
 TEST_F(BuildTest, RebuildsInfobaseFromFlatFileInEveryUnit) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   ToTMF writer(Start("{Options:RecID=1}"));
   ASSERT_EQ(writer.Open("random.tmf"), 0);

@@ -7,6 +7,7 @@
 #include "filters/flat/reading/reader.h"
 #include "filters/kit/testing/bench.h"
 #include "platform/code_page.h"
+#include "platform/test_seed.h"
 
 namespace flat {
 namespace {
@@ -42,7 +43,7 @@ class WriterTest : public flt::Bench {
 };
 
 TEST_F(WriterTest, ReaderAcceptsRandomDocuments) {
-  for (uint32_t first = std::random_device()(), seed = first; seed != first + 24; ++seed) {
+  for (uint32_t first = platform::GetTestSeed(), seed = first; seed != first + 24; ++seed) {
     SCOPED_TRACE(seed);
     ASSERT_EQ(WriteRandom(seed, "{Options:RecID=1;IDs=1;Unit=" + std::to_string(seed % 4) + "}"), 0);
     RandomDocument(seed, printer_.GetSink()).SendDocument();
@@ -60,7 +61,7 @@ TEST_F(WriterTest, ReaderAcceptsRandomDocuments) {
 }
 
 TEST_F(WriterTest, ReadsTruncatedAndDamagedFiles) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   WriteRandom(seed, "{Options:RecID=1;IDs=1}");

@@ -10,6 +10,7 @@
 #include "handlers/hypergraphic/links/link_records.h"
 #include "platform/code_page.h"
 #include "platform/desk/picture.h"
+#include "platform/test_seed.h"
 
 namespace document {
 namespace {
@@ -338,7 +339,7 @@ TEST_F(ClipboardTest, RandomTextKeepsItsMeaningWhenPasted) {
   ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{}), other("other.tav");
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (SampleInfobase* const infobase : {&Sample(), &copy, &other}) {

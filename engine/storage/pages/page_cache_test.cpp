@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engine/storage/pages/cache_limits.h"
+#include "platform/test_seed.h"
 
 namespace storage {
 namespace {
@@ -38,7 +39,7 @@ TEST(PageCacheTest, LockingUnknownPageReturnsNull) {
 }
 
 TEST(PageCacheTest, FindsPagesByKey) {
-  const auto seed = std::random_device{}();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   PageOwner owner(PageKind::kRead);

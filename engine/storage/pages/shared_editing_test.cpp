@@ -18,6 +18,7 @@
 #include "engine/storage/pages/test_values.h"
 #include "language/enu/strings.h"
 #include "platform/test_folder.h"
+#include "platform/test_seed.h"
 
 namespace storage {
 namespace {
@@ -216,7 +217,9 @@ void SharedEditing::Run(int machines) {
   }
   // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.
   if (machines > 1) WriterLease::times = {5, 20, 3000, 100};
-  std::mt19937 random(std::random_device{}());
+  const uint32_t seed = platform::GetTestSeed();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
   pid_t programs[kPrograms];
   for (int i = 0; i < kPrograms; ++i) programs[i] = Start(i, random());
   const char* length = getenv("TEST_LENGTH");

@@ -8,6 +8,7 @@
 
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/sets/test_sets.h"
+#include "platform/test_seed.h"
 
 namespace storage {
 namespace {
@@ -39,7 +40,7 @@ TEST(StoredSets, ReturnRequestedHits) {
 // Adds, removes and changes random members of stored sets. The result must be the same as if the whole set
 // had been stored again.
 TEST(StoredSets, CanBeChangedInPlace) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {

@@ -10,6 +10,7 @@
 #include "filters/kit/testing/fake_page.h"
 #include "filters/kit/url_history.h"
 #include "filters/tavflt.h"
+#include "platform/test_seed.h"
 
 namespace html {
 namespace {
@@ -172,7 +173,7 @@ TEST_F(Product, AddsNoSecondNormalLevelToGermanInfobase) {
 
 // Set the environment variable ROUNDS for a longer test.
 TEST_F(Product, BuildsTruncatedAndDamagedPages) {
-  const auto seed = getenv("SEED") ? atoll(getenv("SEED")) : std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   WriteTestFile("dot.gif", kGif);

@@ -4,6 +4,7 @@
 
 #include "filters/kit/testing/bench.h"
 #include "manager/tav.h"
+#include "platform/test_seed.h"
 
 namespace markup {
 namespace {
@@ -63,7 +64,7 @@ TEST_F(MarkupTest, ContinuesAfterRejectionButNotAfterError) {
 }
 
 TEST_F(MarkupTest, ResultDoesNotDependOnHowTextIsSplit) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const char* const kPieces[] = {"May ", "12", ", ", "1999", " ",  " ", ":",

@@ -7,6 +7,7 @@
 #include "filters/text/plain/table_text.h"
 #include "filters/text/plain/text_reader.h"
 #include "filters/text/plain/text_writer.h"
+#include "platform/test_seed.h"
 
 namespace plain {
 namespace {
@@ -125,7 +126,7 @@ TEST_F(TextTest, ExportsOtherScriptsInUtf8) {
 }
 
 TEST_F(TextTest, WrapsTextWithoutChangingWords) {
-  const auto seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const size_t width : {12, 80, 400}) {

@@ -8,6 +8,7 @@
 #include "handlers/hypergraphic/tests/fixture.h"
 #include "handlers/strings.enu.h"
 #include "platform/metafile_header.h"
+#include "platform/test_seed.h"
 
 namespace handlers::hgx::test {
 namespace {
@@ -104,7 +105,7 @@ TEST_F(Hypergraphics, TextReaderIsTolerantUntilFirstInvalidElement) {
 }
 
 TEST_F(Hypergraphics, PreservesRandomLinksInPropertyAndTextFile) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto text = [&] {
@@ -286,7 +287,7 @@ TEST_F(Hypergraphics, FindsImageFilesAndOverwritesNone) {
 
 // Set the environment variable HYPERGRAPHIC_ROUNDS to test more than 20 rounds.
 TEST_F(Hypergraphics, HandlesTruncatedAndDamagedData) {
-  const uint32_t seed = std::random_device()();
+  const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   const auto damaged = [&](std::string bytes) {
