@@ -247,7 +247,7 @@ TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
 /* Returns whether the user can write to the file, regardless of how it was opened here. */
 TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* canWrite);
 /* Use this if the user wants to open the infobase for reading only. From then on, Tav_IsWriteable returns 0
-   in `isOwner` for this handle. */
+   in `canWrite` for this handle. */
 TAV_EXPORT int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t readOnly);
 TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* hasRightsManagement);
 TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* isOwner);

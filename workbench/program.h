@@ -4,7 +4,7 @@
 //     return workbench::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
 //       CMainFrame frame;
 //       frame.show();
-//       return frame.OpenArguments(paths) ? desk::Loop_Run() : 1;
+//       return frame.OpenCommandLineFiles(paths) ? desk::Loop_Run() : 1;
 //     });
 //   }
 #pragma once

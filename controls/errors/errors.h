@@ -29,7 +29,7 @@ int32_t Ctl_SetErrorText(int32_t code, std::string_view text);
 // Stores the manager's error text without its last line. Returns the library's error code for that of the
 // manager.
 int32_t Ctl_SetManagerError(int32_t managerCode);
-// Stores an error text from the system, such as that of desk::Print_Error. Returns ZRCTRL_FAILED.
+// Stores an error text from the system, such as that of desk::Print_GetErrorText. Returns ZRCTRL_FAILED.
 int32_t Ctl_SetSystemError(std::string_view text);
 const std::string& Ctl_ErrorText();
 

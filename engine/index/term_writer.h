@@ -10,8 +10,8 @@ namespace engine {
 // The sets of all terms are stored in new pages, in the order in which `Write` is called.
 class TermWriter {
  public:
-  // `hasNoMaster` is true if the transaction has no master. Terms without records are not stored then,
-  // because they could only hide terms of a master.
+  // `hasNoMaster` is true if the transaction has no master. In this case, terms without records are not
+  // stored, because they could only hide terms of a master.
   TermWriter(storage::CTransaction& target, bool hasNoMaster);
 
   void Write(const IndexedTerm& term);

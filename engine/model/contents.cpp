@@ -210,8 +210,8 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 
 // ---- Sets.
 
-// Uses the set in the index, unless some records have not been indexed yet. This set is outdated then, and
-// the headings are collected from the tree of headings, which is always up to date.
+// Uses the set in the index, unless some records have not been indexed yet. In this case, this set is
+// outdated, and the headings are collected from the tree of headings, which is always up to date.
 Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));

@@ -76,7 +76,7 @@ void Headings::InvalidateStoredHeadings() {
 
 // After others have saved, there may be different headings near the changed ones, so the outdated ranges must
 // be determined again. If a save has started but failed, the unsaved changes contain parents and ranges that
-// hide newer ones from others. All headings are treated as outdated then.
+// hide newer ones from others. In this case, all headings are treated as outdated.
 void Headings::OnChange(Change change) {
   outdatedRanges_ = {};
   outdatedChangeCount_ = 0;

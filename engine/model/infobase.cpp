@@ -23,8 +23,7 @@ using storage::TAV_OPENTYPE;
 
 namespace {
 
-// Open type for operations during which nobody else may edit the infobase. Locks on items are not needed
-// then.
+// Open type for operations during which nobody else may edit the infobase. They don't need locks on items.
 constexpr TAV_OPENTYPE kExclusive = storage::kOpenWithoutItemLocks;
 
 }  // namespace

@@ -136,7 +136,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // refresh would be reported as failed.
   void CheckFilesNotReplaced();
   // Throws if another infobase was copied over the master of a shadow that is being edited. The message asks
-  // the user to put the master back, because the changes to the shadow can be saved then. Other messages tell
+  // the user to put the master back. After that, the changes to the shadow can be saved. Other messages tell
   // the user to close the infobase, and this would discard the changes.
   void CheckMastersNotReplaced();
 

@@ -17,7 +17,7 @@ using Pattern = size_t (*)(size_t count, size_t last);
 struct Run {
   const char* name;
   Pattern next;
-  // Whether each record is inserted in a new session. The position of the last record is not known then.
+  // Whether each record is inserted in a new session, which doesn't know the position of the last record.
   bool usesNewSessions;
   uint32_t maxParts;
 };

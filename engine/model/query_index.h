@@ -7,7 +7,7 @@
 namespace engine {
 
 // Updates the index, so that users who are editing the infobase immediately find their new records. Does
-// nothing while a record or an object is open, because the index can't be updated then.
+// nothing while a record or an object is open, because this prevents updates of the index.
 inline void UpdateIndexForQuery(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() == storage::kOpenForReading) return;
   if (infobase.Get<OpenRecords>().HasOpenHandles() || infobase.Get<OpenObjects>().HasOpenHandles()) return;

@@ -27,8 +27,8 @@ class SecuritySet final : public InfobasePart {
   bool HasQuery() const { return query_ != nullptr; }
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
-    // The cached sets are dropped whenever records or the index change. The visible records must be
-    // determined again then.
+    // The cached sets are dropped whenever records or the index change. In this case, the visible records
+    // must be determined again.
     if (const uint64_t flushCount = infobase_.GetSetCache().GetFlushCount();
         !visible_ || flushCount != flushCount_) {
       visible_ = query_->Evaluate();

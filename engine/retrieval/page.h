@@ -33,7 +33,7 @@ struct PageSets {
 
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
  public:
-  // The page is empty until CommitBuiltSets has been called.
+  // The page is empty until ApplyBuiltSets has been called.
   CPage(CBinder& binder, PageDescription description)
       : binder_(binder), description_(std::move(description)) {}
 

@@ -133,7 +133,7 @@ class CQueryTreeNode {
   // the child on each level.
   bool CompareCurrent(const CQueryTreeNode& other, std::span<const size_t> nodePath) const;
   // Returns a key that consists of the class, the item, the requested hit data and the output of
-  // WriteIdentity. Nodes without children find the same records if their keys are equal.
+  // WriteOwnIdentity. Nodes without children find the same records if their keys are equal.
   std::string GetIdentity() const;
 
   // ---- Displaying the query.

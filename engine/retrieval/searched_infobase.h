@@ -119,8 +119,8 @@ class SearchedInfobase {
   // this is faster than reading all of them.
   virtual HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
                                          const storage::Set& records) = 0;
-  // Reports whether GetTerm or GetTermInRecords was called for this term recently. If so, GetTerm either has
-  // all of its records in memory already, or it is worth reading and keeping them now.
+  // Reports whether GetTerm or GetTermHitsInRecords was called for this term recently. If so, GetTerm either
+  // has all of its records in memory already, or it is worth reading and keeping them now.
   virtual bool WasTermRequestedBefore(const STAVID& field, const TermKey& key,
                                       storage::HitData hitsToLoad) = 0;
 

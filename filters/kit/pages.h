@@ -3,7 +3,7 @@
 //
 //   std::vector<OptionPage> RtfPages(const tagFLTOPTDATA&) {
 //     return {{.dialog = 129, .help = 8196, .rows = {CheckRow(kPictures, "Picture"),
-//                                                    CheckRow(kObjects, "OLE").EnableWhen(kPictures)}}};
+//                                                    CheckRow(kObjects, "OLE").EnableWhenChecked(kPictures)}}};
 //   }
 //
 // If the user doesn't change a control, its option keeps the stored value, even if the control can't display

@@ -23,14 +23,14 @@ namespace flt {
 // that were included from other folders.
 class ReferencedFiles {
  public:
-  // Numbers of the messages that LogReport logs: files that were included from other folders, and files that
-  // were left out.
+  // Numbers of the messages that LogIncludedFiles logs: files that were included from other folders, and
+  // files that were left out.
   static constexpr const char *kIncludedMessage = "TavFlt:3927",
                               *kMessages[] = {kIncludedMessage, "TavFlt:3928"};
 
   // Returns whether a document may include a file that it refers to directly or indirectly. Hidden files are
-  // not allowed (see platform::IsHiddenFrom). `document` is the file with which the reader started. Call this
-  // before you read the file.
+  // not allowed (see platform::IsFileHiddenFromDocument). `document` is the file with which the reader
+  // started. Call this before you read the file.
   bool MayIncludeFile(const std::string& document, const std::string& filePath);
   // Call this after a file has been included.
   void AddIncludedFile(const std::string& document, const std::string& filePath);

@@ -14,7 +14,7 @@ class StatusDialog {
  public:
   StatusDialog(tagTOOLSESSION* tools, std::string url) : tools_(tools), url_(std::move(url)) {}
 
-  // Returns false if the dialog can't be shown. `work` isn't called then.
+  // Returns false if the dialog can't be shown. In this case, `work` isn't called.
   bool Run(ZWND owner, const std::function<void()>& work);
   bool WasCancelled() const { return isCancelled_; }
 

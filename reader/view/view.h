@@ -73,8 +73,8 @@ struct tagTAVVIEW {
   ZRECT paneArea;
 
   tagINFOBASEPREF preferences;
-  // False while the view is being created. Changes to its preferences don't become the defaults for new views
-  // then.
+  // False while the view is being created. During this time, changes to its preferences don't become the
+  // defaults for new views.
   bool isBuilt = false;
   std::optional<desk::Font> infobaseFont;
   int32_t wheelRemainder = 0;  // mouse wheel movement that hasn't added up to a full notch yet

@@ -78,7 +78,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
     Dlg_Center(dialog_, owner);
     // The top-level window must ignore input. This isn't done if the progress is shown in the status bar: the
-    // dialog is then part of that window, and Loop_PumpWindow discards all other input.
+    // dialog is then part of that window, and Loop_ProcessWindowEvents discards all other input.
     if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) disabledWindow_ = top;
     Wnd_IgnoreInput(disabledWindow_, true);
     // Without the focus, the dialog doesn't receive key presses. They wait in the queue of the focused window

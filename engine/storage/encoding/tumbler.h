@@ -45,7 +45,7 @@ class CTumbler {
   // no neighbor on that side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
   // Like `Middle`, but for several records that are inserted one after another at the same place. The new
-  // position is close to `current` or `current`, the position of the record that was inserted last. This
+  // position is close to `low` or `high`, the position of the record that was inserted last. This
   // leaves space for the next ones.
   static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
   static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);

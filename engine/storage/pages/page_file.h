@@ -97,8 +97,8 @@ class PageFile {
   // an infobase.
   std::optional<FileIdentity> ReadFileIdentity(const std::string& path);
   // Reports whether somebody has copied a different infobase, or an edition with a different encryption key,
-  // over the content of this file. What was read from the file before is useless then, but the file is not
-  // damaged.
+  // over the content of this file. In this case, what was read from the file before is useless, but the file
+  // is not damaged.
   bool HasContentBeenReplaced();
   void CheckContentNotReplaced();  // throws if `HasContentBeenReplaced` returns true
   // Use this to check whether the file was moved, deleted or replaced.

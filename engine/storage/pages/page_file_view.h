@@ -116,12 +116,12 @@ class CPageFileView : public CachedPageFile {
   // Stores the random number that identifies the new lock file (`FileData::GetLockNumber`).
   void SetLockNumber(uint32_t number);
   // Returns the complete paths of the lock file and the undo files, which result from the masks. Throws if a
-  // mask leads to a folder where the infobase may not have such files. The infobase can't be edited then.
+  // mask leads to a folder where the infobase may not have such files. Such an infobase can't be edited.
   ControlFileMasks GetControlFilePaths(ControlFilePurpose purpose = ControlFilePurpose::kEditing);
   bool CanUseControlFiles();
   // If the file, or a folder above it, was renamed or moved, continues with the new path. Keeps the old path
   // if another file now has this name, or if the file was moved to the trash. In these cases,
-  // `GetFile().IsGone()` still returns true.
+  // `GetFile().IsNoLongerAtPath()` still returns true.
   void FollowRename();
   uint32_t GetFileSizeInPages() { return GetFileData().pageCount; }
 

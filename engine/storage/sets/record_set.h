@@ -214,7 +214,7 @@ class SetCursor {
   }
 
   void Next() { Skip(1); }
-  void Skip(uint32_t memberCount) {  // `memberCount` must not be greater than CountLeftInRun()
+  void Skip(uint32_t memberCount) {  // `memberCount` must not be greater than CountRemainingInRun()
     if (memberCount == leftInRun_) {
       GoToNextRun();
     } else {

@@ -44,7 +44,7 @@ class Source {
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
   // Returns the text between `startOffset` and the current position in UTF-8. Returns an empty string if all
-  // its letters exist in Windows-1252, because the converted text is complete then.
+  // its letters exist in Windows-1252, because nothing was lost when the text was converted.
   std::string GetOriginalText(uint64_t startOffset) const;
   // Allows this object to discard the text before the current position. Unless `keepsAll` is set, no caller
   // may go back beyond this position afterward.

@@ -119,7 +119,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   GetFilterSession(link.session).transformedFile = transforms.GetFile();
   const int32_t result = CallReader(link, transforms.GetFile());
   // TF_NONE makes the reader's chain filters send what they have held back. This can't wait until the output
-  // is closed, because these filters no longer exist then.
+  // is closed, because these filters no longer exist at that point.
   const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.GetFirstSink()(TF_NONE);
   transforms.FinishIntermediateFile();
   if (result || flushed < 0) return result ? result : flushed;

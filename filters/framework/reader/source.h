@@ -38,7 +38,7 @@ struct Source {
   Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next);
 
   // Sends a code to the next filter and returns its result. Throws an exception if the result is negative,
-  // because the run must end then.
+  // because this ends the run.
   int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }

@@ -46,7 +46,7 @@ class MarkupFilter final : public flt::ChainFilter {
 
   struct Parsers;
   common::CSharedLibrary language_;
-  std::unique_ptr<const Parsers> parsers_;  // created by the first code, because the output is open then
+  std::unique_ptr<const Parsers> parsers_;  // created by the first code, when the output is open
   const bool overlaps_, isOn_[kKindCount];
   const bool takesDays_, takesMonths_, takesYears_, takesSeconds_, takesMinutes_, takes12Hours_,
       takes24Hours_;

@@ -2,7 +2,7 @@
 // highlighter:
 //
 //   CharacterPage page({stored, unit, [&](const auto& change, ZWND) {
-//     change.MergeInto(&stored);
+//     change.ApplyTo(&stored);
 //     return Tav_WriteHighlighterA(infobase, &id, &stored) == TAV_OK;
 //   }, true});
 //   desk::Sheet sheet{caption, {page.Page()}};

@@ -27,7 +27,7 @@ struct tagFRAME {
   ZRFRAMEMGR initialSettings;
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
-  bool menuLeavesFocus = false;  // see Frame_MenuLeavesFocus
+  bool menuLeavesFocus = false;  // see Frame_WillMenuReturnFocusToView
 
   ZWND activeView = nullptr;
   int32_t cascadeIndex = 0;

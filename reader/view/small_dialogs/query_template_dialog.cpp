@@ -96,8 +96,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     Select(List_Find(Window(), kTemplates, *wanted));
   }
 
-  // Selects a template. If the list is empty, sets the focus to Import, the only command that can be used
-  // then.
+  // Selects a template. If the list is empty, sets the focus to Import, the only command that can be
+  // used in this case.
   void Select(int index) {
     List_Select(Window(), kTemplates, index);
     const bool isEmpty = List_Count(Window(), kTemplates) == 0;
