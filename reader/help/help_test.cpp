@@ -115,6 +115,8 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"where are my notes stored", "Stored Notes"},
       {"turn off the highlighting of search results", "Clear Search"},
       {"how do I open a second document", "Open Books"},
+      {"restore deleted text", "Undo Mistakes"},
+      {"delete a link", "Making Links"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
@@ -153,6 +155,16 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"welcher Dateityp für eine Textdatei", "Text Types"},
       {"ganzes Handbuch aus dem Internet importieren", "Web Pages"},
       {"alte Word-Datei mit LibreOffice importieren", "LibreOffice Filter"},
+      {"wie drucke ich ein Kapitel", "Print Pages"},
+      {"wie ändere ich die Schriftgröße", "Text Size"},
+      {"wie mache ich etwas rückgängig", "Undo Mistakes"},
+      {"warum finde ich nichts", "No Results"},
+      {"Text fett machen", "Character Format"},
+      {"Tabulatoren", "Tab Stops"},
+      {"Rechtschreibung prüfen", "Spelling Dialog"},
+      {"Link löschen", "Making Links"},
+      {"Notizen in die neue Auflage übernehmen", "Reconcile Shadow"},
+      {"Titel des Buchs ändern", "Summary Properties"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
