@@ -109,8 +109,12 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
 void CInfobase::PrepareWriteOperation() {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() != storage::kOpenForReading) return;
-  if (!CanWrite())
-    CException::ThrowSystem(TAV_FAILED, GetView().GetFile().SystemError(), msg::kCannotOpenToWrite, {path_});
+  if (!CanWrite()) {
+    const int error = GetView().GetFile().SystemError();
+    const bool isInUse = error == platform::kSharingViolation;
+    CException::ThrowSystem(TAV_FAILED, error, isInUse ? msg::kOpenedExclusively : msg::kCannotOpenToWrite,
+                            {path_});
+  }
   if (!ChangeAccess(storage::kOpenForEditing))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpenToWrite, {path_});
 }

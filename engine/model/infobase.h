@@ -121,7 +121,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // (entry_frame.h).
 
   bool CanWrite();
-  void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite
+  void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite or msg::kOpenedExclusively
   // Ensures that nobody else is editing the infobase, or throws an error with this message.
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE openType);

@@ -235,6 +235,26 @@ TEST_F(EditingTest, InSyncFoldersPopupsAndDialogsNeedConfirmationToo) {
   EXPECT_TRUE(mayAddBookmark());
 }
 
+TEST_F(EditingTest, TextCanBeEditedAsSoonAsSomebodyElseHasSavedANewLevel) {
+  MakeBook("book.tav");
+  std::optional<document::SampleInfobase> book;
+  platform::TestProcess other({[&] {
+                                 book.emplace("book.tav", document::SampleInfobase::Existing());
+                                 book->AddLevel("Section", "bold=1");
+                                 return 0;
+                               },
+                               [&] { return Tav_CommitA(book->infobase, nullptr, nullptr); }});
+  other.RunStep(0);
+  Start("book.tav");
+  Document_SetSelection(Text(), 2, 0, 2, 0);
+  ExpectMessageBox();
+  TypeCharacters("q");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(common::HasMessage(msg::kOpenedExclusively)));
+  EXPECT_EQ(other.RunStep(1), TAV_OK);
+  TypeCharacters("quinces ");
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("quinces green pears"));
+}
+
 // With the parameter true, another file replaces the infobase while it is being saved. The reader then
 // continues to use the old file.
 class SavedElsewhere : public ViewTest, public testing::WithParamInterface<bool> {};

@@ -9,6 +9,7 @@
 #include "controls/ruler.h"
 #include "platform/clock.h"
 #include "platform/desk/loop.h"
+#include "platform/file.h"
 #include "platform/lock_scope.h"
 #include "reader/shell/frame.h"
 #include "reader/view/navigation.h"
@@ -27,13 +28,22 @@ std::set<std::string>& FilesWithSingleEditor() {
   return *paths;
 }
 
-// Determines whether the infobase may be edited. No confirmation is needed for shadows, because each shadow
-// belongs to only one reader.
+// Returns whether another user has exclusive access, for example because of a new level that has not been
+// saved yet. Doesn't open files in synchronized folders for writing, because that would upload them.
+bool IsOpenedExclusively(const std::string& path) {
+  return !platform::IsInSyncFolder(path) &&
+         platform::CFile().TryOpen(platform::kOpenWrite | platform::kOpenShared, path) ==
+             platform::kSharingViolation;
+}
+
+// Determines whether the infobase may be edited. While another user has exclusive access, the text isn't
+// read-only: each change is tried, and fails with a message until that user has saved. No confirmation is
+// needed for shadows, because each shadow belongs to only one reader.
 EditingState FindEditing(tagTAV* infobase) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
-  if (!isWriteable) return EditingState::kNever;
   const std::string path = GetPath(infobase);
+  if (!isWriteable) return IsOpenedExclusively(path) ? EditingState::kAllowed : EditingState::kNever;
   const bool mayLoseChanges = !FilesWithSingleEditor().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
   return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;
