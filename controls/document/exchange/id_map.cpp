@@ -59,14 +59,14 @@ int32_t WriteFormats(tagTAV* infobase, const D& d) {
 
 IdMap::IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source) : source_(source) {
   TransferDefinitions(target, definitions.text);
-  if (source == Source::kSameId) TransferDefinitions(target, definitions.links);
+  if (source != Source::kOther) TransferDefinitions(target, definitions.links);
 }
 
 void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions) {
   std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
   for (const Definition& copied : definitions) {
-    if (IsUnchanged(target, copied)) {
+    if (HasDefinition(target, copied)) {
       ids_[{copied.kind, copied.id}] = copied.id;
       continue;
     }
@@ -86,13 +86,14 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
   TransferObjects(target, std::move(objects), ids_);
 }
 
-// Returns whether the target still has this definition under the same ID and name. If the text is pasted into
-// the infobase from which it was copied, this is usually the case. Later changes of the definition then apply
-// to the pasted text as well.
-bool IdMap::IsUnchanged(tagTAV* target, const Definition& d) const {
+// Returns whether the target still has this definition under the same ID. If the text is pasted into the
+// infobase from which it was copied, this is usually the case. Later changes of the definition then apply to
+// the pasted text as well. In a copy of that infobase, a definition with this ID may have been added
+// separately, so its name must also be the same.
+bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
   char name[TAV_NAME_SIZE] = "";
-  return source_ == Source::kSameId && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
-         d.name == name;
+  return source_ != Source::kOther && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
+         (source_ == Source::kSameFile || d.name == name);
 }
 
 // Sets the definition's ID to the one in the target infobase, or clears it if the target doesn't have the

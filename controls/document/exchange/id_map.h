@@ -10,12 +10,13 @@ namespace document {
 // Maps the IDs of definitions in the source infobase to those in the target infobase.
 class IdMap {
  public:
-  // `kSameId` means that the source has the same ID as the target, so it is the same infobase or a copy of
-  // it. Only then are links pasted, too.
-  enum class Source { kOther, kSameId };
+  // A copy of an infobase has the same ID as the original. Links are pasted only with `kCopy` and
+  // `kSameFile`.
+  enum class Source { kOther, kCopy, kSameFile };
 
   // Finds each definition in the target, or adds it. Levels are found by depth, objects by name and content,
-  // and all others by name. With `kSameId`, an ID is kept if the target still has it under the same name.
+  // and all others by name. With `kCopy`, an ID is kept if the target still has it under the same name. With
+  // `kSameFile`, the name doesn't matter, because the definition may have been renamed.
   // Definitions in the target aren't changed, with one exception: the formats of text without a level are
   // replaced if the target doesn't contain any text and still has the default formats.
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
@@ -28,7 +29,7 @@ class IdMap {
 
  private:
   void TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions);
-  bool IsUnchanged(tagTAV* target, const Definition& definition) const;
+  bool HasDefinition(tagTAV* target, const Definition& definition) const;
   bool FindOrAdd(tagTAV* target, Definition& definition) const;
   void MapNextStyle(tagTAV* target, Definition added) const;
   const tagTAVID* Find(uint32_t definitionKind, const tagTAVID& id) const;

@@ -241,6 +241,24 @@ TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
   EXPECT_FALSE(pasted.Locate(1).run->link);
 }
 
+TEST_F(ClipboardTest, PastedTextKeepsFieldsAndFormatsThatWereRenamed) {
+  Sample().AddField("Author", "");
+  Sample().AddCharStyle("Loud", "bold=1");
+  Sample().AddHighlighter("Red", "");
+  ShowRecords({"{field Author}{style Loud}{highlighter Red}a"});
+  Document_SetSelection(window_, 0, 1, 0, 0);
+  ASSERT_DONE(Document_Copy(window_));
+  tagTAV* const infobase = Sample().infobase;
+  RequireSuccess(Tav_RenameFieldA(infobase, "Author", "Writer"));
+  RequireSuccess(Tav_RenameCharStyleA(infobase, "Loud", "Strong"));
+  RequireSuccess(Tav_RenameHighlighterA(infobase, "Red", "Pink"));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  const CharAttributes attributes = *FlushAndReadRecords()[0].Locate(0).run->attributes;
+  EXPECT_THAT(attributes.fields, ElementsAre(Sample().names.at("Author")));
+  EXPECT_EQ(attributes.style, Sample().names.at("Loud"));
+  EXPECT_EQ(attributes.highlighter, Sample().names.at("Red"));
+}
+
 TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
   Sample().AddGroup("Mine");
   ShowRecords({"a"});

@@ -18,6 +18,11 @@ uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
 }
 
+// Contains the path of the infobase from which the text was copied.
+uint32_t SourceFormat() {
+  return Clip_RegisterFormat("Brixa Document Source");
+}
+
 }  // namespace
 
 CutRecords DocumentWindow::Copy() {
@@ -30,7 +35,10 @@ CutRecords DocumentWindow::Copy() {
   CopiedText copied;
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
-  if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
+  if (!copied.formatted.empty()) {
+    offer.Add(PrivateFormat(), std::move(copied.formatted));
+    offer.Add(SourceFormat(), std::move(copied.filePath));
+  }
   const ObjectPtr object = SelectedObject();
   const int32_t code = controls::Guarded([&] {
     if (object && objects_.Get(object)->Handler())
@@ -91,13 +99,14 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
                            });
   }
   // While this waits for data from another program, messages are processed, and the window may be destroyed.
-  const std::optional<std::string> data = Clip_GetData(clipboardFormat);
+  const std::optional<std::string> data = Clip_GetData(clipboardFormat),
+                                   filePath = Clip_GetData(SourceFormat());
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
     if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    PasteFormattedText(editor, *data);
+    PasteFormattedText(editor, *data, filePath.value_or(""));
   });
 }
 
