@@ -7,6 +7,7 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
+#include "platform/test_process.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/resources/view.enu.h"
@@ -583,6 +584,22 @@ TEST_F(QueriesTest, GoBackShowsThePositionEvenIfTheQueriedFieldWasDeleted) {
   RunCommand("Refresh");
   RunCommand("Go Back");
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
+}
+
+TEST_F(QueriesTest, RefreshListsQueryTemplatesOfOtherUsers) {
+  MakeBook("book.tav");
+  platform::TestProcess other({[] {
+    document::SampleInfobase book("book.tav", document::SampleInfobase::Existing());
+    tagTAVOBJECT* object = nullptr;
+    RequireSuccess(Tav_CreateObjectA(book.infobase, templates::kTemplateClass, "Form", TAVOBJECT_WRITE,
+                                     nullptr, nullptr, &object));
+    RequireSuccess(Tav_CloseObject(object));
+    return Tav_CommitA(book.infobase, nullptr, nullptr);
+  }});
+  Start("book.tav");
+  EXPECT_EQ(other.RunStep(0), TAV_OK);
+  RunCommand("Refresh");
+  EXPECT_THAT(TavView_GetQueryTemplates(View()), ElementsAre("Form"));
 }
 
 TEST_F(QueriesTest, RecentQueriesContainEachQueryOnce) {

@@ -274,9 +274,9 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options) {
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
-  TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !RebuildPage(view->documentPage)) return false;
   if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
+  TavView_EnumerateQueryTemplates(view);
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
   if (dropsChanged) TavView_LoadHitListColumns(view);
