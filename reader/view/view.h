@@ -90,7 +90,8 @@ struct tagTAVVIEW {
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
 
   struct LabeledQuery : Query {
-    uint32_t label = 0;  // number of the text before the query in the status bar
+    uint32_t label = 0;         // number of the text before the query in the status bar
+    std::string reportedFault;  // the last error in this query that the user has seen
   };
   std::optional<LabeledQuery> lastQuery;
   QueryHistory advancedHistory, naturalHistory;

@@ -45,7 +45,7 @@ EXECUTE_PROC(TavView_DoSave) {
   const std::string error = uikit::Brevio_GetError();
   TavView_Refresh(view);
   uikit::Brevio_SetError(error);
-  return saved;
+  return saved && TavView_CheckLastQuery(view);
 }
 
 UPDATE_PROC(TavView_DoSaveUI) {
@@ -101,7 +101,7 @@ EXECUTE_PROC(TavView_DoZoom) {
 
 EXECUTE_PROC(TavView_DoRefresh) {
   tagTAVVIEW* view = TavView_GetActive();
-  return !view || TavView_Refresh(view, true);
+  return !view || (TavView_Refresh(view, true) && TavView_CheckLastQuery(view));
 }
 
 EXECUTE_PROC(TavView_DoNewWindow) {

@@ -586,6 +586,25 @@ TEST_F(QueriesTest, GoBackShowsThePositionEvenIfTheQueriedFieldWasDeleted) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
 }
 
+TEST_F(QueriesTest, RefreshAndSaveReportOnceThatAQueriedFieldWasRenamed) {
+  StartOnBook();
+  for (const auto& [command, name, newName] :
+       {std::array{"Refresh", "Author", "Writer"}, {"Save", "Writer", "Poet"}}) {
+    RunTypedQuery("[Field " + std::string(name) + ": miller]");
+    {
+      document::SampleInfobase other("book.tav", document::SampleInfobase::Existing());
+      RequireSuccess(Tav_RenameFieldA(other.infobase, name, newName));
+      RequireSuccess(Tav_CommitA(other.infobase, nullptr, nullptr));
+    }
+    AddGroup(command);
+    ExpectMessageBox();
+    RunCommand(command);
+    EXPECT_THAT(GetMessageBoxTexts(), testing::Contains(HasSubstr("'" + std::string(name) + "'")));
+    AddGroup(newName);
+    RunCommand(command);
+  }
+}
+
 TEST_F(QueriesTest, RefreshListsQueryTemplatesOfOtherUsers) {
   MakeBook("book.tav");
   platform::TestProcess other({[] {

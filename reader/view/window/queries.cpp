@@ -203,10 +203,18 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (count) *count = found;
   if (found.partitionHits == 0) ShowNoHits(view);
   const std::string fault = execute ? "" : FindFault(view);
+  if (view->lastQuery) view->lastQuery->reportedFault = fault;
   if (found.partitionHits == 0) TavView_ActivateTextInsteadOfEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   return FailAsNothingFound(query.text, isLimited);
+}
+
+bool TavView_CheckLastQuery(tagTAVVIEW* view) {
+  if (!view->lastQuery) return true;
+  const std::string fault = FindFault(view);
+  const bool isKnown = std::exchange(view->lastQuery->reportedFault, fault) == fault;
+  return isKnown || fault.empty() || Brevio_Fail(msg::kCannotRunQuery, {fault});
 }
 
 std::optional<Query> TavView_GetLastQuery(ZWND window) {

@@ -78,6 +78,11 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 
 // --- Queries ---
 
+// Call this function after changes of other users were loaded. Returns false and sets the error message if
+// the current query no longer works, for example because it contains a field that was renamed. Each error is
+// reported only once.
+bool TavView_CheckLastQuery(tagTAVVIEW* view);
+
 constexpr uint32_t kMaxRankedHits = 50;
 
 // Initializes the record for a query dialog. Returns false if the index can't be updated.
