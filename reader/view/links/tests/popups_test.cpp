@@ -171,6 +171,18 @@ TEST_F(Popups, SavesANoteAlthoughAnotherUserHasChangedTheRecord) {
   EXPECT_THAT(GetShownText(Text()), HasSubstr("my first"));
 }
 
+TEST_F(Popups, SavesTheFirstNoteAlthoughAnotherUserIsAddingTheField) {
+  { Book("a.tav").AddLinks({PopupWith("first")}, TXR_NOTE); }
+  Start("a.tav");
+  OpenNote(kLinks, 0, "first");
+  TypeCharacters("my ");
+  document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
+  theirs.AddField("Note", "");
+  Close("Yes");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 my first"));
+}
+
 TEST_F(Popups, SetsANewLinkOnTheWordsThatWereSelected) {
   { Book("a.tav").AddLinks({PopupWith("first")}); }
   Start("a.tav");
