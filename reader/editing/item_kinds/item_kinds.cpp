@@ -85,9 +85,14 @@ std::string ItemKind::FindName(tagTAV* infobase, const tagTAVID& id) const {
 // which could belong to another item by now. So check the name again afterwards.
 int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
   for (std::string name = FindName(infobase, id);;) {
-    if (const int32_t code = rename(infobase, name.c_str(), name.c_str())) return code;
-    const std::string lockedName = std::exchange(name, FindName(infobase, id));
-    if (name == lockedName) return TAV_OK;
+    const int32_t code = rename(infobase, name.c_str(), name.c_str());
+    if (code != TAV_OK && code != TAV_NOT_FOUND) return code;
+    // Another user has renamed or deleted the item, so load its current name.
+    if (code == TAV_NOT_FOUND) Tav_RefreshInfobase(infobase);
+    const std::string oldName = std::exchange(name, FindName(infobase, id));
+    if (name == oldName) return code;
+    // The item was deleted. Try the old name again, so that the error message contains it.
+    if (name.empty()) return rename(infobase, oldName.c_str(), oldName.c_str());
   }
 }
 

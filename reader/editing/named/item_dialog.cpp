@@ -35,14 +35,15 @@ void CItemDlg::OnCommand(int id, int code) {
     return;
   }
   if (id != kRename && id != kDelete && id != modifyButtonId_) return;
-  const std::optional<NamedItem> item = Current();
+  std::optional<NamedItem> item = Current();
   if (!item) return RefreshList(nullptr);
-  if (id == kRename)
-    RenameItem(*item);
-  else if (id == kDelete)
-    Delete(*item);
-  else
-    ModifyItem(*item);
+  if (id == kRename) return RenameItem(*item);
+  if (id == kDelete) return Delete(*item);
+  ModifyItem(*item);
+  if (Current()) return;
+  // Another user has renamed or deleted the item.
+  item->name = item->kind->FindName(context_.infobase, item->id);
+  RefreshList(&*item);
 }
 
 void CItemDlg::OnOK() {

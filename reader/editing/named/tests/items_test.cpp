@@ -8,6 +8,7 @@
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/stored_style.h"
+#include "reader/editing/style_list/style_entries.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {
@@ -183,6 +184,7 @@ TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
 // An item that defines a format, with functions that edit it in its dialog, read it and write it.
 struct Definition {
   std::string name;
+  const ItemKind* kind;
   std::function<void(const tagTAVID&)> edit;
   std::function<int32_t(tagTAV*, const tagTAVID&, StoredStyle*)> read, write;
 };
@@ -193,19 +195,20 @@ TEST_F(Items, KeepsFormatChangesOfOtherUsers) {
     return [=, this](const tagTAVID&) {
       ExpectDialog(number, [&](ZWND dialog) {
         ClickControl(dialog, modify);
+        EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk)) << "the renamed item is selected";
         ClickControl(dialog, kIdCancel);
       });
       run(infobase_, document_);
     };
   };
-  std::vector<Definition> definitions{{"Amber", editInDialog(135, 162, kDialogCases[0].run),
+  std::vector<Definition> definitions{{"Amber", &kHighlighters, editInDialog(135, 162, kDialogCases[0].run),
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_ReadHighlighterA(infobase, &id, &style->character);
                                        },
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_WriteHighlighterA(infobase, &id, &style->character);
                                        }},
-                                      {"Author", editInDialog(132, 163, kDialogCases[1].run),
+                                      {"Author", &kFields, editInDialog(132, 163, kDialogCases[1].run),
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_ReadFieldA(infobase, &id, &style->character, nullptr);
                                        },
@@ -216,7 +219,7 @@ TEST_F(Items, KeepsFormatChangesOfOtherUsers) {
                                    {"Web", kLinkStyleKind},
                                    {"Quote", kParaStyleKind},
                                    {"Part", kLevelKind}}) {
-    definitions.push_back({name,
+    definitions.push_back({name, &GetItemKind(kind),
                            [this, name, kind](const tagTAVID& id) {
                              ModifyStyleFormat(nullptr, {infobase_, id, kind, name, 0, {}});
                            },
@@ -250,6 +253,7 @@ TEST_F(Items, KeepsFormatChangesOfOtherUsers) {
       ClickControl(Sheet_CurrentPage(sheet), kStrikeout);
       EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("not be changed"));
       writeSize(444);
+      RequireSuccess(definition.kind->rename(other, definition.name.c_str(), "Renamed"));
       RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
       ClickControl(sheet, kIdOk);
     });
