@@ -203,7 +203,8 @@ void Editor::RestyleSelection(UndoKind undoKind, ChangeScope scope, const Record
   const Selection selection = view_.GetSelection();
   const uint32_t first = selection.start.record,
                  last = scope == ChangeScope::kMarks ? first : selection.end.record;
-  store_.Lock(first, last);
+  // `change` may depend on styles and other definitions, so load their current versions.
+  store_.Lock(first, last, true);
   steps_.BeginEdit();
   Step step{.kind = undoKind, .caret = selection.start, .commandStart = commandStart_, .scope = scope};
   const auto finish = [&] {

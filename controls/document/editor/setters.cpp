@@ -62,6 +62,17 @@ uint32_t GetMembersDefinedByAll(Editor& editor, std::span<const tagTAVID> fields
   return members;
 }
 
+// Throws if another user has deleted one of these items. Call this after locking the record, because that
+// loads the changes of other users.
+void CheckExist(Editor& editor, int32_t (*getName)(tagTAV*, const tagTAVID*, char*),
+                std::span<const tagTAVID> ids, uint32_t deletedMessage) {
+  if (!editor.Infobase()) return;
+  char name[TAV_NAME_SIZE];
+  for (const tagTAVID& id : ids)
+    if (!IsNone(id) && getName(editor.Infobase(), &id, name) == TAV_NOT_FOUND)
+      controls::Fail(ZRCTRL_FAILED, deletedMessage);
+}
+
 void Prepend(Ids& list, std::span<const tagTAVID> ids) {
   ptrdiff_t added = 0;
   for (const tagTAVID& id : ids)
@@ -81,11 +92,11 @@ void ChangeParagraphs(Editor& editor, UndoKind kind,
   });
 }
 
-void ChangeGroups(Editor& editor, UndoKind kind, void (*change)(Ids&, std::span<const tagTAVID>),
-                  std::span<const tagTAVID> groups) {
+void ChangeGroups(Editor& editor, std::span<const tagTAVID> groups,
+                  const std::function<void(Ids& recordGroups)>& change) {
   if (groups.empty()) return;
-  editor.RestyleSelection(kind, ChangeScope::kGroups, [&](Record record, const Extent&) {
-    change(record.groups, groups);
+  editor.RestyleSelection(UndoKind::kGroups, ChangeScope::kGroups, [&](Record record, const Extent&) {
+    change(record.groups);
     return record;
   });
 }
@@ -100,7 +111,10 @@ void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id)
 
 void SetCharStyle(Editor& editor, const tagTAVID& style) {
   ChangeAttributes(editor, UndoKind::kCharStyle, GetDefinedMembers(editor, Tav_ReadCharStyleA, style),
-                   [&](CharAttributes& attributes) { attributes.style = style; });
+                   [&](CharAttributes& attributes) {
+                     CheckExist(editor, Tav_GetCharStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
+                     attributes.style = style;
+                   });
 }
 
 void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
@@ -117,9 +131,12 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
 }
 
 void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
-  ChangeAttributes(editor, UndoKind::kHighlighter,
-                   GetDefinedMembers(editor, Tav_ReadHighlighterA, highlighter),
-                   [&](CharAttributes& attributes) { attributes.highlighter = highlighter; });
+  ChangeAttributes(
+      editor, UndoKind::kHighlighter, GetDefinedMembers(editor, Tav_ReadHighlighterA, highlighter),
+      [&](CharAttributes& attributes) {
+        CheckExist(editor, Tav_GetHighlighterNameA, {&highlighter, 1}, msg::kHighlighterDeletedByOtherUser);
+        attributes.highlighter = highlighter;
+      });
 }
 
 void MarkSelectionAsHeading(Editor& editor) {
@@ -140,7 +157,10 @@ void MarkSelectionAsHeading(Editor& editor) {
 
 void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
   ChangeAttributes(editor, UndoKind::kFields, GetMembersDefinedByAll(editor, fields),
-                   [&](CharAttributes& attributes) { Prepend(attributes.fields, fields); });
+                   [&](CharAttributes& attributes) {
+                     CheckExist(editor, Tav_GetFieldNameA, fields, msg::kFieldDeletedByOtherUser);
+                     Prepend(attributes.fields, fields);
+                   });
 }
 
 void RemoveFields(Editor& editor, std::span<const tagTAVID> fields) {
@@ -187,6 +207,7 @@ void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
 void SetParaStyle(Editor& editor, const tagTAVID& style) {
   Typesetter& typesetter = editor.GetView().GetTypesetter();
   ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID& level, const ParagraphPtr& paragraph) {
+    CheckExist(editor, Tav_GetParaStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
     const ParagraphPtr styled = ChangeParaAttributes(
         RemoveUniformOverrides(paragraph), [&](ParaAttributes& attributes) { attributes.style = style; });
     // Remove the paragraph's own formats that are the same in the style. Otherwise, later changes of the
@@ -235,11 +256,14 @@ void SetLevel(Editor& editor, const tagTAVID& level) {
 }
 
 void AddGroups(Editor& editor, std::span<const tagTAVID> groups) {
-  ChangeGroups(editor, UndoKind::kGroups, Prepend, groups);
+  ChangeGroups(editor, groups, [&](Ids& recordGroups) {
+    CheckExist(editor, Tav_GetGroupNameA, groups, msg::kGroupDeletedByOtherUser);
+    Prepend(recordGroups, groups);
+  });
 }
 
 void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups) {
-  ChangeGroups(editor, UndoKind::kGroups, RemoveAll, groups);
+  ChangeGroups(editor, groups, [&](Ids& recordGroups) { RemoveAll(recordGroups, groups); });
 }
 
 }  // namespace document

@@ -118,7 +118,7 @@ void Store::LoadSavedChanges() {
   Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &progress_);
 }
 
-void Store::Lock(uint32_t first, uint32_t last) {
+void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
   const auto loaded = [&](bool isLocked) {
     std::vector<LoadedRecord*> records;
     const auto& all = Records().Loaded();
@@ -133,7 +133,7 @@ void Store::Lock(uint32_t first, uint32_t last) {
       CheckReadable(text);
     }
   }
-  if (!Page() || loaded(true).size() == last - first + 1) return;
+  if (!Page() || (!alwaysLoadsChanges && loaded(true).size() == last - first + 1)) return;
 
   const uint64_t externalChanges = Records().ExternalChangeCount();
   if (Records().IsEmptyPage()) {

@@ -49,7 +49,10 @@ class Store {
 
   // Locks the records from `first` to `last`. Throws if another user has locked one of them, if one has
   // changed since it was loaded, or if one is damaged. If the page is empty, this creates its first record.
-  void Lock(uint32_t first, uint32_t last);
+  //
+  // This also loads the changes that other users have saved. If all records are already locked, this happens
+  // only if `alwaysLoadsChanges` is true.
+  void Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges = false);
 
   // Writes the record if it has unwritten changes and the window shows a page. After a failure, the changes
   // remain unwritten.

@@ -333,6 +333,40 @@ TEST_F(WritingBackTest, RecordIsLockedUntilSaveAndConflictIsReportedOnce) {
   EXPECT_THAT(Written(), ElementsAre("cone|"));
 }
 
+TEST_F(WritingBackTest, DoesNotAssignItemsThatOthersHaveDeleted) {
+  Sample().AddHighlighter("Pen", "underline=1");
+  Sample().AddCharStyle("Strong", "bold=1");
+  Sample().AddParaStyle("Quote", "italic=1");
+  Sample().AddField("Law", "");
+  Sample().AddGroup("Urgent");
+  ShowRecords({"one"});
+  Reopen();
+  const struct {
+    const char* item;
+    int32_t (*remove)(tagTAV* infobase, const char* name);
+    int32_t (*assign)(ZWND window, const tagTAVID* id);
+  } cases[] = {
+      {"Pen", Tav_RemoveHighlighterA, Document_SetHighlighter},
+      {"Strong", Tav_RemoveCharStyleA, Document_SetCharStyle},
+      {"Quote", Tav_RemoveParaStyleA, Document_SetParaStyle},
+      {"Law", Tav_RemoveFieldA, [](ZWND w, const tagTAVID* id) { return Document_AddFields(w, id, 1); }},
+      {"Urgent", Tav_RemoveGroupA, [](ZWND w, const tagTAVID* id) { return Document_AddGroups(w, id, 1); }}};
+  SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+  for (const auto& [item, remove, assign] : cases) {
+    SCOPED_TRACE(item);
+    const tagTAVID* const id = &Sample().names.at(item);
+    Select(0, 3);
+    ASSERT_DONE(assign(window_, id));
+    ASSERT_DONE(Document_Undo(window_));
+    RequireSuccess(remove(theirs.infobase, item));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    Select(0, 3);
+    EXPECT_NE(assign(window_, id), 0);
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("Another user has deleted this"));
+  }
+  EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), "one|\n");
+}
+
 TEST_F(WritingBackTest, TextKeepsIdAndNoteIfOtherTextIsInsertedAbove) {
   const auto breakRecord = [&] { PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier); };
   const std::function<void()> cases[] = {
