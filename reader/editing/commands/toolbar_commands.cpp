@@ -136,7 +136,7 @@ EXECUTE_PROC(Doc_DoHighlighterList) {
     if (Document_IsSelection(view->activeDocument)) StartTypingIntoQueryBox(view->window);
     TavView_ConfirmEditing(view->window);
   }
-  if (code == kPenClicked) view->penFlags = Highlighter_GetFlags(control);
+  if (code == kPenClicked || code == kPenHighlighterChanged) view->penFlags = Highlighter_GetFlags(control);
   if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
   return 1;
 }
@@ -148,8 +148,10 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
     Highlighter_SetFlags(control, view ? view->penFlags : 0);
     if (view) {
       Highlighter_SetSel(control, view->highlighter);
-      // If the highlighter has been deleted in another window, the pen has selected "no highlighter" instead.
+      // If the highlighter has been deleted in another window, the pen has selected "no highlighter" instead
+      // and is no longer latched.
       view->highlighter = Highlighter_GetSel(control);
+      view->penFlags = Highlighter_GetFlags(control);
     }
   }
   return TavView_GetActive(kNeedsHighlighterRight) != nullptr;

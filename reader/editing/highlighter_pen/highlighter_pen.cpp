@@ -81,11 +81,17 @@ void Show(const Control& control) {
   control.pen->update();
 }
 
-void SetCurrent(Control& control, const tagTAVID& id) {
+bool IsMissing(const Control& control, const tagTAVID& id) {
   char name[TAV_NAME_SIZE];
-  const bool isKnown =
-      control.infobase && !IsNone(id) && Tav_GetHighlighterNameA(control.infobase, &id, name) == TAV_OK;
-  control.current = isKnown ? id : tagTAVID{};
+  return !IsNone(id) &&
+         (!control.infobase || Tav_GetHighlighterNameA(control.infobase, &id, name) == TAV_NOT_FOUND);
+}
+
+void SetCurrent(Control& control, const tagTAVID& id) {
+  const bool isMissing = IsMissing(control, id);
+  control.current = isMissing ? tagTAVID{} : id;
+  // If the highlighter was deleted, turn the pen off. Otherwise, it would remove highlighters from now on.
+  if (isMissing) control.flags &= ~kPenLatched;
   Show(control);
 }
 
@@ -223,7 +229,8 @@ ZWND Highlighter_GetDocument(ZWND pen) {
 }
 
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
-  if (Control* control = GetControl(pen); control && control->current != highlighter)
+  Control* control = GetControl(pen);
+  if (control && (control->current != highlighter || IsMissing(*control, highlighter)))
     SetCurrent(*control, highlighter);
 }
 

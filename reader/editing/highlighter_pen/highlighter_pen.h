@@ -29,8 +29,8 @@ int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase);
 tagTAV* Highlighter_GetInfobase(ZWND pen);
 void Highlighter_SetDocument(ZWND pen, ZWND document);
 ZWND Highlighter_GetDocument(ZWND pen);
-// Sets the highlighter that the pen uses. With a zero ID, or if the infobase doesn't contain the highlighter,
-// the pen removes highlighters from text.
+// Sets the highlighter that the pen uses. With a zero ID, the pen removes highlighters from text. If the
+// infobase doesn't contain the highlighter, uses a zero ID instead, and the pen is no longer latched.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);

@@ -250,9 +250,36 @@ TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Green"));
   ProcessPendingEvents();
   EXPECT_TRUE(IsNone(GetViewData().highlighter));
+  EXPECT_TRUE(IsEnabled("Web Link"));
   SetCaret(kPlain, 0);
   ClickPen(kPenPart);
+  EXPECT_FALSE(IsEnabled("Web Link"));
+  ClickPen(kPenPart);
   EXPECT_TRUE(IsEnabled("Web Link"));
+}
+
+TEST_F(Formatting, PenIsTurnedOffIfAnotherUserHasDeletedItsHighlighter) {
+  SetCaret(kPlain, 0);
+  ClickPen(kArrowPart);
+  PressAndReleaseKey(VK_END);
+  PressAndReleaseKey(VK_RETURN);
+  {
+    document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
+    RequireSuccess(Tav_RemoveHighlighterA(theirs.infobase, "Yellow"));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  ZRECT place;
+  Document_GetRect(Text(), kMarked, 0, kMarked, 6, &place);
+  const auto drag = [&] {
+    Drag(Text(), {place.left + 1, place.Center().y}, {place.right, place.Center().y});
+  };
+  ExpectMessageBox();
+  drag();
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("deleted this highlighter"));
+  RunIdleProcessing();
+  EXPECT_FALSE(GetViewData().penFlags);
+  drag();
+  EXPECT_EQ(GetHighlighter(kMarked, 0, 6), names_["Green"]);
 }
 
 TEST_F(Formatting, MnemonicsAreUniqueInEachMenu) {
