@@ -100,6 +100,16 @@ using CreateIterator = int32_t (*)(tagTAV*, const char* mask, tagTAVITERATOR**);
 int32_t ListNames(tagTAV* infobase, CreateIterator createIterator, std::vector<std::string>* names);
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names);
 
+// Calls `find`, which returns the ID of an item. If the item doesn't exist, calls `add`. Both return the
+// manager's result.
+template <class Find, class Add>
+int32_t FindOrAdd(Find find, Add add) {
+  int32_t result = find();
+  if (result == TAV_NOT_FOUND) result = add();
+  // Another user has saved an item with this name in the meantime. `add` has loaded it.
+  return result == TAV_EXISTS ? find() : result;
+}
+
 // Converts record text in memory to tokens, which are passed to `proc`. Returns false if the text is damaged.
 bool ParseRecordText(std::string_view text, TXRPROC proc, void* context);
 

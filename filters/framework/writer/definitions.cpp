@@ -123,9 +123,9 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
 }
 
 int32_t Definitions::DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
-  int32_t result = Tav_GetGroupIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddGroupA(infobase_, name, requestedId, id);
-  return host_.LogIfNotDefined(result, msg::kGroup);
+  return host_.LogIfNotDefined(FindOrAdd([&] { return Tav_GetGroupIDA(infobase_, name, id); },
+                                         [&] { return Tav_AddGroupA(infobase_, name, requestedId, id); }),
+                               msg::kGroup);
 }
 
 int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFLTCHARDEF& definition,

@@ -121,6 +121,11 @@ int32_t Levels::CreatePendingLevels() {
   return First(result, LinkNextStyles());
 }
 
+void Levels::CheckNotRejected(const char* name) const {
+  if (std::ranges::any_of(rejected_, [&](const auto& level) { return platform::EqualNoCase(level, name); }))
+    host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
+}
+
 bool Levels::RecreateLevel(const char* name, const char* newName) {
   CreatePendingLevels();
   tagTAVID oldId, id;
@@ -211,7 +216,11 @@ int32_t Levels::Write(const std::string& name, Definition level) {
   if (Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK) {
     result = Tav_AddLevelA(infobase_, name.c_str(), normalName_.c_str(), &next, &level.paraFormat,
                            &level.charFormat, nullptr, &id);
-    if (result == TAV_IN_USE && !hasRecords_) host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
+    if (result == TAV_IN_USE) {
+      if (!hasRecords_) host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
+      rejected_.push_back(name);
+      return 0;
+    }
   } else if (level.mode == FLTDEF_REPLACE) {
     result = Tav_WriteLevelA(infobase_, &id, &next, &level.paraFormat, &level.charFormat);
   } else {

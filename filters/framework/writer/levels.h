@@ -32,9 +32,12 @@ class Levels {
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition);
   // Creates the levels that have been collected. This isn't possible while other users have the infobase
   // open. Before the first record is written, this is an error that ends the import, because the headings of
-  // these levels would be stored as ordinary text.
+  // these levels would be stored as ordinary text. After that, it is only an error if a heading needs one of
+  // these levels (see `CheckNotRejected`), because web pages define all levels, whether they use them or not.
   int32_t CreatePendingLevels();
   void SetHasRecords() { hasRecords_ = true; }
+  // Ends the import if this level could not be created. Must be called before a heading is written.
+  void CheckNotRejected(const char* name) const;
   // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the
   // level of this name had in the previous edition of the infobase, so this is better than a simple renaming.
   // Returns false if the level can't be replaced, for example because it already has headings.
@@ -100,6 +103,7 @@ class Levels {
   bool hasNewDefinitions_ =
       true;  // whether anything was defined since the last call of `CreatePendingLevels`
   bool hasRecords_ = false;
+  std::vector<std::string> rejected_;  // names of levels that could not be created because of other users
 };
 
 }  // namespace framework::infobase

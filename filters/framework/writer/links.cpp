@@ -51,12 +51,13 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
     host_.Log(msg::kNotDefined, host_.Text(msg::kLinkStyle), name);
     return TFERR_NOT_DEFINED;
   }
-  if (Tav_GetLinkStyleIDA(infobase_, defaultName, style) == TAV_OK) return 0;
   tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
   format.underline = 1;
   format.textColor = defaults.color;
-  return host_.LogIfNotDefined(Tav_AddLinkStyleA(infobase_, defaultName, &format, nullptr, style),
-                               msg::kLinkStyle);
+  return LeaveOutIfInUse(
+      FindOrAdd([&] { return Tav_GetLinkStyleIDA(infobase_, defaultName, style); },
+                [&] { return Tav_AddLinkStyleA(infobase_, defaultName, &format, nullptr, style); }),
+      msg::kLinkStyle, style);
 }
 
 int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
@@ -93,24 +94,36 @@ int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, Lin
 }
 
 int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
-  int32_t result = Tav_GetDestinationIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddDestinationA(infobase_, name, requestedId, id);
-  return host_.LogIfNotDefined(result, msg::kJumpDestination);
+  return host_.LogIfNotDefined(
+      FindOrAdd([&] { return Tav_GetDestinationIDA(infobase_, name, id); },
+                [&] { return Tav_AddDestinationA(infobase_, name, requestedId, id); }),
+      msg::kJumpDestination);
 }
 
 int32_t Links::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
-  int32_t result = Tav_GetBookmarkIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND) result = Tav_AddBookmarkA(infobase_, name, requestedId, id);
-  return host_.LogIfNotDefined(result, msg::kBookmark);
+  return host_.LogIfNotDefined(FindOrAdd([&] { return Tav_GetBookmarkIDA(infobase_, name, id); },
+                                         [&] { return Tav_AddBookmarkA(infobase_, name, requestedId, id); }),
+                               msg::kBookmark);
 }
 
 int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
-  int32_t result = Tav_GetFieldIDA(infobase_, name, id);
-  if (result == TAV_NOT_FOUND)
-    result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &kNoFormat, 0,
-                           nullptr, id);
-  return host_.LogIfNotDefined(result, msg::kField);
+  return LeaveOutIfInUse(FindOrAdd([&] { return Tav_GetFieldIDA(infobase_, name, id); },
+                                   [&] {
+                                     return Tav_AddFieldA(infobase_, name, kTextField,
+                                                          TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &kNoFormat, 0,
+                                                          nullptr, id);
+                                   }),
+                         msg::kField, id);
+}
+
+// Checks the result of finding or adding a link style or field. If another user is adding it, clears the ID
+// and returns 0, because a link or note without it is better than none. Logs this only for the first one.
+int32_t Links::LeaveOutIfInUse(int32_t result, uint32_t kindTextId, tagTAVID* id) {
+  if (result != TAV_IN_USE) return host_.LogIfNotDefined(result, kindTextId);
+  *id = {};
+  if (loggedKinds_.insert(kindTextId).second) host_.LogIfNotDefined(result, kindTextId);
+  return 0;
 }
 
 int32_t Links::DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, LinkData* link) {
@@ -155,8 +168,8 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
 // Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text
 // will follow.
 int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
-  int32_t result = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id);
-  if (result == TAV_NOT_FOUND) result = CreateEmptyObject(infobase_, kNamedPopupClass, name, id);
+  const int32_t result = FindOrAdd([&] { return Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id); },
+                                   [&] { return CreateEmptyObject(infobase_, kNamedPopupClass, name, id); });
   if (result == TAV_OK) return 0;
   host_.Log(msg::kObjectNotDefined, kNamedPopupClass, name);
   return TFERR_NOT_DEFINED;

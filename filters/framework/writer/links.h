@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "common/link_data.h"
 #include "filters/framework/infobase/link_queries.h"
@@ -26,7 +27,8 @@ class Links {
         otherQueries_(host, nullptr) {}
 
   // Finds the link style that the code specifies. If it specifies none, finds the default style for this type
-  // of link, and creates it if necessary.
+  // of link, and creates it if necessary. If another user is creating it, too, `style` becomes empty, and the
+  // link must be written without a style.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
   // Sets the data of a link. Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
@@ -34,9 +36,12 @@ class Links {
   // These functions return the ID of a destination, bookmark or field. If it doesn't exist, they create it.
   int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id);
+  // If another user is creating this field, too, `id` becomes empty, and the popup must be written without
+  // it.
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:
+  int32_t LeaveOutIfInUse(int32_t result, uint32_t kindTextId, tagTAVID* id);
   int32_t DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, common::LinkData* link);
   int32_t DescribeObject(const FLTOBJECTLINK& objectLink, common::LinkData* link);
   int32_t DescribeQuery(const FLTQUERYLINK& queryLink, common::LinkData* link);
@@ -48,6 +53,7 @@ class Links {
   tagTAV* infobase_;
   Objects& objects_;
   LinkQueries ownQueries_, otherQueries_;
+  std::set<uint32_t> loggedKinds_;  // kinds of items that were left out because another user is adding them
 };
 
 }  // namespace framework::infobase

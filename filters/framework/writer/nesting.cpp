@@ -23,7 +23,8 @@ FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
   return note;
 }
 
-void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
+// If `style` is empty, the link has no style.
+void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID& style,
                std::string_view content = {}) {
   // `WriteLinkData` fails only if a name, locator or query is too long. Their lengths have already been
   // limited.
@@ -31,7 +32,7 @@ void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, co
   tagTAVLINKA record = common::MakeLink(link.type, data);
   record.content = content.data();
   record.contentLength = static_cast<uint32_t>(content.size());
-  sink.WriteToken(token, ToInteger(&record), ToInteger(style));
+  sink.WriteToken(token, ToInteger(&record), IsNone(style) ? 0 : ToInteger(&style));
 }
 
 bool DecrementIfPositive(size_t& count) {
@@ -134,11 +135,11 @@ int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
             BeginPopup(Kind::kPopup, ToNote(static_cast<const FLTPOPUPLINK*>(data)), style))
       return result;
   } else if (code == TFX_TAVLINK) {
-    context.sink->WriteToken(TXR_LINK, ToInteger(data), ToInteger(&style));
+    context.sink->WriteToken(TXR_LINK, ToInteger(data), IsNone(style) ? 0 : ToInteger(&style));
   } else {
     common::LinkData link;
     if (const int32_t result = links_.DescribeLink(code, data, number, &link)) return result;
-    WriteLink(*context.sink, TXR_LINK, link, &style);
+    WriteLink(*context.sink, TXR_LINK, link, style);
   }
   context.hasLink = true;
   return 0;
@@ -149,12 +150,12 @@ int32_t Writer::BeginNote(const FLTNOTE* note) {
   if (context.paragraphHasNote) return TFERR_REFUSED;
   if (context.popupDepth > 0) return TFERR_NESTED_NOTE;
   context.paragraphHasNote = true;
-  return BeginPopup(Kind::kNote, note ? *note : FLTNOTE{}, std::nullopt);
+  return BeginPopup(Kind::kNote, note ? *note : FLTNOTE{}, {});
 }
 
 // Begins a popup or note. A field surrounds its text, so that queries can distinguish it from the text of the
 // record.
-int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const std::optional<tagTAVID>& style) {
+int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const tagTAVID& style) {
   // Reject popups that are nested too deeply, because they could not be exported again. Their text becomes
   // part of the surrounding popup.
   if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
@@ -169,11 +170,10 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const std::optional<t
   link.text = note.title ? std::string(note.title, strnlen(note.title, kMaxNameLength))
                          : host_.Text(isNote ? msg::kNote : msg::kPopup);
   MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, pendingResult_));
-  content.WriteToken(TXR_FIELD, 1, ToInteger(&field));
+  if (!IsNone(field)) content.WriteToken(TXR_FIELD, 1, ToInteger(&field));
   Current().storeContent = [this, &content, field, link = std::move(link), style, isNote] {
-    content.WriteToken(TXR_FIELD, 0, ToInteger(&field));
-    WriteLink(*Current().sink, isNote ? TXR_NOTE : TXR_LINK, link, style ? &*style : nullptr,
-              content.TakeBytes());
+    if (!IsNone(field)) content.WriteToken(TXR_FIELD, 0, ToInteger(&field));
+    WriteLink(*Current().sink, isNote ? TXR_NOTE : TXR_LINK, link, style, content.TakeBytes());
     return 0;
   };
   return 0;
@@ -181,13 +181,10 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const std::optional<t
 
 int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* name, uint32_t mode,
                                 tagTAVID* id) {
-  int32_t result = Tav_GetObjectIDA(infobase_, className, name, id);
+  int32_t result = FindOrAdd([&] { return Tav_GetObjectIDA(infobase_, className, name, id); },
+                             [&] { return CreateEmptyObject(infobase_, className, name, id); });
   std::string existing;
-  if (result == TAV_NOT_FOUND) {
-    result = CreateEmptyObject(infobase_, className, name, id);
-  } else if (result == TAV_OK && mode != FLTDEF_REPLACE) {
-    result = ReadObject(infobase_, *id, &existing, 1);
-  }
+  if (result == TAV_OK && mode != FLTDEF_REPLACE) result = ReadObject(infobase_, *id, &existing, 1);
   if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name);
   if (!existing.empty()) return TFERR_KEPT;
 

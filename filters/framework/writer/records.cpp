@@ -56,6 +56,8 @@ int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
   // Before the first record, there may already be groups, which belong to this record. So only end a record
   // that is really open.
   if (records_->IsOpen()) EndRecord();
+  records_->Flush();  // the import may end here
+  if (levelName) levels_.CheckNotRejected(levelName);
   records_->BeginRecord(id);
   ++recordCount_;
   replayedBytes_ = 0;
@@ -92,6 +94,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   if (!level) {
     // The level may have been defined after this record began, so that it is still pending.
     pendingResult_.Note(levels_.CreatePendingLevels());
+    levels_.CheckNotRejected(name);
     level = levels_.Find(name);
   }
   if (!level) {

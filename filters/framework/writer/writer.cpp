@@ -108,8 +108,18 @@ int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
   if (!result) result = WriteTableCode(code, data, static_cast<uint32_t>(number));
   if (!result) result = WriteNestingCode(code, data, number);
   if (!result) result = WriteObjectCode(code, data, number);
-  if (!result) result = definitions_.Write(code, data, number);
+  if (!result) result = WriteDefinition(code, data, number);
   return result ? *result : ForwardCode(code, data, number);
+}
+
+// If another user is adding or changing an item with the same name, the import ends, unless it has already
+// written something. Without its styles and fields, the text would look wrong, and could show deleted parts.
+std::optional<int32_t> Writer::WriteDefinition(TFCODE code, const void* data, uintptr_t number) {
+  const std::optional<int32_t> result = definitions_.Write(code, data, number);
+  const bool definesItem = code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_GROUP;
+  if (result == TAV_IN_USE && definesItem && recordCount_ <= 1 && records_->IsEmpty())
+    host_.Fail(msg::kDefinitionsInUse, Tav_GetErrorA());
+  return result;
 }
 
 int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {

@@ -50,6 +50,7 @@ class Writer {
   int32_t Check(TFCODE code, const void* data, uintptr_t number);
   int32_t DispatchCode(TFCODE code, const void* data, uintptr_t number);
   int32_t ForwardCode(TFCODE code, const void* data, uintptr_t number);
+  std::optional<int32_t> WriteDefinition(TFCODE code, const void* data, uintptr_t number);
   std::optional<int32_t> WriteObjectCode(TFCODE code, const void* data, uintptr_t number);
   int32_t PlaceObject(const char* className, const char* name, uintptr_t placement);
 
@@ -79,7 +80,7 @@ class Writer {
   std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginNote(const FLTNOTE* note);
-  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& note, const std::optional<tagTAVID>& style);
+  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& note, const tagTAVID& style);
   int32_t BeginObjectText(TextContext::Kind kind, const char* className, const char* name, uint32_t mode,
                           tagTAVID* id);
   int32_t BeginNamedPopup(const FLTNOTE& note, uint32_t mode);

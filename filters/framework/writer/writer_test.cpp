@@ -4,6 +4,7 @@
 
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase/testing/infobase_bench.h"
+#include "platform/test_process.h"
 
 namespace framework::infobase {
 namespace {
@@ -207,22 +208,89 @@ TEST_F(WriterTest, KeepsFormatOfExistingLevels) {
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
 }
 
-TEST_F(WriterTest, RejectsNewLevelsWhileOthersUseInfobase) {
-  ImportCodes("ADD_LEVEL('X')");
-  Save();
-  ReopenInfobase();
-  constexpr uint32_t kShared = 2;
-  const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kShared};
-  tagTAVSESSION* others = nullptr;
-  tagTAV* theirs = nullptr;
-  ASSERT_EQ(Tav_CreateSession(&others), TAV_OK);
-  ASSERT_EQ(Tav_OpenInfobaseA(others, path_.c_str(), &options, &theirs), TAV_OK);
+// Tests imports while another user has the same infobase open.
+class SharedInfobaseTest : public WriterTest {
+ protected:
+  enum Step { kOpen, kAddDefinitions, kSave };
+
+  SharedInfobaseTest() {
+    ImportCodes("ADD_LEVEL('X')");
+    Save();
+    const auto open = [this] {
+      Tav_CreateSession(&tool_.manager);
+      return Tav_OpenInfobaseA(tool_.manager, path_.c_str(), nullptr, &infobase_);
+    };
+    const auto addDefinitions = [this]() -> int {
+      constexpr tagTAVCHARA kNoFormat{sizeof kNoFormat};
+      for (const char* style : {"Web", "Popup", "S"})
+        if (const int result = Tav_AddLinkStyleA(infobase_, style, &kNoFormat, nullptr, nullptr))
+          return result;
+      for (const char* field : {"Note", "Popup", "F"})
+        if (const int result = Tav_AddFieldA(infobase_, field, 1, 0, &kNoFormat, 0, nullptr, nullptr))
+          return result;
+      return 0;
+    };
+    const auto save = [this] { return Tav_CommitA(infobase_, nullptr, nullptr); };
+    otherUser_.emplace(platform::TestProcess::Steps{open, addDefinitions, save});
+    EXPECT_EQ(otherUser_->RunStep(kOpen), TAV_OK);
+    ReopenInfobase();
+  }
+
+  std::optional<platform::TestProcess> otherUser_;
+};
+
+TEST_F(SharedInfobaseTest, RejectsNewLevels) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
             "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
   EXPECT_EQ(tool_.reason, flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
-  Tav_DestroySession(others);
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
+}
+
+TEST_F(SharedInfobaseTest, StopsAtFirstHeadingWithNewLevel) {
+  EXPECT_EQ(
+      ImportCodes("RECORD_NEW ADD_LEVEL('Y') ADD_LEVEL('Z') 'a' RECORD_NEW('X') 'b' RECORD_NEW('Y') 'c'"),
+      "RECORD_NEW=-901 TEXT=-901 => -901");
+  EXPECT_EQ(tool_.reason, flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(ExportRecords(), "RECORD_NEW 'a' RECORD_NEW('X') 'b' RECORD_NEW");
+}
+
+TEST_F(SharedInfobaseTest, RejectsDefinitionsThatOtherUserIsAdding) {
+  ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
+  for (const std::string definition : {"DEFINE_LINK_STYLE('S', {})", "DEFINE_FIELD('F', {type=1})"}) {
+    EXPECT_THAT(ImportCodes(definition + " RECORD_NEW 'a'"), testing::EndsWith("TEXT=-901 => -901"));
+    EXPECT_THAT(tool_.reason, testing::StartsWith(flt::GetMessageText(msg::kDefinitionsInUse)));
+    EXPECT_THAT(ImportCodes("RECORD_NEW 'b' " + definition), testing::EndsWith("=13"));
+  }
+}
+
+TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAdding) {
+  const std::string codes =
+      "WWW_URL_LINK('http://a') 'a' END_LINK NOTE 'n' END_NOTE POPUP_LINK 'p' START_LINK_TEXT 'b' "
+      "END_LINK";
+  ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
+  EXPECT_EQ(ImportCodes("RECORD_NEW " + codes), "");
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr("Link Style"), HasSubstr("Field")));
+  {
+    InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
+    writer.WriteCode({TF_RECORD_NEW});
+    ASSERT_EQ(otherUser_->RunStep(kSave), TAV_OK);
+    flt::SendPrintedCodes(codes,
+                          {[](void* writer, TFCODE code, const void* data, uintptr_t number) {
+                             return static_cast<InfobaseWriter*>(writer)->WriteCode({code, data, number});
+                           },
+                           &writer});
+  }
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(
+      ExportRecords(),
+      "RECORD_NEW WWW_URL_LINK('http://a', 'Web') 'a' END_LINK NOTE({title='Note' width=2880 height=2880 "
+      "field='Note'}) 'n' END_NOTE POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 "
+      "field='Popup'}) 'p' START_LINK_TEXT 'b' END_LINK "
+      "RECORD_NEW WWW_URL_LINK('http://a', 'Web') 'a' END_LINK NOTE({title='Note' width=2880 height=2880}) "
+      "'n' END_NOTE POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880}) 'p' START_LINK_TEXT "
+      "'b' END_LINK RECORD_NEW");
 }
 
 TEST_F(WriterTest, RejectsFilesLargerThan4GB) {
