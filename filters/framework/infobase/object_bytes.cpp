@@ -153,8 +153,10 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
   if (const int32_t error = OpenSource(host, path, file)) return error;
   if (file.GetSize() > UINT32_MAX) return host.Log(msg::kFileIsTooLarge, path), TFERR_FILE;
   tagTAVOBJECT* object = nullptr;
-  if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object) != TAV_OK)
-    return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
+  const int32_t created =
+      Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object);
+  if (created == TAV_EXISTS || created == TAV_IN_USE) return created;
+  if (created != TAV_OK) return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
   const int32_t error = FillFromFile(host, file, skippedBytes, OpenObject(object, Tav_CloseObject));
   if (error != 0) Tav_DestroyObjectA(infobase, className, name);
   return error;

@@ -24,7 +24,8 @@ int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& tar
 
 int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes);
 // Creates an object from the bytes of a file, but skips the first `skippedBytes`. If an error occurs, the
-// incomplete object is deleted.
+// incomplete object is deleted. If another user has just added an object with this name, logs nothing and
+// returns TAV_EXISTS, or TAV_IN_USE if that user hasn't saved yet.
 int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id);
 // Writes the bytes of an object to a file. If an error occurs, the incomplete file is deleted.

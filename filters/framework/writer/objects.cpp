@@ -114,6 +114,10 @@ std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const c
 }
 
 std::optional<tagTAVID> Objects::LookUpObject(const char* className, const char* name) const {
+  if (!renamed_.empty()) {
+    const auto found = renamed_.find({platform::ToLower(className), platform::ToLower(NullToEmpty(name))});
+    if (found != renamed_.end()) return found->second;
+  }
   tagTAVID id;
   return Tav_GetObjectIDA(infobase_, className, NullToEmpty(name), &id) == TAV_OK ? std::optional(id)
                                                                                   : std::nullopt;
@@ -126,15 +130,37 @@ std::string Objects::FindUnusedName(const char* className) const {
   return temporaryName;
 }
 
+// Creates an object. If another user has just added an object with this name, such as the same logo, appends
+// a number to the name. The only way to find a free name is to try, because the other user may not have saved
+// yet.
+int32_t Objects::CreateWithFreeName(std::string* name, tagTAVID* id, const Make& createObject) {
+  constexpr size_t kSuffixLength = 16;
+  constexpr uint32_t kMaxTries = 100;
+  const std::string start = name->substr(0, TAV_NAME_SIZE - kSuffixLength);
+  for (uint32_t number = 2; number <= kMaxTries; ++number) {
+    const int32_t result = createObject(name->c_str(), id);
+    if (result != TAV_EXISTS && result != TAV_IN_USE) return result;
+    *name = start + " (" + std::to_string(number) + ")";
+  }
+  return host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, start);
+}
+
 // Creates an object, or replaces the content of the existing object with this name. The existing object is
 // never deleted, because pictures and links refer to its ID, which a new object would not get.
 int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, const Make& createObject) {
+  name = NullToEmpty(name);
   tagTAVID id;
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
-  if (!existing) return createObject(name, &id);
+  if (!existing) {
+    std::string storedName = name;
+    const int32_t result = CreateWithFreeName(&storedName, &id, createObject);
+    if (result == 0 && storedName != name)
+      renamed_[{platform::ToLower(className), platform::ToLower(name)}] = id;
+    return result;
+  }
 
-  const std::string temporaryName = FindUnusedName(className);
-  int32_t result = createObject(temporaryName.c_str(), &id);
+  std::string temporaryName = FindUnusedName(className);
+  int32_t result = CreateWithFreeName(&temporaryName, &id, createObject);
   if (result == 0 && CopyObject(infobase_, id, *existing) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   if (LookUpObject(className, temporaryName.c_str()) &&
@@ -151,6 +177,7 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
     host_.Log(msg::kHandlerCannotLoad, definition.handler, name);
     return TFERR_NOT_MADE;
   }
+  if (loaded == TAV_EXISTS || loaded == TAV_IN_USE) return loaded;
   if (loaded != 0) return LogHandlerFailure(handler, definition);
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
@@ -218,8 +245,10 @@ int32_t Objects::StoreFileAsObject(const char* className, const char* name, cons
   }
   return CreateOrReplaceObject(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
     if (const int32_t error =
-            FileToObject(host_, infobase_, definition.file, skippedBytes, className, storedName, id))
+            FileToObject(host_, infobase_, definition.file, skippedBytes, className, storedName, id)) {
+      if (error == TAV_EXISTS || error == TAV_IN_USE) return error;
       return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
+    }
     if (setProperties(*id) == TAV_OK) return 0;
     host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
     Tav_DestroyObjectA(infobase_, className, storedName);

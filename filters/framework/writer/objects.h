@@ -3,7 +3,11 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "filters/framework/infobase/handlers.h"
 #include "filters/kit/blocks.h"
@@ -36,13 +40,15 @@ class Objects {
 
  private:
   // Creates an object with this name and sets its ID. If that fails, deletes the incomplete object and
-  // returns the result for the code.
+  // returns the result for the code. If another user has just added an object with this name, logs nothing
+  // and returns TAV_EXISTS or TAV_IN_USE.
   using Make = std::function<int32_t(const char* name, tagTAVID* id)>;
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 
   std::optional<tagTAVID> LookUpObject(const char* className, const char* name) const;
   std::string FindUnusedName(const char* className) const;
   bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
+  int32_t CreateWithFreeName(std::string* name, tagTAVID* id, const Make& createObject);
   int32_t CreateOrReplaceObject(const char* className, const char* name, const Make& createObject);
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
   int32_t Load(const Handler& handler, const char* name, const char* storedName,
@@ -59,6 +65,9 @@ class Objects {
   tagTAV* infobase_;
   bool hasStoredAsOle_ = false;
   std::vector<tagTAVID> hypergraphics_;
+  // Objects that were stored with a different name. The keys are their classes and original names in
+  // lowercase.
+  std::map<std::pair<std::string, std::string>, tagTAVID> renamed_;
   size_t macintoshPictures_ = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase/testing/infobase_bench.h"
 #include "platform/test_process.h"
@@ -228,7 +229,9 @@ class SharedInfobaseTest : public WriterTest {
       for (const char* field : {"Note", "Popup", "F"})
         if (const int result = Tav_AddFieldA(infobase_, field, 1, 0, &kNoFormat, 0, nullptr, nullptr))
           return result;
-      return 0;
+      tagTAVID id;
+      return CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id) ||
+             CreateEmptyObject(infobase_, kDataClass, "d", &id);
     };
     const auto save = [this] { return Tav_CommitA(infobase_, nullptr, nullptr); };
     otherUser_.emplace(platform::TestProcess::Steps{open, addDefinitions, save});
@@ -291,6 +294,18 @@ TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAd
       "RECORD_NEW WWW_URL_LINK('http://a', 'Web') 'a' END_LINK NOTE({title='Note' width=2880 height=2880}) "
       "'n' END_NOTE POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880}) 'p' START_LINK_TEXT "
       "'b' END_LINK RECORD_NEW");
+}
+
+TEST_F(SharedInfobaseTest, RenamesObjectsIfOtherUserIsAddingSameNames) {
+  ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
+  WriteTestFile("file", "Picture p");
+  EXPECT_EQ(ImportCodes("DEFINE_BRIXA_OBJECT('p', {file='file' handler='Picture'}) "
+                        "DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='file'}) "
+                        "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a'"),
+            "");
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_THAT(ExportRecords(),
+              testing::StartsWith("RECORD_NEW BRIXA_OBJECT('p (2)', {}) DATA_LINK('d (2)', 'Data') 'a'"));
 }
 
 TEST_F(WriterTest, RejectsFilesLargerThan4GB) {

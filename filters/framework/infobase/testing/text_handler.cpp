@@ -22,8 +22,8 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID*, c
   std::string text;
   tagTAVID id;
   if (!std::getline(std::ifstream(path), text) || text == "damaged") return 1;
-  if (CreateEmptyObject(infobase, kHandlerObjectsClass, name, &id) || ReplaceObject(infobase, id, text))
-    return 1;
+  if (const int32_t result = CreateEmptyObject(infobase, kHandlerObjectsClass, name, &id)) return result;
+  if (ReplaceObject(infobase, id, text)) return 1;
   const Properties properties(infobase, id);
   return properties.WriteText(kHandlerProperty, text.substr(0, text.find(' '))) ||
          properties.WriteText(kOriginalFileProperty, path);
