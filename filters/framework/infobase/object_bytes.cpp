@@ -155,7 +155,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
   tagTAVOBJECT* object = nullptr;
   const int32_t created =
       Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object);
-  if (created == TAV_EXISTS || created == TAV_IN_USE) return created;
+  if (IsNameTaken(created)) return created;
   if (created != TAV_OK) return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
   const int32_t error = FillFromFile(host, file, skippedBytes, OpenObject(object, Tav_CloseObject));
   if (error != 0) Tav_DestroyObjectA(infobase, className, name);

@@ -110,6 +110,15 @@ int32_t FindOrAdd(Find find, Add add) {
   return result == TAV_EXISTS ? find() : result;
 }
 
+// Reports whether an item could not be added because another user has added one with the same name. That user
+// may not have saved yet.
+constexpr bool IsNameTaken(int32_t result) {
+  return result == TAV_EXISTS || result == TAV_IN_USE;
+}
+// Calls `add`, which returns the manager's result. If the name is taken, tries again with a number after the
+// name, which becomes the new value of `name`. There is no other way to find a free name.
+int32_t AddWithFreeName(std::string* name, const std::function<int32_t(const char*)>& add);
+
 // Converts record text in memory to tokens, which are passed to `proc`. Returns false if the text is damaged.
 bool ParseRecordText(std::string_view text, TXRPROC proc, void* context);
 

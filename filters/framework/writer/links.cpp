@@ -94,10 +94,21 @@ int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, Lin
 }
 
 int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
-  return host_.LogIfNotDefined(
-      FindOrAdd([&] { return Tav_GetDestinationIDA(infobase_, name, id); },
-                [&] { return Tav_AddDestinationA(infobase_, name, requestedId, id); }),
-      msg::kJumpDestination);
+  const std::string key = platform::ToLower(name);
+  if (const auto found = renamedDestinations_.find(key); found != renamedDestinations_.end()) {
+    *id = found->second;
+    return 0;
+  }
+  int32_t result = FindOrAdd([&] { return Tav_GetDestinationIDA(infobase_, name, id); },
+                             [&] { return Tav_AddDestinationA(infobase_, name, requestedId, id); });
+  if (result == TAV_IN_USE) {
+    // Another user is adding a destination with this name, but the links in this document lead to its own.
+    std::string storedName = name;
+    result = AddWithFreeName(
+        &storedName, [&](const char* tried) { return Tav_AddDestinationA(infobase_, tried, nullptr, id); });
+    if (result == TAV_OK) renamedDestinations_[key] = *id;
+  }
+  return host_.LogIfNotDefined(result, msg::kJumpDestination);
 }
 
 int32_t Links::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id) {

@@ -1,8 +1,10 @@
 // Determines the style and the stored data of a link from the filter code that begins it.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
+#include <string>
 
 #include "common/link_data.h"
 #include "filters/framework/infobase/link_queries.h"
@@ -53,6 +55,8 @@ class Links {
   tagTAV* infobase_;
   Objects& objects_;
   LinkQueries ownQueries_, otherQueries_;
+  // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
+  std::map<std::string, tagTAVID> renamedDestinations_;
   std::set<uint32_t> loggedKinds_;  // kinds of items that were left out because another user is adding them
 };
 

@@ -130,37 +130,27 @@ std::string Objects::FindUnusedName(const char* className) const {
   return temporaryName;
 }
 
-// Creates an object. If another user has just added an object with this name, such as the same logo, appends
-// a number to the name. The only way to find a free name is to try, because the other user may not have saved
-// yet.
-int32_t Objects::CreateWithFreeName(std::string* name, tagTAVID* id, const Make& createObject) {
-  constexpr size_t kSuffixLength = 16;
-  constexpr uint32_t kMaxTries = 100;
-  const std::string start = name->substr(0, TAV_NAME_SIZE - kSuffixLength);
-  for (uint32_t number = 2; number <= kMaxTries; ++number) {
-    const int32_t result = createObject(name->c_str(), id);
-    if (result != TAV_EXISTS && result != TAV_IN_USE) return result;
-    *name = start + " (" + std::to_string(number) + ")";
-  }
-  return host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, start);
-}
-
 // Creates an object, or replaces the content of the existing object with this name. The existing object is
 // never deleted, because pictures and links refer to its ID, which a new object would not get.
 int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, const Make& createObject) {
   name = NullToEmpty(name);
   tagTAVID id;
+  const auto create = [&](std::string* storedName) {
+    const int32_t result =
+        AddWithFreeName(storedName, [&](const char* tried) { return createObject(tried, &id); });
+    return IsNameTaken(result) ? host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name) : result;
+  };
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
   if (!existing) {
     std::string storedName = name;
-    const int32_t result = CreateWithFreeName(&storedName, &id, createObject);
+    const int32_t result = create(&storedName);
     if (result == 0 && storedName != name)
       renamed_[{platform::ToLower(className), platform::ToLower(name)}] = id;
     return result;
   }
 
   std::string temporaryName = FindUnusedName(className);
-  int32_t result = CreateWithFreeName(&temporaryName, &id, createObject);
+  int32_t result = create(&temporaryName);
   if (result == 0 && CopyObject(infobase_, id, *existing) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   if (LookUpObject(className, temporaryName.c_str()) &&
@@ -177,7 +167,7 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
     host_.Log(msg::kHandlerCannotLoad, definition.handler, name);
     return TFERR_NOT_MADE;
   }
-  if (loaded == TAV_EXISTS || loaded == TAV_IN_USE) return loaded;
+  if (IsNameTaken(loaded)) return loaded;
   if (loaded != 0) return LogHandlerFailure(handler, definition);
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
@@ -246,7 +236,7 @@ int32_t Objects::StoreFileAsObject(const char* className, const char* name, cons
   return CreateOrReplaceObject(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
     if (const int32_t error =
             FileToObject(host_, infobase_, definition.file, skippedBytes, className, storedName, id)) {
-      if (error == TAV_EXISTS || error == TAV_IN_USE) return error;
+      if (IsNameTaken(error)) return error;
       return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
     }
     if (setProperties(*id) == TAV_OK) return 0;

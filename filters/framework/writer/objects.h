@@ -48,7 +48,6 @@ class Objects {
   std::optional<tagTAVID> LookUpObject(const char* className, const char* name) const;
   std::string FindUnusedName(const char* className) const;
   bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
-  int32_t CreateWithFreeName(std::string* name, tagTAVID* id, const Make& createObject);
   int32_t CreateOrReplaceObject(const char* className, const char* name, const Make& createObject);
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
   int32_t Load(const Handler& handler, const char* name, const char* storedName,

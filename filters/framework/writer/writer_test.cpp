@@ -230,7 +230,8 @@ class SharedInfobaseTest : public WriterTest {
         if (const int result = Tav_AddFieldA(infobase_, field, 1, 0, &kNoFormat, 0, nullptr, nullptr))
           return result;
       tagTAVID id;
-      return CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id) ||
+      return Tav_AddDestinationA(infobase_, "j", nullptr, &id) ||
+             CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id) ||
              CreateEmptyObject(infobase_, kDataClass, "d", &id);
     };
     const auto save = [this] { return Tav_CommitA(infobase_, nullptr, nullptr); };
@@ -296,16 +297,19 @@ TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAd
       "'b' END_LINK RECORD_NEW");
 }
 
-TEST_F(SharedInfobaseTest, RenamesObjectsIfOtherUserIsAddingSameNames) {
+TEST_F(SharedInfobaseTest, RenamesObjectsAndDestinationsThatOtherUserIsAdding) {
   ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
   WriteTestFile("file", "Picture p");
   EXPECT_EQ(ImportCodes("DEFINE_BRIXA_OBJECT('p', {file='file' handler='Picture'}) "
                         "DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='file'}) "
-                        "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a'"),
+                        "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a' "
+                        "JUMP_LINK({destination='j'}) 'b' END_LINK JUMPDEST('J')"),
             "");
   EXPECT_EQ(TakeLogMessages(), "");
-  EXPECT_THAT(ExportRecords(),
-              testing::StartsWith("RECORD_NEW BRIXA_OBJECT('p (2)', {}) DATA_LINK('d (2)', 'Data') 'a'"));
+  EXPECT_THAT(
+      ExportRecords(),
+      testing::StartsWith("RECORD_NEW BRIXA_OBJECT('p (2)', {}) DATA_LINK('d (2)', 'Data') 'a' END_LINK "
+                          "JUMP_LINK({style='Jump' destination='j (2)'}) 'b' END_LINK JUMPDEST('j (2)')"));
 }
 
 TEST_F(WriterTest, RejectsFilesLargerThan4GB) {
