@@ -1,8 +1,12 @@
 #include "common/exception.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
+#include "platform/code_page.h"
 #include "platform/error_text.h"
 
 namespace common {
@@ -31,12 +35,24 @@ std::string WithSuffix(std::string text, const std::string& suffix) {
   return text;
 }
 
+// Throws the exception. If the environment variable BRIXA_TRACE is set, first prints where it was thrown,
+// because a caller may handle it without showing the message. The complete path of the source file isn't
+// printed: it can belong to another clone, because clones share the compiler cache.
+[[noreturn]] void TraceAndThrow(int32_t code, const std::string& text, std::source_location where) {
+  if (getenv("BRIXA_TRACE")) {
+    const std::filesystem::path file = where.file_name();
+    fprintf(stderr, "%s:%u: error %d: %s\n", (file.parent_path().filename() / file.filename()).c_str(),
+            static_cast<unsigned>(where.line()), code, platform::ToUtf8(text).c_str());
+  }
+  throw CException(code, text);
+}
+
 }  // namespace
 
 void CException::ThrowSystem(int32_t code, int systemError, uint32_t messageId,
                              std::initializer_list<Insert> inserts, std::source_location where) {
-  throw CException(code, WithSuffix(FormatText(GetMessageText(messageId), inserts),
-                                    Suffix(code, systemError, where.line())));
+  const std::string text = FormatText(GetMessageText(messageId), inserts);
+  TraceAndThrow(code, WithSuffix(text, Suffix(code, systemError, where.line())), where);
 }
 
 void CException::Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts,
@@ -48,7 +64,7 @@ void CException::ThrowText(int32_t code, int systemError, std::string_view forma
                            std::initializer_list<Insert> inserts, std::source_location where) {
   const std::string text = FormatText(format, inserts);
   const bool finished = text.ends_with(')');
-  throw CException(code, WithSuffix(text, finished ? "" : Suffix(code, systemError, where.line())));
+  TraceAndThrow(code, WithSuffix(text, finished ? "" : Suffix(code, systemError, where.line())), where);
 }
 
 int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t messageId,

@@ -50,6 +50,16 @@ TEST(Message, ExceptionContainsCodeTextAndLine) {
   EXPECT_EQ(strlen(buffer), 511u);
 }
 
+TEST(Message, TracesErrorsIfRequested) {
+  testing::internal::CaptureStderr();
+  EXPECT_THROW(CException::Throw(5, 4120, {"Field", "not traced"}), CException);
+  setenv("BRIXA_TRACE", "1", 1);
+  EXPECT_THROW(CException::Throw(5, 4120, {"Field", "\xDC"}), CException);
+  unsetenv("BRIXA_TRACE");
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::MatchesRegex("common/message_test\\.cpp:[0-9]+: error 5: [^\n]*'Ü'(.|\n)*"));
+}
+
 TEST(Message, TranslatesReasonsOfOperatingSystem) {
   ASSERT_EQ(SetMessageLocale(0x0407), 0x0407u);
   char buffer[512];
