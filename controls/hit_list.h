@@ -62,9 +62,9 @@ ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t pos
 
 // ---- Columns, context lines and order. If the page rejects a change, the old setting remains. ----
 
-// Kinds of columns, as stored in infobases. To add one, extend `HitRows`, which fills the columns,
-// `HitListWindow`, which paints them, `CHitListLayout` in the reader, which lets users choose them, and
-// `kColumnKinds`, which contains their names in flat files.
+// Kinds of columns, as stored in infobases. To add one, extend `HitRows`, which fills the columns and
+// contains their titles, `HitListWindow`, which paints them, `CHitListLayout` in the reader, which lets users
+// choose them, and `kColumnKinds`, which contains their names in flat files.
 enum : uint32_t {
   HITLIST_COLUMN_RELEVANCE = 0,
   HITLIST_COLUMN_HEADING = 1,    // all headings above the record

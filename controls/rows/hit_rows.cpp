@@ -12,6 +12,14 @@ namespace {
 
 constexpr size_t kMaxCellLength = 1024;
 
+// the title of each kind of column, unless the column shows the name of a field or level
+constexpr uint32_t kTitles[] = {
+    msg::kRelevanceTitle,  // HITLIST_COLUMN_RELEVANCE
+    msg::kHeadingTitle,    // HITLIST_COLUMN_HEADING
+    msg::kPartitionTitle,  // HITLIST_COLUMN_PARTITION
+    msg::kFieldTitle,      // HITLIST_COLUMN_FIELD
+};
+
 std::string FormatId(const tagTAVID& id) {
   return common::FormatPrintf("%lx.%lx.%lx.%lx", {id.serial, id.second, id.replicaLow, id.replicaHigh});
 }
@@ -86,7 +94,7 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   Settings wanted = settings_;
   wanted.columns.clear();
   for (tagHITLISTCOLUMN column : columns) {
-    if (column.kind > HITLIST_COLUMN_FIELD) continue;
+    if (column.kind >= std::size(kTitles)) continue;
     column.width = std::clamp(column.width, 0, kMaxColumnWidth);
     if (column.kind == HITLIST_COLUMN_HEADING || column.kind == HITLIST_COLUMN_PARTITION) column.field = {};
     wanted.columns.push_back(column);
@@ -117,7 +125,7 @@ std::string HitRows::GetColumnTitle(size_t index) const {
       !IsNone(level) && Tav_GetLevelNameA(Infobase(), &level, name) == TAV_OK) {
     return name;
   }
-  return Ctl_Text(msg::kRelevanceTitle + column.kind);
+  return Ctl_Text(kTitles[column.kind]);
 }
 
 void HitRows::SetContextWords(uint32_t wordCount) {
