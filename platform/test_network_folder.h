@@ -89,6 +89,8 @@ class TestNetworkFolder {
   void DenyResizing() { sharedState_->hasFixedSizes = true; }
   // From now on, existing files can't be opened for writing.
   void DenyOpeningForWrite() { sharedState_->hasFixedContents = true; }
+  // From now on, files that were opened for writing can't be read.
+  void DenyReadingWritableFiles() { sharedState_->hidesWritableContents = true; }
   // From now on, open files can't be deleted. If `replaceOnClose` is true, each file is replaced by another
   // one as soon as it is closed, as if another program had created it.
   void DenyDeletingOpenFiles(bool replaceOnClose = false) {
@@ -112,9 +114,9 @@ class TestNetworkFolder {
   struct SharedState {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
-                      hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
-                      missesName = false, readOvertakes = false, hidesTimes = false, sendsWholeFiles = false,
-                      remembersNames = false, needsNoFlush = false;
+                      hasFixedContents = false, hidesWritableContents = false, keepsOpenFiles = false,
+                      areNamesTaken = false, missesName = false, readOvertakes = false, hidesTimes = false,
+                      sendsWholeFiles = false, remembersNames = false, needsNoFlush = false;
   };
 
   class Server {
@@ -362,6 +364,8 @@ class TestNetworkFolder {
           const auto& wanted = ReadAs<fuse_read_in>(in);
           const Open* const from = file(wanted.fh);
           if (!from) return EIO;
+          if (state_.hidesWritableContents && (fcntl(from->descriptor, F_GETFL) & O_ACCMODE) != O_RDONLY)
+            return EPERM;
           answer_.resize(wanted.size);
           const ssize_t got =
               pread(from->descriptor, answer_.data(), wanted.size, static_cast<off_t>(wanted.offset));

@@ -255,6 +255,17 @@ TEST_F(NetworkFolder, ReportsMissingFileWhenEditingStarts) {
   Srv_CloseInfobase(open);
 }
 
+// This is how "rclone mount" works without a cache.
+TEST_F(NetworkFolder, ReportsFolderThatDoesntSupportEditing) {
+  network.emplace("server", "far", "fuse.rclone", "cloud:");
+  network->DenyReadingWritableFiles();
+  open = Open(kNetworkPath);
+  Write(open, {}, "mine");
+  EXPECT_THAT(error, HasMessage(msg::kCannotOpenToWrite));
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  Srv_CloseInfobase(open);
+}
+
 TEST_F(NetworkFolder, ReportsErrorIfFileIsReplacedDuringSave) {
   for (const auto& [name, message] :
        {std::pair(kLocalPath, msg::kRemovedOrReplaced), {kNetworkPath, msg::kNoLongerEdited}}) {

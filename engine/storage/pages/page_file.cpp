@@ -215,12 +215,20 @@ bool PageFile::TryReopenForWriting() {
     CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
   file_.Close();
   const bool isOpen = file_.TryOpen(kFlags | kOpenFallBackToRead, path) == 0;
-  try {
-    VerifyIsInfobase(file_);
-  } catch (const CException&) {
-    // KDE can open a file that no longer exists on the server. The content is then an error page.
+  const auto containsInfobase = [this] {
+    try {
+      VerifyIsInfobase(file_);
+      return true;
+    } catch (const CException&) {
+      return false;
+    }
+  };
+  if (!containsInfobase()) {
+    // KDE can open a file that no longer exists on the server. The content is then an error page. By default,
+    // "rclone mount" can open existing files for writing, but then neither read nor change them.
     file_.TryOpen(kOpenShared, path);
-    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
+    CException::Throw(TAV_FAILED, containsInfobase() ? msg::kCannotOpenToWrite : msg::kRemovedOrReplaced,
+                      {path});
   }
   return isOpen && CanWrite() && !HasContentBeenReplaced();
 }
