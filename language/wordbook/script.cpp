@@ -5,6 +5,8 @@
 #include <charconv>
 #include <utility>
 
+#include "common/message.h"
+#include "language/wordbook/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/damaged_utf8.h"
 
@@ -86,16 +88,15 @@ void Print(ScriptReader& reader, const Dictionary& dictionary, std::string& outp
 std::string GetErrorText(int32_t code, int systemError) {
   switch (code) {
     case NL_DICTIONARY_NOT_READY: {
-      const std::string text = "Unable to initialize user dictionary";
-      if (systemError != EACCES && systemError != EPERM) return text;
-      return text + ". You do not have permission to change the dictionary. Try again with sudo.";
+      const bool mayWrite = systemError != EACCES && systemError != EPERM;
+      return common::GetMessageText(mayWrite ? msg::kDictionaryNotReady : msg::kDictionaryNotWritable);
     }
     case NL_DICTIONARY_REFUSED:
-      return "A word is missing, or contains a character that dictionaries cannot hold";
+      return common::GetMessageText(msg::kWordNotInDictionary);
     case NL_DICTIONARY_FULL:
-      return "User dictionary is full";
+      return common::GetMessageText(msg::kDictionaryFull);
     default:
-      return "General dictionary error";
+      return common::GetMessageText(msg::kDictionaryError);
   }
 }
 
@@ -146,7 +147,8 @@ Result RunScript(std::string_view script, const Dictionary& dictionary, std::str
     } else if (command == "print") {
       Print(reader, dictionary, output);
     } else {
-      return {1, "Unknown command: " + *word};
+      const common::Insert unknown[] = {*word};
+      return {1, common::FormatText(common::GetMessageText(msg::kUnknownScriptCommand), unknown)};
     }
     if (error) return {error, GetErrorText(error, errno)};
   }

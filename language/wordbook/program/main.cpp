@@ -6,23 +6,21 @@
 #include <optional>
 #include <sstream>
 
+#include "common/exception.h"
 #include "common/locale.h"
+#include "common/message.h"
 #include "language/wordbook/script.h"
+#include "language/wordbook/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/module.h"
 
 namespace {
 
-constexpr char kBanner[] = "Wordbook, the dictionary editor\n";
-constexpr char kUsage[] =
-    "\nUsage: WORDBOOK @<script filename> [language module]\n"
-    "Script Commands:\n"
-    "   Add, <root word>, <dictionary>: <word> [, <word>]\n"
-    "   Remove, <root word>: <word> [, <word>]\n"
-    "   Print: <root word> [, <root word>]\n"
-    "Dictionaries:\n"
-    "   Inflection\n"
-    "   Synonym\n";
+// Returns a message as UTF-8. The insert must also be UTF-8.
+std::string GetText(uint32_t id, const std::string& insert = "") {
+  const common::Insert inserts[] = {insert};
+  return common::FormatText(platform::ToUtf8(common::GetMessageText(id)), inserts);
+}
 
 struct Failure {
   int code;
@@ -32,8 +30,7 @@ struct Failure {
 std::string Decode(const std::string& text) {
   std::string unsupportedLetter;
   const std::string script = wordbook::DecodeScript(text, &unsupportedLetter);
-  if (!unsupportedLetter.empty())
-    throw Failure{1, "Dictionaries cannot hold the letter " + unsupportedLetter};
+  if (!unsupportedLetter.empty()) throw Failure{1, GetText(msg::kLetterNotInDictionary, unsupportedLetter)};
   return script;
 }
 
@@ -43,7 +40,7 @@ std::string ReadScript(const std::string& argument) {
   std::ostringstream text;
   // Without this condition, an empty script would cause an error.
   if (file.peek() != EOF) text << file.rdbuf();
-  if (!file || !text) throw Failure{1, "Unable to open script file"};
+  if (!file || !text) throw Failure{1, GetText(msg::kCannotOpenScript)};
   return Decode(text.str());
 }
 
@@ -51,7 +48,7 @@ std::string ReadScript(const std::string& argument) {
 class Module {
  public:
   explicit Module(const std::string& name) : handle_(platform::LoadModule(name)) {
-    if (!handle_) throw Failure{1, "Unable to open language module " + name};
+    if (!handle_) throw Failure{1, GetText(msg::kCannotOpenLanguageModule, name)};
     init_ = Find<NL_Init_Func>("NL_Init");
     initDictionary_ = Find<NL_InitDictionary_Func>("NL_InitDictionary");
     dictionary = {Find<NL_AddAssociation_Func>("NL_AddAssociation"),
@@ -60,7 +57,7 @@ class Module {
                   Find<NL_StrToLower_Func>("NL_StrToLower")};
     if (!init_ || !initDictionary_ || !dictionary.add || !dictionary.remove || !dictionary.list ||
         !dictionary.toLower) {
-      throw Failure{1, "Invalid language module"};
+      throw Failure{1, GetText(msg::kInvalidLanguageModule)};
     }
   }
   ~Module() {
@@ -122,18 +119,22 @@ void Run(const std::string& argument, const std::string& moduleName) {
 int main(int count, char** arguments) {
   // The user's umask may be stricter, but all users must be able to read the dictionary.
   umask(S_IWGRP | S_IWOTH);
-  fputs(kBanner, stdout);
-  const std::string argument = count < 2 ? "--help" : arguments[1];
-  if (argument == "--version") return puts("Version " PRODUCT_VERSION), 0;
-  if (argument == "--help") {
-    fputs(kUsage, stdout);
-    return count < 2;
-  }
   try {
-    Run(arguments[1], count > 2 ? arguments[2] : GetDefaultModuleName());
+    common::SetMessageLocale(common::GetSystemLocale());
+    puts(GetText(msg::kWordbookBanner).c_str());
+    const std::string argument = count < 2 ? "--help" : arguments[1];
+    if (argument == "--version") return puts("Version " PRODUCT_VERSION), 0;
+    if (argument == "--help") {
+      printf("\n%s\n", GetText(msg::kWordbookUsage).c_str());
+      return count < 2;
+    }
+    Run(argument, count > 2 ? arguments[2] : GetDefaultModuleName());
   } catch (const Failure& failure) {
-    printf("Error: %s\n", failure.text.c_str());
+    puts(GetText(msg::kWordbookError, failure.text).c_str());
     return failure.code;
+  } catch (const common::CException& error) {  // no language module is installed
+    puts(error.what());
+    return 1;
   }
   return 0;
 }
