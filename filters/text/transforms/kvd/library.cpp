@@ -9,7 +9,7 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_TRANSFORM, "KVD", nullptr, "KVD Transform", msg::kAllFiles}};
+    {FLTTYPE_TRANSFORM, "KVD", nullptr, msg::kKvdTransform, msg::kAllFiles}};
 constexpr char kLocation[] = "KVD Location", kArgumentFile[] = "KVD Argument File";
 
 int32_t Transform(const TransformCall& call) {

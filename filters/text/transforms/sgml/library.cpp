@@ -11,7 +11,7 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_TRANSFORM, "OmniMark", nullptr, "OmniMark Transform", msg::kAllFiles, "{:IsMyFile=2}"}};
+    {FLTTYPE_TRANSFORM, "OmniMark", nullptr, msg::kOmniMarkTransform, msg::kAllFiles, "{:IsMyFile=2}"}};
 constexpr char kLocation[] = "OmniMark Location";
 
 bool IsUpToDate(const TransformCall& call) {
