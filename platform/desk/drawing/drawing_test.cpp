@@ -85,6 +85,7 @@ TEST_F(DrawingTest, KeepsTheProportionsOfAFontAtEverySize) {
   EXPECT_EQ(width({"MS Sans Serif"}), width({"Arial"}));
   EXPECT_EQ(width({"Tms Rmn"}), width({"Times New Roman Cyr"}));
   EXPECT_EQ(width({.face = "Forgotten", .family = FontFamily::kModern}), width({"Courier New"}));
+  EXPECT_EQ(Font({"Arial"}).Width("Fern\xADleihe"), Font({"Arial"}).Width("Fernleihe"));
   EXPECT_THAT(Font_Faces(), testing::Contains(testing::Field(&FaceInfo::name, "Liberation Serif")).Times(1));
   EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
 }

@@ -108,8 +108,8 @@ char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFon
   constexpr char32_t kSymbolArea = 0xF000;
   const CharacterSet& set = Font_CharacterSet(spec);
   if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
-  constexpr char32_t kSoftHyphen = 0xAD;
-  return set.codes[character] == kSoftHyphen ? U'-' : set.codes[character];
+  constexpr char32_t kSoftHyphen = 0xAD;  // only marks where a word can be divided, so it isn't drawn
+  return set.codes[character] == kSoftHyphen ? 0 : set.codes[character];
 }
 
 }  // namespace
