@@ -1,18 +1,60 @@
 #include <gmock/gmock.h>
 
+#include <QFile>
+#include <QRegularExpression>
+#include <QSet>
+#include <filesystem>
 #include <set>
 #include <utility>
 #include <vector>
 
 #include "controls/queries.h"
 #include "platform/code_page.h"
+#include "platform/desk/dialogs/form.h"
 #include "platform/desk/resources.h"
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"
 
 namespace {
 
-constexpr uint32_t kUsEnglish = 1033;
+constexpr uint32_t kUsEnglish = 1033, kLastText = 65535;
+
+// Adds a caption without what the help can leave out: mnemonics, keys, "...", ":" and remarks in parentheses.
+void AddCaption(std::string_view text, QSet<QString>* captions) {
+  static const QRegularExpression kOmitted("&(?!&)|\\t.*|(\\.\\.\\.|:)?\\s*$"), kRemark(" \\(.*\\)$");
+  QString caption = QString::fromStdString(platform::ToUtf8(text));
+  caption.replace("„", "‚").replace("“", "‘");  // the help quotes the caption
+  captions->insert(caption.remove(kOmitted));
+  captions->insert(caption.remove(kRemark));
+}
+
+void AddCaptions(const desk::FormNode& node, QSet<QString>* captions) {
+  AddCaption(node.text, captions);
+  for (const desk::FormNode& child : node.children) AddCaptions(child, captions);
+}
+
+// Returns the texts of all programs, menus and dialogs.
+QSet<QString> ListCaptions(uint32_t locale) {
+  QSet<QString> captions;
+  for (const char* pattern :
+       {"Atl%s%s", "Bqr%s%s", "Fxr%s%s", "Obj%s%s", "Stn%s%s", "Tav%s%s", "Url%s%s", "Zrc%s%s"}) {
+    void* const module = uikit::LoadLocaleDLL(nullptr, locale, pattern)->GetHandle();
+    for (uint32_t number = 0; number <= kLastText; ++number) {
+      // The text of a command consists of its caption, its description and the text of its button.
+      std::string_view text = desk::Res_Text(module, number).value_or("");
+      while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of("|\n"), text.size());
+        AddCaption(text.substr(0, end), &captions);
+        text.remove_prefix(std::min(end + 1, text.size()));
+      }
+    }
+    for (const char* kind : {"dialog", "menu"}) {
+      for (const uint32_t number : desk::Res_ListIds(module, kind))
+        AddCaptions(*desk::LoadForm(module, desk::FormTableName(kind, number)), &captions);
+    }
+  }
+  return captions;
+}
 
 class Help : public platform::TestFolder, public testing::WithParamInterface<uint32_t> {
  protected:
@@ -77,7 +119,6 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
 };
 
 TEST_P(Help, AllTopicsOfAllModulesExist) {
-  constexpr uint32_t kLastText = 65535;
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
   int topics = 0;
@@ -198,6 +239,37 @@ TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
 TEST_P(Help, QueryLinkPasswordHasATopic) {
   EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->GetString(35023),
                "[Group Reader-35023]");
+}
+
+// Checks all menu paths. In German, also checks captions after words such as "Option" and "Wählen Sie". Other
+// quotation marks can contain anything.
+TEST_P(Help, QuotedCaptionsExist) {
+  const bool isEnglish = GetParam() == kUsEnglish;
+  const QRegularExpression quoted(
+      isEnglish ? "<(?:BD\\+|JL:[^>]*)>([^<]* > [^<]*)<"
+                : "(?:(?:Option|Schaltfläche|Kontrollkästchen|Seite|Dialog|Menü|Befehl|Dateityp) |"
+                  "(?:[Ww]ählen|[Kk]licken|ktivieren|[Öö]ffnen) Sie (?:[a-zäöüß]+ ){0,3})„([^“]*)“|"
+                  "„([^“]* > [^“]*)“");
+  // captions of other programs, and entries that contain the type of an object
+  const QSet<QString> others{"Schnellspeicherung zulassen", "Erscheinungsbild",
+                             "Als Objekt der Klasse HyperGraphic", "Als Objekt der Klasse Bild"};
+  const QSet<QString> captions = ListCaptions(GetParam()) + others;
+  int count = 0;
+  for (const auto& file : std::filesystem::directory_iterator(HELP_FOLDER)) {
+    if (!file.path().native().ends_with(isEnglish ? ".enu.tmf" : ".deu.tmf")) continue;
+    QFile source(file.path());
+    ASSERT_TRUE(source.open(QIODevice::ReadOnly));
+    QString text = QString::fromUtf8(source.readAll());
+    if (!isEnglish) text.remove(QRegularExpression("(?<!<)<(?!<)[^>]*>")).replace("<<", "<");
+    for (const QRegularExpressionMatch& match : quoted.globalMatch(text)) {
+      for (const QString& caption : match.captured(match.lastCapturedIndex()).split(" > ")) {
+        EXPECT_TRUE(captions.contains(caption))
+            << file.path().filename() << ": " << match.captured().toStdString();
+        ++count;
+      }
+    }
+  }
+  EXPECT_GT(count, 100);
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(kUsEnglish, 1031));
