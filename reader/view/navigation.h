@@ -19,6 +19,10 @@ namespace reader {
 // Follows a link that a document or picture has reported, for example after a click.
 bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
+// Sets the error that a link cannot be followed, and returns false. `typeName` is the type that the link
+// stores.
+bool RejectLink(std::string_view typeName);
+
 // A copy of a link, including its data and content.
 using LinkCopy = std::shared_ptr<const tagTAVLINKA>;
 LinkCopy TavView_CopyLink(const tagTAVLINKA& link);
@@ -42,9 +46,9 @@ void CollapseSelectionToCaret(ZWND document);
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 
 // Sets a link to a popup on the selected text, and then clears the selection. If nothing is selected, the
-// word at the caret becomes the link. If the caret isn't at a word, or if the word already has a link, inserts
-// `title` with the link. Text that the user types next doesn't become part of the link. Returns the code of
-// the document window.
+// word at the caret becomes the link. If the caret isn't at a word, or if the word already has a link,
+// inserts `title` with the link. Text that the user types next doesn't become part of the link. Returns the
+// code of the document window.
 int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style, const std::string& title);
 
 // Hides the selection while the caret is moved. The destructor moves the caret back to its original position,

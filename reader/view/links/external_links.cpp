@@ -10,12 +10,12 @@
 #include "platform/path.h"
 #include "platform/program.h"
 #include "reader/shell/frame.h"
-#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/launch/launch.h"
 #include "reader/view/links/destination.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/strings.enu.h"
+#include "reader/view/navigation.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -106,7 +106,7 @@ bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
       return result != ZRCTRL_CANCELLED && uikit::CheckControlResult(result);
     }
   }
-  return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(type)});
+  return RejectLink(common::GetLinkTypeName(type));
 }
 
 LinkFolders GetFolders(ZWND view) {

@@ -3,7 +3,6 @@
 #include "dialogs/links/link_dialogs.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/frame.h"
-#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/links/destination.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/link_query.h"
@@ -103,7 +102,7 @@ class CQueryLink : public CInterLink {
  private:
   bool Arrive() override {
     if (data_.query.empty()) return true;
-    if (!Decode()) return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(data_.type)});
+    if (!Decode()) return RejectLink(common::GetLinkTypeName(data_.type));
     const bool found = Run();
     const std::string error = found ? "" : uikit::Brevio_GetError();
     TavView_ActivateCtl(destination_, GetDocumentWindow(destination_));

@@ -25,20 +25,6 @@ std::string_view GetTypeName(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName)};
 }
 
-// Returns the type of the link in the user's language. Links store it in English.
-std::string GetShownType(const tagTAVLINKA& link) {
-  switch (common::FindLinkType(GetTypeName(link))) {
-    case LinkType::kJump:
-      return uikit::FastString(msg::kJump);
-    case LinkType::kQuery:
-      return uikit::FastString(msg::kQuery);
-    case LinkType::kObject:
-      return uikit::FastString(msg::kObject);
-    default:
-      return std::string(GetTypeName(link));
-  }
-}
-
 bool OpensPopup(LinkType type) {
   return type == LinkType::kPopup || type == LinkType::kNamedPopup || type == LinkType::kEndNote;
 }
@@ -66,10 +52,19 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInfobaseLinkStep(view, *data) : nullptr;
   if (data && !step) step = MakeExternalLinkStep(view, *data);
-  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {GetShownType(link)});
+  return step ? TavView_DoLink(step) : RejectLink(GetTypeName(link));
 }
 
 }  // namespace
+
+bool RejectLink(std::string_view typeName) {
+  const LinkType type = common::FindLinkType(typeName);
+  // Extensions can define further types. Their names are shown as they are.
+  return uikit::Brevio_Fail(
+      msg::kCannotFollowLink,
+      {type == LinkType::kOther ? typeName
+                                : uikit::FastString(msg::kLinkTypes + static_cast<uint32_t>(type))});
+}
 
 bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& place, bool isNote) {
   return TavView_FollowLink(view, {link, place, isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK});

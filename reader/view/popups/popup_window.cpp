@@ -10,7 +10,6 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
-#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
 #include "reader/view/query_typing.h"
@@ -196,7 +195,7 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& words, const ta
   const auto popup = std::make_shared<tagPOPUP>();
   popup->link = TavView_CopyLink(link);
   const std::optional<common::LinkData> data = common::ReadLinkData(*popup->link);
-  if (!data) return uikit::Brevio_Fail(msg::kCannotFollowLink, {popup->link->typeName});
+  if (!data) return RejectLink(popup->link->typeName);
   popup->data = *data;
   popup->kind = data->type == LinkType::kNamedPopup ? kNamedPopup
                 : data->type != LinkType::kPopup    ? kEndNotePopup
