@@ -194,7 +194,7 @@ bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList&
   infobase->other = master;
   master->other = infobase;
   PropertySheet sheet(parent, kProjectSheet,
-                      desk::ToQt(document.GetTitle() + ' ' + GetMessageText(msg::kProjectSettings)),
+                      desk::ToQt(GetMessageText(msg::kProjectSettingsOf, {document.GetTitle()})),
                       {new CPPageTitle(document), infobase, new CProjDirectories(document),
                        new CProjDefProcess(document, builds), master},
                       static_cast<int>(firstPage));

@@ -443,7 +443,7 @@ TEST_F(Runs, CommandLineProgramReportsResult) {
   EXPECT_EQ(Get("errors"), "project_build: Der Build ist ungültig. (Müll)\n");
   WriteFile("p/book.atp", "/B New edition\n" + Get("p/book.atp"));
   EXPECT_NE(std::system((program + "p/book.atp 2> errors").c_str()), 0);
-  EXPECT_THAT(Get("errors"), HasSubstr("keinen Build „New edition“"));
+  EXPECT_THAT(Get("errors"), HasSubstr("den Build „New edition“, den es"));
 }
 
 class ScriptedRuns : public Runs {
