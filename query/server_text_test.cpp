@@ -141,7 +141,7 @@ TEST(ServerText, GermanKeywordsTakePrecedenceOverEnglishOnes) {
   std::string text;
   EXPECT_EQ(TranslateQuery(text, "a |", german), kOperandExpected);
   EXPECT_TRUE(text.starts_with("[or:a] [error,") && text.ends_with("][comment,3:a |]")) << text;
-  EXPECT_TRUE(FindErrorMessage(text).starts_with("Wort ")) << text;
+  EXPECT_TRUE(FindErrorMessage(text).starts_with("Neben ")) << text;
 }
 
 TEST(ServerText, HandlesVeryDeepAndLongQueries) {
