@@ -246,6 +246,16 @@ TEST(SifWriter, RejectsDataThatIsTooLong) {
   EXPECT_THAT(Text(out.Finish().begin(), out.Finish().begin() + 4), testing::ElementsAre(17, 6, 0x80, 200));
 }
 
+TEST(SifWriter, RejectsMissingStructures) {
+  MemoryWriter out;
+  out.writer.WriteTxr(TXR_BEGIN_TABLE);
+  for (const uint32_t token :
+       {TXR_CHARFORMAT, TXR_PARAFORMAT, TXR_NOTE, TXR_PICTURE, TXR_CONTROL, TXR_TABLEFORMAT, TXR_CELLFORMAT})
+    EXPECT_THROW(out.writer.WriteTxr(token), CException) << token;
+  out.writer.WriteTxr(TXR_TEXT, Word("a"), 1);
+  EXPECT_EQ(out.Finish().back(), 'a');
+}
+
 TEST(SifWriter, OffersRejectedBytesAgain) {
   MemoryWriter out;
   const std::string text(700, 'a');

@@ -24,6 +24,13 @@ const T* Pointer(uintptr_t word) {
   return reinterpret_cast<const T*>(word);
 }
 
+// Returns the structure that a token requires. Clients may have passed null instead.
+template <typename T>
+const T& GetStructure(uintptr_t word) {
+  if (word == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  return *Pointer<T>(word);
+}
+
 Bytes Data(uintptr_t data, uintptr_t count) {
   return data == 0 ? Bytes() : Bytes(Pointer<uint8_t>(data), static_cast<uint32_t>(count));
 }
@@ -167,20 +174,20 @@ void CWriteSIF::WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b
       if (a != 0) content.WriteId(*Pointer<STAVID>(a));
       break;
     case SifForm::kCharFormat:
-      return CharFormat(*Pointer<tagTAVCHARA>(a));
+      return CharFormat(GetStructure<tagTAVCHARA>(a));
     case SifForm::kParaFormat:
-      return ParaFormat(*Pointer<tagTAVPARA>(a));
+      return ParaFormat(GetStructure<tagTAVPARA>(a));
     case SifForm::kLinkBegin:
     case SifForm::kLinkEnd:
       return Link(Pointer<tagTAVLINKA>(a), Pointer<STAVID>(b));
     case SifForm::kNote:
-      return Note(*Pointer<tagTAVLINKA>(a));
+      return Note(GetStructure<tagTAVLINKA>(a));
     case SifForm::kPicture:
-      content.WriteId(*Pointer<STAVID>(a));
+      content.WriteId(GetStructure<STAVID>(a));
       WriteNonzeroMembers(content, kPictureMembers, b ? Pointer<void>(b) : &kNoPicture);
       break;
     case SifForm::kControl:
-      WriteControl(content, *Pointer<tagTAVCONTROLA>(a));
+      WriteControl(content, GetStructure<tagTAVCONTROLA>(a));
       break;
 
     case SifForm::kBeginTable:
@@ -188,7 +195,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b
       break;
     case SifForm::kTableFormat: {
       if (!record_.inTable) return;
-      const auto& format = *Pointer<tagTAVTABLE>(a);
+      const auto& format = GetStructure<tagTAVTABLE>(a);
       content.WriteU32(format.mask);
       WriteMembers(content, kTableMembers, format.mask, &format);
       break;
@@ -199,7 +206,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b
       break;
     case SifForm::kCellFormat: {
       if (!record_.inTable) return;
-      const auto& format = *Pointer<tagTAVCELL>(a);
+      const auto& format = GetStructure<tagTAVCELL>(a);
       content.WriteU32(format.mask);
       WriteMembers(content, kCellMembers, format.mask, &format);
       break;

@@ -674,10 +674,10 @@ TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRE
    heading, and TXR_RECORD_ID requests an ID for a new record. If this ID is already used, the record gets
    another one.
 
-   A token is rejected if its data is invalid: a link, note, script or control of more than 32,767 bytes, or
-   damaged popup text. The record remains valid in this case. You can continue, and the record is stored
-   without this token. After any other error, such as a full disk, the record can't be stored: all further
-   tokens and closing the record fail. */
+   A token is rejected if its data is invalid: null instead of a structure that the token requires, a link,
+   note, script or control of more than 32,767 bytes, or damaged popup text. The record remains valid in this
+   case. You can continue, and the record is stored without this token. After any other error, such as a full
+   disk, the record can't be stored: all further tokens and closing the record fail. */
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
 /* Stores the record. `id` receives its ID, and may be null. Everything that was written up to this point
    becomes the text of the record, even if your own code has failed in the meantime. To prepare the complete
