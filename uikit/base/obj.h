@@ -82,7 +82,8 @@ using Obj_GetSize_Func = int32_t(tagOBJECT* object, int32_t* width, int32_t* hei
 using Obj_SetSize_Func = int32_t(tagOBJECT* object, int32_t width, int32_t height);
 // Paints the object with its top left corner at (x, y). `area` is the rectangle that the object covers on the
 // surface. `printer` is null when painting on the screen. The caller has already painted the background,
-// which remains visible through transparent parts of the object.
+// which remains visible through transparent parts of the object. To paint, link the handler with desk.so, and
+// use the functions in platform/desk/drawing.h.
 using Obj_Paint_Func = int32_t(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area,
                                ZDC printer);
 // Objects don't use palettes: Obj_GetPalette returns a null handle, and Obj_SetPalette does nothing.
