@@ -116,6 +116,7 @@ typedef struct tagTAVSHADE {
   uint32_t reserved;
 } tagTAVSHADE;
 
+/* To return to the format that the styles define, write a TXR_CHARFORMAT with the mask 0. */
 enum {
   TAVCHAR_BOLD = 0x1,
   TAVCHAR_ITALIC = 0x2,
@@ -202,10 +203,11 @@ typedef struct tagTAVPARA {
   uint8_t reserved[2];
 } tagTAVPARA;
 
-/* Specifies the style or level of the paragraph that comes after one with this style or level. */
+/* Specifies the style or level of the paragraph that comes after one with this style or level. It is stored
+   and exported, but has no other effect. */
 typedef struct tagTAVSTYLE {
   uint32_t size;
-  uint32_t nextMode; /* 0, 1 or 2 */
+  uint32_t nextMode; /* what `next` identifies: 0 nothing, 1 a level, 2 a paragraph style */
   tagTAVID next;
 } tagTAVSTYLE;
 

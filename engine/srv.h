@@ -73,7 +73,7 @@ typedef struct tagBRIXASRVINFO {
   uint32_t isRightsManaged;
   char localeName[128]; /* file name of the language module */
   uint32_t locale;
-  uint32_t languageModule; /* ID of the language module */
+  uint32_t codePage;
 } tagBRIXASRVINFO;
 
 /* Tells the rights server who is opening an infobase. If `kind` is 3, `session` is the session in which the
@@ -136,7 +136,7 @@ SRV_EXPORT int32_t Srv_EnumLanguageModules(tagSRVSESSION* session, SrvModuleProc
                                            char* error);
 /* `file` receives the path of the module's file, and must have TAV_PATH_SIZE bytes. */
 SRV_EXPORT int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file,
-                                             uint32_t* first, uint32_t* second, char* error);
+                                             uint32_t* locale, uint32_t* codePage, char* error);
 /* Returns 1024 if the file has the current format. If this library can't read the file, returns 0 and a
    message. */
 SRV_EXPORT uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* error);

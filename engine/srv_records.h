@@ -21,7 +21,7 @@ enum {
 enum {
   TAV_PAGE_INSERTED = 0,
   TAV_PAGE_REMOVED = 1,
-  TAV_PAGE_REBUILT = 2, /* `first` is 0; `count` is 1 if the same query was repeated, otherwise 0 */
+  TAV_PAGE_REBUILT = 2, /* `first` is 0; `count` is 1 if a refresh has repeated the query, otherwise 0 */
   TAV_PAGE_CHANGED = 3,
   TAV_PAGE_DESTROYED = 4 /* the page is about to be destroyed; only the manager sends this event */
 };
@@ -46,7 +46,8 @@ enum { TAV_MASTER_IS_OLDER = 2 };
 enum {
   TAVCREATE_SHADOW = 1,       /* creates a shadow of `master` */
   TAVCREATE_PHRASES = 2,      /* index option 0x10 (TAVFIELD_POSITIONS) for the text of the infobase */
-  TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 (TAVFIELD_NO_STOP_WORDS) for the text of the infobase */
+  TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 (TAVFIELD_NO_STOP_WORDS) for the text of the infobase; has
+                                 no effect without TAVCREATE_PHRASES */
   TAVCREATE_HEADINGS = 8,     /* the index contains the headings */
   TAVCREATE_DEFINITIONS = 16, /* creates an independent infobase with settings of `master`; see
                                  Tav_CreateInfobaseA */
@@ -78,7 +79,7 @@ enum {
   TAVOPTIMIZE_COMPRESSION = 1, /* apply `compression` and `table` */
   TAVOPTIMIZE_RENUMBER = 2,    /* give the records the positions 1, 2, 3 and so on */
   TAVOPTIMIZE_SECURITY = 4,    /* apply `encryption` and `passPhrase` */
-  TAVOPTIMIZE_EXPORT = 8       /* write only the compression table */
+  TAVOPTIMIZE_EXPORT = 8       /* write only the compression table; fails unless the infobase has its own */
 };
 
 typedef struct tagTAVOPTIMIZEOPTIONSA {

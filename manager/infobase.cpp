@@ -371,12 +371,12 @@ int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator) {
       [&] { common::CopyErrorText(Get(infobase).GetInfo().masterLocator, locator, TAV_PATH_SIZE); });
 }
 
-int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule) {
+int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* codePage) {
   return RunApiCall([&] {
     const tagBRIXASRVINFO& info = Get(infobase).GetInfo();
     if (name) CopyName(info.localeName, name);
     if (locale) *locale = info.locale;
-    if (languageModule) *languageModule = info.languageModule;
+    if (codePage) *codePage = info.codePage;
   });
 }
 

@@ -157,9 +157,9 @@ int32_t Tav_EnumLanguageModulesA(tagTAVSESSION* session, const char* locator, Ta
 }
 
 int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char* locator, const char* module,
-                                   char* file, uint32_t* first, uint32_t* second) {
+                                   char* file, uint32_t* locale, uint32_t* codePage) {
   return RunApiCall([&] {
     CServer& server = Get(session).FindServer(locator);
-    server.CallServer(server.srv.Srv_GetLanguageModuleInfo, module, file, first, second);
+    server.CallServer(server.srv.Srv_GetLanguageModuleInfo, module, file, locale, codePage);
   });
 }

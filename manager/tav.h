@@ -24,7 +24,8 @@
    relevance needs another byte for each record in its infobase.
 
    The manager is stopped by the last call of Tav_Terminate or at the end of the program. After that,
-   functions that need it return TAV_NOT_STARTED or do nothing, so other threads may still call them. */
+   Tav_CreateSession returns TAV_FAILED, and other functions that need the manager return TAV_NOT_STARTED or
+   do nothing, so other threads may still call them. */
 #ifndef MANAGER_TAV_H
 #define MANAGER_TAV_H
 
@@ -115,7 +116,8 @@ TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
 /* Undoes one call of Tav_Initialize. The last call closes all sessions. */
 TAV_EXPORT void Tav_Terminate(void);
 /* Returns the message of the last error. It may end with a suffix such as "(113,1)", which shows where the
-   error occurred in the library. */
+   error occurred in the library. The text remains valid until the next error in the same thread, or until the
+   thread ends. */
 TAV_EXPORT const char* Tav_GetErrorA(void);
 /* Returns 1024. */
 TAV_EXPORT uint32_t Tav_GetLibraryVersion(void);
@@ -149,9 +151,9 @@ TAV_EXPORT int32_t Tav_EnumInfobasesOnVolumeA(tagTAVSESSION* session, const char
 /* Calls `proc` with the name of each language module, as required in the options for a new infobase. */
 TAV_EXPORT int32_t Tav_EnumLanguageModulesA(tagTAVSESSION* session, const char* locator, TavModuleProc proc,
                                             void* user);
-/* Returns the file of a language module (TAV_PATH_SIZE bytes), and the two numbers that identify it. */
+/* Returns the file name of a language module (TAV_PATH_SIZE bytes), its locale and its code page. */
 TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char* locator, const char* module,
-                                              char* file, uint32_t* first, uint32_t* second);
+                                              char* file, uint32_t* locale, uint32_t* codePage);
 
 /* ---- Infobases ---- */
 
@@ -161,8 +163,8 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
    If `options` is null, the infobase is compressed and uses the default language. If the options were only
    initialized with TAV_INIT, the infobase isn't compressed. The language must be a name from
    Tav_EnumLanguageModulesA. For any other name, such as "DEU", the default language is used, and no error is
-   reported. With TAVCREATE_STOP_WORDS, the positions of common words such as "the" aren't stored: in a
-   phrase, each of them counts as one word, but it may be anywhere in the record.
+   reported. With TAVCREATE_PHRASES and TAVCREATE_STOP_WORDS, the positions of common words such as "the"
+   aren't stored: in a phrase, each of them counts as one word, but it may be anywhere in the record.
 
    Queries find the text of popups and notes as part of their record. To make it possible to search only in
    popups or only in notes, add the fields "Popup" and "Note", and write the content of each popup or note
@@ -207,8 +209,10 @@ TAV_EXPORT int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
 /* Returns nonzero if there are unsaved changes. */
 TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
-/* Updates the index, so that it contains all changes to records. */
+/* Updates the index, so that it contains all changes to records. Fails if a record is open. */
 TAV_EXPORT int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user);
+/* Takes effect immediately, even if the infobase isn't saved afterward. If the infobase has no pass phrase
+   yet, `oldPhrase` is ignored. */
 TAV_EXPORT int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase);
 /* Checks the internal structure of the file. If `fast` is nonzero, first checks whether all pages of the file
    can be read, and checks the rest only if some can't. The infobase must be open for reading. */
@@ -239,9 +243,9 @@ TAV_EXPORT int32_t Tav_GetID(tagTAV* infobase, tagTAVID* id);
 TAV_EXPORT int32_t Tav_GetUILA(tagTAV* infobase, char* locator);
 /* Returns an empty string if the infobase isn't a shadow. */
 TAV_EXPORT int32_t Tav_GetMasterUILA(tagTAV* infobase, char* locator);
-/* Returns the file name of the language module (TAV_NAME_SIZE bytes), the locale, and the ID of the module.
-   Each pointer may be null. */
-TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* languageModule);
+/* Returns the file name of the language module (TAV_NAME_SIZE bytes), its locale and its code page. Each
+   pointer may be null. */
+TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale, uint32_t* codePage);
 /* Returns the date of the last revision as text (128 bytes). */
 TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
 /* Returns whether the user can write to the file, regardless of how it was opened here. */
@@ -301,11 +305,11 @@ TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
 /* ---- Styles, fields and named items ----
 
    The functions for all kinds of items work in the same way. When an item is added, `id` receives its ID and
-   may be null. The result is TAV_EXISTS if the name is already used. `wantedId` may be null. It is a request
-   for a certain ID, which the current engine supports only for records. Items and objects always get a new
-   ID. Formats must not be null. A character format that was only initialized with TAV_INIT has no effect on
-   text. Iterators list the names that match a mask, or all names if it is "*". Changes require the right to
-   write. */
+   may be null. The result is TAV_EXISTS if the name is already used. Names are truncated to 127 bytes.
+   `wantedId` may be null. It is a request for a certain ID, which the current engine supports only for
+   records. Items and objects always get a new ID. Formats must not be null. A character format that was only
+   initialized with TAV_INIT has no effect on text. Iterators list the names that match a mask, or all names
+   if it is "*". Changes require the right to write. */
 
 TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
                                      const tagTAVID* wantedId, tagTAVID* id);
@@ -419,7 +423,7 @@ TAV_EXPORT int32_t Tav_CreateBookmarkIteratorA(tagTAV* infobase, const char* mas
 TAV_EXPORT int32_t Tav_GetBookmarkIDA(tagTAV* infobase, const char* name, tagTAVID* id);
 TAV_EXPORT int32_t Tav_GetBookmarkNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 /* Finds the first record of the page that contains the bookmark. `missing` is set to nonzero if there is
-   none. */
+   none. Returns TAV_NOT_FOUND if no record of the infobase contains the bookmark. */
 TAV_EXPORT int32_t Tav_FindBookmark(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* missing);
 
 TAV_EXPORT int32_t Tav_AddDestinationA(tagTAV* infobase, const char* name, const tagTAVID* wantedId,
@@ -523,7 +527,10 @@ TAV_EXPORT int32_t Tav_GetObjectClassA(tagTAV* infobase, const tagTAVID* id, cha
 TAV_EXPORT int32_t Tav_CreateObjectIteratorA(tagTAV* infobase, const char* className, const char* mask,
                                              tagTAVITERATOR** iterator);
 
-/* ---- Properties: named values of the infobase (type 0) or of the object `owner` (type 1) ---- */
+/* ---- Properties: named values of the infobase (type 0) or of the object `owner` (type 1) ----
+
+   The following properties of the infobase are texts with a terminating zero: "TTL" is the title, "ATH" the
+   author, "SBJ" the subject, "ABS" the abstract and "CMM" the remark. */
 
 TAV_EXPORT int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uint32_t type,
                                                const char* mask, tagTAVITERATOR** iterator);

@@ -90,7 +90,7 @@ int32_t Srv_GetInfo(tagSRVTAV* infobaseHandle, tagBRIXASRVINFO* info, uint32_t* 
     found.isRightsManaged = infobase.GetView().IsRightsManaged();
     PutText(found.localeName, infobase.GetLanguageInfo().GetFile());
     found.locale = infobase.GetLocale();
-    found.languageModule = infobase.GetLanguageInfo().GetCodePage();
+    found.codePage = infobase.GetLanguageInfo().GetCodePage();
     *info = found;
   });
 }

@@ -126,7 +126,8 @@ int32_t Srv_EnumLanguageModules(tagSRVSESSION* session, SrvModuleProc proc, void
   return CallCurrentEngine(&SrvTable::Srv_EnumLanguageModules, session, error, proc, user);
 }
 
-int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file, uint32_t* first,
-                                  uint32_t* second, char* error) {
-  return CallCurrentEngine(&SrvTable::Srv_GetLanguageModuleInfo, session, error, module, file, first, second);
+int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file, uint32_t* locale,
+                                  uint32_t* codePage, char* error) {
+  return CallCurrentEngine(&SrvTable::Srv_GetLanguageModuleInfo, session, error, module, file, locale,
+                           codePage);
 }

@@ -64,12 +64,12 @@ int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char*, SrvInfoba
 int32_t Srv_EnumLanguageModules(tagSRVSESSION*, SrvModuleProc proc, void* user, char* error) {
   return Run("Srv_EnumLanguageModules", error, [&] { proc(user, "English"); });
 }
-int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char*, char* file, uint32_t* first, uint32_t* second,
-                                  char* error) {
+int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char*, char* file, uint32_t* locale,
+                                  uint32_t* codePage, char* error) {
   return Run("Srv_GetLanguageModuleInfo", error, [&] {
     strcpy(file, "tavenu4.dll");
-    *first = 1;
-    *second = 2;
+    *locale = 1;
+    *codePage = 2;
   });
 }
 uint32_t Srv_GetFileVersion(tagSRVSESSION*, const char* locator, char* error) {
@@ -178,7 +178,7 @@ int32_t Srv_GetInfo(tagSRVTAV* infobaseHandle, tagBRIXASRVINFO* info, uint32_t* 
     info->defaultPartition = infobaseHandle->current.partition;
     strcpy(info->locator, infobaseHandle->path.c_str());
     info->isWriteable = 1;
-    info->languageModule = 77;
+    info->codePage = 77;
   });
 }
 int32_t Srv_SetInfo(tagSRVTAV* infobaseHandle, const tagTAVID* partition, uint32_t* changeVersion,

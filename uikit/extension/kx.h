@@ -50,7 +50,7 @@ enum {
   KX_POST_LINK = 24,    /* args: as for KX_PRE_LINK */
   KX_PRE_CONTROL = 26,  /* args: view, the control that becomes active */
   KX_POST_CONTROL = 27, /* args: as for KX_PRE_CONTROL */
-  KX_FRAME_LOADED = 28  /* args: frame window, command line */
+  KX_FRAME_LOADED = 28  /* args: frame window, command line; not sent if the reader starts with an infobase */
 };
 enum { KX_EVENT_OPEN = 1, KX_EVENT_CLOSE = 2, KX_EVENT_QUERY = 3, KX_EVENT_IDLE = 4 };
 /* Return values of extensions; 0 has no special meaning. If an extension returns KX_STOP for a link, the
