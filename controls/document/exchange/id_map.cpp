@@ -93,7 +93,7 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
 bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
   char name[TAV_NAME_SIZE] = "";
   return source_ != Source::kOther && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
-         (source_ == Source::kSameFile || d.name == name);
+         (source_ == Source::kSame || d.name == name);
 }
 
 // Sets the definition's ID to the one in the target infobase, or clears it if the target doesn't have the

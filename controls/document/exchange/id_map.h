@@ -10,13 +10,12 @@ namespace document {
 // Maps the IDs of definitions in the source infobase to those in the target infobase.
 class IdMap {
  public:
-  // A copy of an infobase has the same ID as the original. Links are pasted only with `kCopy` and
-  // `kSameFile`.
-  enum class Source { kOther, kCopy, kSameFile };
+  // A copy of an infobase has the same ID as the original. Links are pasted only with `kCopy` and `kSame`.
+  enum class Source { kOther, kCopy, kSame };
 
   // Finds each definition in the target, or adds it. Levels are found by depth, objects by name and content,
   // and all others by name. With `kCopy`, an ID is kept if the target still has it under the same name. With
-  // `kSameFile`, the name doesn't matter, because the definition may have been renamed.
+  // `kSame`, the name doesn't matter, because the definition may have been renamed.
   // Definitions in the target aren't changed, with one exception: the formats of text without a level are
   // replaced if the target doesn't contain any text and still has the default formats.
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);

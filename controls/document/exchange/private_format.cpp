@@ -1,6 +1,5 @@
 #include "controls/document/exchange/private_format.h"
 
-#include "common/locator.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
@@ -10,7 +9,6 @@
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exchange/token_stream.h"
 #include "controls/document/text/fragment_builder.h"
-#include "platform/path.h"
 
 namespace document {
 
@@ -19,14 +17,6 @@ using controls::Check;
 namespace {
 
 constexpr uint32_t kLoggedAsCopied = 1;
-
-std::string GetFilePath(tagTAV* infobase) {
-  char locator[TAV_PATH_SIZE] = "";
-  Check(Tav_GetUILA(infobase, locator));
-  std::string path(common::SplitUIL(locator).path);
-  platform::GetFullPath(path, &path);
-  return path;
-}
 
 common::Bytes BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
@@ -172,14 +162,11 @@ CopiedText Copy(Editor& editor) {
   });
   // If reading has loaded changes of other users, a record may have been skipped.
   if (view.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  if (infobase) {
-    copied.formatted = formatted.Finish();
-    copied.filePath = GetFilePath(infobase);
-  }
+  if (infobase) copied.formatted = formatted.Finish();
   return copied;
 }
 
-void PasteFormattedText(Editor& editor, std::string_view data, std::string_view filePath) {
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase) {
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
@@ -199,11 +186,10 @@ void PasteFormattedText(Editor& editor, std::string_view data, std::string_view 
   const bool hasSameId = content.source == target;
   // `IdMap` checks whether the infobase contains any text, so unwritten changes must be written first.
   if (!hasSameId) editor.GetStore().Flush();
-  const bool isSameFile = filePath == GetFilePath(editor.Infobase());
   const IdMap ids(editor.Infobase(), content.definitions,
-                  !hasSameId   ? IdMap::Source::kOther
-                  : isSameFile ? IdMap::Source::kSameFile
-                               : IdMap::Source::kCopy);
+                  !hasSameId           ? IdMap::Source::kOther
+                  : isFromOpenInfobase ? IdMap::Source::kSame
+                                       : IdMap::Source::kCopy);
   if (!hasSameId || ids.IsMappingNeeded()) {
     editor.GetHost().ApplyPendingChanges();
     fragment = Build(editor, content, &ids);

@@ -15,16 +15,15 @@ namespace document {
 struct CopiedText {
   std::string plain;      // UTF-8
   std::string formatted;  // empty if the window has no infobase
-  std::string filePath;   // path of the infobase from which the text was copied
   CutRecords cutRecords;
 };
 
 // Copies the selection, which must not be empty.
 CopiedText Copy(Editor& editor);
 
-// Replaces the selection with formatted text. Rejects damaged data before changing anything. `filePath` is
-// that of the copied text, or empty if it is unknown.
-void PasteFormattedText(Editor& editor, std::string_view data, std::string_view filePath);
+// Replaces the selection with formatted text. Rejects damaged data before changing anything.
+// `isFromOpenInfobase` must only be true if the text was copied from this infobase since it was opened.
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase);
 // Replaces the selection with plain text. Throws if characters had to be left out. If no text remains, the
 // selection isn't deleted.
 void PastePlainText(Editor& editor, std::string_view utf8);

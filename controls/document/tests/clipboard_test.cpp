@@ -259,6 +259,27 @@ TEST_F(ClipboardTest, PastedTextKeepsFieldsAndFormatsThatWereRenamed) {
   EXPECT_EQ(attributes.highlighter, Sample().names.at("Red"));
 }
 
+TEST_F(ClipboardTest, PastedTextKeepsFieldNameIfCopyOfInfobaseHasReplacedOriginal) {
+  {
+    SampleInfobase original("book.tav");
+    original.AddField("Author", "");
+    original.SetRecords({"{field Author}a"});
+    std::filesystem::copy("book.tav", "copy.tav");
+    ASSERT_DONE(Document_SetBinderPage(window_, original.page));
+    SelectAll();
+    ASSERT_DONE(Document_Copy(window_));
+    ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  }
+  std::filesystem::copy("copy.tav", "book.tav", std::filesystem::copy_options::overwrite_existing);
+  SampleInfobase copy("book.tav", SampleInfobase::Existing{});
+  RequireSuccess(Tav_RenameFieldA(copy.infobase, "Author", "Color"));
+  PasteInto(copy);
+  const Record pasted = ReadPageRecords(copy.page)[0];
+  const auto& fields = pasted.Locate(0).run->attributes->fields;
+  ASSERT_EQ(fields.size(), 1);
+  EXPECT_EQ(GetName(copy, Tav_GetFieldNameA, fields[0]), "Author");
+}
+
 TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
   Sample().AddGroup("Mine");
   ShowRecords({"a"});

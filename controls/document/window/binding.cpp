@@ -25,6 +25,7 @@ void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   if (!infobase) return;
   try {
     infobase_ = infobase;
+    trackedInfobase_ = std::make_shared<tagTAV* const>(infobase);
     Register(page);
     objects_.BindInfobase(infobase);
     LayoutSettings setting = view_.GetTypesetter().GetSettings();
@@ -58,6 +59,7 @@ void Binding::Unbind() {
   UnbindPage();
   if (infobaseEvents_) Tav_UnregisterEventHandler(std::exchange(infobaseEvents_, nullptr));
   infobase_ = nullptr;
+  trackedInfobase_.reset();
   objects_.BindInfobase(nullptr);
   view_.GetTypesetter().Detach();
   pendingChanges_ = PendingChanges{.isUnbound = true};

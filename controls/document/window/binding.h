@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,9 @@ class Binding {
 
   tagTAV* Infobase() const { return infobase_; }
   tagTAVPAGE* Page() const { return view_.Records().Page(); }
+  // Returns an object that contains the infobase's handle. It is destroyed when the infobase is closed, or
+  // when `Bind` or `Unbind` is called. As long as it exists, no other infobase can get the same handle.
+  std::weak_ptr<tagTAV* const> GetTrackedInfobase() const { return trackedInfobase_; }
 
   // Shows the records of the page, or an empty text if `page` is null. `infobase` can also be null. After a
   // failure, nothing is bound.
@@ -74,6 +78,7 @@ class Binding {
   ShownObjects& objects_;
   std::function<void()> onChange_, onSaved_;
   tagTAV* infobase_ = nullptr;
+  std::shared_ptr<tagTAV* const> trackedInfobase_;
   tagTAVEVENT* infobaseEvents_ = nullptr;
   tagTAVPAGEEVENT* pageEvents_ = nullptr;
   uint32_t mode_ = 0;

@@ -18,9 +18,21 @@ uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
 }
 
-// Contains the path of the infobase from which the text was copied.
-uint32_t SourceFormat() {
-  return Clip_RegisterFormat("Brixa Document Source");
+// The formatted text that this program last copied. Neither the ID nor the path of its infobase is enough to
+// recognize that infobase, because a copy of it may have replaced the file.
+struct LastCopy {
+  size_t hash = 0;
+  std::weak_ptr<tagTAV* const> infobase;  // see `Binding::GetTrackedInfobase`
+};
+
+LastCopy& GetLastCopy() {
+  static auto* const last = new LastCopy;
+  return *last;
+}
+
+bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
+  const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
+  return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
 }  // namespace
@@ -36,8 +48,8 @@ CutRecords DocumentWindow::Copy() {
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
   if (!copied.formatted.empty()) {
+    GetLastCopy() = {std::hash<std::string>()(copied.formatted), binding_.GetTrackedInfobase()};
     offer.Add(PrivateFormat(), std::move(copied.formatted));
-    offer.Add(SourceFormat(), std::move(copied.filePath));
   }
   const ObjectPtr object = SelectedObject();
   const int32_t code = controls::Guarded([&] {
@@ -99,14 +111,13 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
                            });
   }
   // While this waits for data from another program, messages are processed, and the window may be destroyed.
-  const std::optional<std::string> data = Clip_GetData(clipboardFormat),
-                                   filePath = Clip_GetData(SourceFormat());
+  const std::optional<std::string> data = Clip_GetData(clipboardFormat);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
     if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    PasteFormattedText(editor, *data, filePath.value_or(""));
+    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data));
   });
 }
 
