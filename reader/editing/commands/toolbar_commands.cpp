@@ -134,7 +134,10 @@ EXECUTE_PROC(Doc_DoHighlighterList) {
   if (!view || !control) return 1;
   if (code == kPenAboutToMark) {
     if (Document_IsSelection(view->activeDocument)) StartTypingIntoQueryBox(view->window);
-    TavView_ConfirmEditing(view->window);
+    const ZWND window = view->window;
+    TavView_ConfirmEditing(window);
+    Highlighter_SetReadOnly(control, !TavView_IsWriteable(window));
+    return 1;
   }
   if (code == kPenClicked || code == kPenHighlighterChanged) view->penFlags = Highlighter_GetFlags(control);
   if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
@@ -147,6 +150,7 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
     Highlighter_SetDocument(control, view ? view->activeDocument : nullptr);
     Highlighter_SetFlags(control, view ? view->penFlags : 0);
     if (view) {
+      Highlighter_SetReadOnly(control, !TavView_IsWriteable(view->window));
       Highlighter_SetSel(control, view->highlighter);
       // If the highlighter has been deleted in another window, the pen has selected "no highlighter" instead
       // and is no longer latched.

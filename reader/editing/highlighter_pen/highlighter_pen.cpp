@@ -57,6 +57,7 @@ struct tagHIGHLIGHTERCTRL {
   tagTAVEVENT* handler = nullptr;
   tagTAVID current{};
   uint32_t flags = 0;
+  bool isReadOnly = false;
 };
 using Control = tagHIGHLIGHTERCTRL;
 
@@ -67,9 +68,7 @@ Control* GetControl(ZWND window) {
 }
 
 bool IsActive(const Control& control) {
-  uint32_t isWriteable = 0;
-  if (control.infobase) Tav_IsWriteable(control.infobase, &isWriteable);
-  return isWriteable != 0;
+  return control.infobase && !control.isReadOnly;
 }
 
 void Show(const Control& control) {
@@ -112,7 +111,6 @@ void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
 bool CanHighlight(ZWND window) {
   Wnd_NotifyParent(window, kPenAboutToMark);
   const Control* const control = GetControl(window);
-  if (control && !IsActive(*control)) Show(*control);
   return control && IsActive(*control);
 }
 
@@ -236,6 +234,12 @@ void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
 
 tagTAVID Highlighter_GetSel(ZWND pen) {
   return GetControl(pen) ? GetControl(pen)->current : tagTAVID{};
+}
+
+void Highlighter_SetReadOnly(ZWND pen, bool isReadOnly) {
+  if (Control* control = GetControl(pen);
+      control && std::exchange(control->isReadOnly, isReadOnly) != isReadOnly)
+    Show(*control);
 }
 
 void Highlighter_SetFlags(ZWND pen, uint32_t flags) {

@@ -16,7 +16,7 @@ inline constexpr char kHighlighterClass[] = "Brixa Highlighter";
 enum PenNotification : uint32_t {
   kPenClicked = 0,
   kPenHighlighterChanged = 1,
-  kPenAboutToMark = 2  // text is about to be highlighted; the parent can prevent this with Tav_SetReadOnly
+  kPenAboutToMark = 2  // text is about to be highlighted; Highlighter_SetReadOnly can prevent this
 };
 // A flag for `Highlighter_SetFlags`: the pen is latched.
 constexpr uint32_t kPenLatched = 2;
@@ -33,6 +33,8 @@ ZWND Highlighter_GetDocument(ZWND pen);
 // infobase doesn't contain the highlighter, uses a zero ID instead, and the pen is no longer latched.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
+// Sets whether the infobase can't be edited. The pen is then disabled.
+void Highlighter_SetReadOnly(ZWND pen, bool isReadOnly);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);
 uint32_t Highlighter_GetFlags(ZWND pen);
 // Reports whether the user is pressing the pen or has opened its list.

@@ -159,6 +159,8 @@ TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   const PermissionEnforcer enforcer;
   Start("book.tav");
   ExpectDisabledWithout("w");
+  constexpr int32_t kPen = 1;
+  EXPECT_FALSE(Dlg_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), kPen));
   SetCaret(kPlain, 0);
   ExpectDialog(125, [](ZWND dialog) {
     TypeCharacters("new");

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/progress/progress.h"
@@ -246,11 +247,14 @@ TEST_F(EditingTest, TextCanBeEditedAsSoonAsSomebodyElseHasSavedANewLevel) {
                                [&] { return Tav_CommitA(book->infobase, nullptr, nullptr); }});
   other.RunStep(0);
   Start("book.tav");
+  RunIdleProcessing();
   Document_SetSelection(Text(), 2, 0, 2, 0);
   ExpectMessageBox();
   TypeCharacters("q");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(common::HasMessage(msg::kOpenedExclusively)));
   EXPECT_EQ(other.RunStep(1), TAV_OK);
+  constexpr int32_t kPen = 1;
+  EXPECT_TRUE(Dlg_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), kPen));
   TypeCharacters("quinces ");
   EXPECT_THAT(GetShownText(Text()), HasSubstr("quinces green pears"));
 }
