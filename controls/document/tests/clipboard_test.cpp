@@ -251,7 +251,13 @@ TEST_F(ClipboardTest, PastedTextKeepsFieldsAndFormatsThatWereRenamed) {
   tagTAV* const infobase = Sample().infobase;
   RequireSuccess(Tav_RenameFieldA(infobase, "Author", "Writer"));
   RequireSuccess(Tav_RenameCharStyleA(infobase, "Loud", "Strong"));
-  RequireSuccess(Tav_RenameHighlighterA(infobase, "Red", "Pink"));
+  RequireSuccess(Tav_CommitA(infobase, nullptr, nullptr));
+  {
+    const SampleInfobase other("sample.tav", SampleInfobase::Existing{});
+    RequireSuccess(Tav_RenameHighlighterA(other.infobase, "Red", "Pink"));
+    RequireSuccess(Tav_CommitA(other.infobase, nullptr, nullptr));
+  }
+  RequireSuccess(Tav_RefreshInfobase(infobase));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   const CharAttributes attributes = *FlushAndReadRecords()[0].Locate(0).run->attributes;
   EXPECT_THAT(attributes.fields, ElementsAre(Sample().names.at("Author")));
