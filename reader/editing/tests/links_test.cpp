@@ -258,6 +258,23 @@ TEST_F(LinkCommands, PopupsCanContainPopups) {
   Popup_CloseAll();
 }
 
+TEST_F(LinkCommands, CanBeAddedWhileAnotherUserIsAddingTheirStyles) {
+  document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
+  for (const LinkType type : {LinkType::kWeb, LinkType::kPopup})
+    theirs.AddLinkStyle(common::GetLinkTypeName(type), "");
+  Select(kPlain, 4, 10);
+  Run("Web Link", 10024, [](ZWND dialog) { TypeText(dialog, "http://a.example"); });
+  SetCaret(kPlain, 6);
+  EXPECT_EQ(DataAtCaret().text, "http://a.example");
+  Select(kPlain, 4, 10);
+  RunCommand("Popup Link");
+  TypeCharacters("why");
+  SavePopup();
+  SetCaret(kPlain, 6);
+  RunCommand("Follow Link");
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "why");
+}
+
 TEST_F(LinkCommands, LinksTypedTextIfNothingIsSelected) {
   SetCaret(kLast, 3);
   Run("Web Link", 10024, [](ZWND dialog) { TypeText(dialog, "http://a.example"); });

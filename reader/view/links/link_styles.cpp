@@ -30,6 +30,11 @@ int32_t TavView_FindLinkStyle(tagTAV* infobase, LinkType type, tagTAVID* style) 
       .underline = 1,
       .textColor = std::ranges::find(kColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
   const int32_t added = Tav_AddLinkStyleA(infobase, name, &format, nullptr, style);
+  // Another user has added the style, but not saved it yet. Keep the link without the style.
+  if (added == TAV_IN_USE) {
+    *style = {};
+    return TAV_OK;
+  }
   // Another user may have added the style in the meantime.
   return added == TAV_EXISTS ? Tav_GetLinkStyleIDA(infobase, name, style) : added;
 }
