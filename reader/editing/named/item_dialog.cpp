@@ -104,7 +104,9 @@ void CItemDlg::RenameItem(const NamedItem& item) {
   const ItemKind& kind = *item.kind;
   const auto rename = [&](ZWND dialog, const std::string& name) {
     if (IsReserved(kind, name)) return ShowError(msg::kReservedNames, {}, dialog);
-    return kind.rename(context_.infobase, item.name.c_str(), name.c_str()) == TAV_OK ||
+    return LockAndChange(
+               item,
+               [&](const char* oldName) { return kind.rename(context_.infobase, oldName, name.c_str()); }) ||
            ShowManagerError(kind.texts.renameFailed, dialog);
   };
   const std::optional<std::string> name = dialogs::RenameDialog(
@@ -122,12 +124,14 @@ void CItemDlg::UpdateAfterDelete(const NamedItem&) {
   RefreshList(nullptr);
 }
 
-// Looks up the current name of the item by its ID, because `item.name` could belong to another item by now.
 bool CItemDlg::Remove(const NamedItem& item) {
-  const ItemKind& kind = *item.kind;
-  return (kind.LockForEditing(context_.infobase, item.id) == TAV_OK &&
-          kind.remove(context_.infobase, kind.FindName(context_.infobase, item.id).c_str()) == TAV_OK) ||
+  return LockAndChange(item, [&](const char* name) { return item.kind->remove(context_.infobase, name); }) ||
          ShowManagerError(item.kind->texts.deleteFailed);
+}
+
+bool CItemDlg::LockAndChange(const NamedItem& item, const std::function<int32_t(const char* name)>& change) {
+  return item.kind->LockForEditing(context_.infobase, item.id) == TAV_OK &&
+         change(item.kind->FindName(context_.infobase, item.id).c_str()) == TAV_OK;
 }
 
 bool CItemDlg::ShowManagerError(uint32_t textId, ZWND parent) {

@@ -81,6 +81,9 @@ class CItemDlg : public uikit::CZRDialog {
  private:
   void RenameItem(const NamedItem& item);
   void Delete(const NamedItem& item);
+  // Locks the item and calls `change` with its current name, because `item.name` could belong to another item
+  // by now. Returns whether both succeeded.
+  bool LockAndChange(const NamedItem& item, const std::function<int32_t(const char* name)>& change);
 
   std::unique_ptr<dialogs::NameList> names_;
 };

@@ -111,17 +111,29 @@ TEST_P(EveryKind, CanBeAddedRenamedAndDeleted) {
   EXPECT_FALSE(Has(GetNumberedName(3)) || Has("Third"));
 }
 
-TEST_P(EveryKind, DeletesTheSelectedItemEvenIfItWasRenamed) {
+TEST_P(EveryKind, RenamesAndDeletesTheSelectedItemEvenIfItWasRenamed) {
   ShowRecords({"text"});
   ExpectDialog(case_.dialog, [&](ZWND dialog) {
     AddItemWithProposedName(dialog, 1);
     AddItemWithProposedName(dialog, 2);
-    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
-    ExpectDialog(kMessageBox, [&](ZWND) {
+    // Another user renames the selected item to "Old", and gives its name to the other item.
+    const auto renameElsewhere = [&](const std::string& selected, const std::string& otherItem) {
+      RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
       tagTAV* other = OpenAsOtherUser(2);
-      RequireSuccess(case_.kind->rename(other, GetNumberedName(2).c_str(), "Old"));
-      RequireSuccess(case_.kind->rename(other, GetNumberedName(1).c_str(), GetNumberedName(2).c_str()));
+      RequireSuccess(case_.kind->rename(other, selected.c_str(), "Old"));
+      RequireSuccess(case_.kind->rename(other, otherItem.c_str(), selected.c_str()));
       RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
+    };
+    ExpectDialog(kRenameDialog, [&](ZWND rename) {
+      renameElsewhere(GetNumberedName(2), GetNumberedName(1));
+      TypeInto(rename, kName, "New");
+      ClickControl(rename, kIdOk);
+    });
+    ClickControl(dialog, kRename);
+    EXPECT_TRUE(Has("New") && Has(GetNumberedName(2)));
+    EXPECT_FALSE(Has("Old"));
+    ExpectDialog(kMessageBox, [&](ZWND) {
+      renameElsewhere("New", GetNumberedName(2));
       PressAndReleaseKey(VK_TAB);  // from No to Yes
       PressAndReleaseKey(VK_RETURN);
     });
@@ -129,7 +141,7 @@ TEST_P(EveryKind, DeletesTheSelectedItemEvenIfItWasRenamed) {
     ClickControl(dialog, kIdCancel);
   });
   case_.run(infobase_, document_);
-  EXPECT_TRUE(Has(GetNumberedName(2)));
+  EXPECT_TRUE(Has("New"));
   EXPECT_FALSE(Has("Old"));
 }
 
