@@ -176,6 +176,9 @@ void RemoveAllFields(Editor& editor) {
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
   const uint32_t defined = GetDefinedMembers(editor, Tav_ReadLinkStyleA, style);
   ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
+    // A new link is kept without its style, because the user would otherwise have to enter it again.
+    if (IsSameLink(run.link, link) && run.attributes->linkStyle != style)
+      CheckExist(editor, Tav_GetLinkStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
     run.link = link;
     Change(run, defined, [&](CharAttributes& attributes) { attributes.linkStyle = style; });
   });

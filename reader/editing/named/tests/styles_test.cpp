@@ -228,6 +228,20 @@ TEST_F(Styles, RemembersFilter) {
   Run(expectAndSet("All styles", "All styles"), kWithoutLevels);
 }
 
+TEST_F(Styles, RejectsStyleThatAnotherUserHasDeleted) {
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  Select(2, 4, 4);
+  Run([&](ZWND dialog) {
+    Pick(dialog, "Fresh");
+    tagTAV* other = OpenAsOtherUser(2);
+    RequireSuccess(Tav_RemoveLinkStyleA(other, "Fresh"));
+    RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("Another user has deleted this style"));
+    ClickControl(dialog, kIdCancel);
+  });
+  EXPECT_EQ(Links(), "aaOld aaOld bbOld ccOld ccOld ");
+}
+
 TEST_F(Styles, IgnoresStyleThatWasDeletedMeanwhile) {
   Run([&](ZWND dialog) {
     Pick(dialog, "Loud");
