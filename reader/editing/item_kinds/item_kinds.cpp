@@ -91,8 +91,12 @@ int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
     if (code == TAV_NOT_FOUND) Tav_RefreshInfobase(infobase);
     const std::string oldName = std::exchange(name, FindName(infobase, id));
     if (name == oldName) return code;
-    // The item was deleted. Try the old name again, so that the error message contains it.
-    if (name.empty()) return rename(infobase, oldName.c_str(), oldName.c_str());
+    if (!name.empty()) continue;
+    // The item was deleted. Try the old name again, so that the error message contains it. This succeeds if
+    // another item has this name now.
+    const int32_t result = rename(infobase, oldName.c_str(), oldName.c_str());
+    char unused[TAV_NAME_SIZE];
+    return result == TAV_OK ? getName(infobase, &id, unused) : result;
   }
 }
 

@@ -145,6 +145,26 @@ TEST_P(EveryKind, RenamesAndDeletesTheSelectedItemEvenIfItWasRenamed) {
   EXPECT_FALSE(Has("Old"));
 }
 
+TEST_P(EveryKind, CannotBeLockedIfAnotherItemHasReplacedIt) {
+  ShowRecords({"text"});
+  ExpectDialog(case_.dialog, [&](ZWND dialog) {
+    AddItemWithProposedName(dialog, 1);
+    AddItemWithProposedName(dialog, 2);
+    ClickControl(dialog, kIdCancel);
+  });
+  case_.run(infobase_, document_);
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  const std::string first = GetNumberedName(1), second = GetNumberedName(2);
+  tagTAVID id;
+  RequireSuccess(case_.kind->getId(infobase_, second.c_str(), &id));
+  EXPECT_EQ(case_.kind->FindName(infobase_, id), second);
+  tagTAV* other = OpenAsOtherUser(2);
+  RequireSuccess(case_.kind->remove(other, second.c_str()));
+  RequireSuccess(case_.kind->rename(other, first.c_str(), second.c_str()));
+  RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
+  EXPECT_EQ(case_.kind->LockForEditing(infobase_, id), TAV_NOT_FOUND);
+}
+
 TEST_P(EveryKind, ShowsErrorOfManager) {
   ShowRecords({"text"});
   ExpectDialog(case_.dialog, [&](ZWND dialog) {
