@@ -94,8 +94,9 @@ class CBookmarkDlg : public CItemDlg {
     const std::string nameAtCaret = NameAtCaret();
     if (nameAtCaret.empty())
       return LockRecord() && AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
+    // Locking the record loads the changes of other users, so read the name again.
     return Confirm(kReplaceQuestion, nameAtCaret) && LockRecord() &&
-           (Tav_RenameBookmarkA(context_.infobase, nameAtCaret.c_str(), name.c_str()) == TAV_OK ||
+           (Tav_RenameBookmarkA(context_.infobase, NameAtCaret().c_str(), name.c_str()) == TAV_OK ||
             ShowManagerError(kind_.texts.renameFailed));
   }
 

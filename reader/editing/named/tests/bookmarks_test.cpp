@@ -106,6 +106,22 @@ TEST_F(Bookmarks, AskBeforeReplacingBookmarkAtCaret) {
   EXPECT_EQ(GetPositions(), "Fresh:0 ");
 }
 
+TEST_F(Bookmarks, BookmarkAtCaretIsReplacedEvenIfItWasRenamed) {
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  OpenDialogAt(0, [&](ZWND dialog) {
+    TypeName(dialog, "Early");
+    ExpectDialog(kMessageBox, [&](ZWND) {
+      tagTAV* other = OpenAsOtherUser(2);
+      RequireSuccess(Tav_RenameBookmarkA(other, "Late", "Later"));
+      RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
+      PressAndReleaseKey(VK_TAB);  // from No to Yes
+      PressAndReleaseKey(VK_RETURN);
+    });
+    ClickControl(dialog, kIdOk);
+  });
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Early:0 ");
+}
+
 TEST_F(Bookmarks, KeepTheirNamesWhenMoved) {
   OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "late");
