@@ -276,6 +276,7 @@ TEST_F(Formatting, PenIsTurnedOffIfAnotherUserHasDeletedItsHighlighter) {
   ExpectMessageBox();
   drag();
   EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("deleted this highlighter"));
+  EXPECT_FALSE(Tav_IsModified(Infobase())) << "other users can change the record";
   RunIdleProcessing();
   EXPECT_FALSE(GetViewData().penFlags);
   drag();
