@@ -66,6 +66,12 @@ class Host {
   int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }
+  // Checks the result of a function that changes an existing item. If another user is changing it, too, it
+  // stays as it is, which is logged, but is no error.
+  int32_t LogIfNotChanged(int32_t result, uint32_t kindTextId) const {
+    LogIfNotDefined(result, kindTextId);
+    return result == TAV_IN_USE ? TFERR_KEPT : result;
+  }
 
  private:
   tagFLTSESSION* session_;

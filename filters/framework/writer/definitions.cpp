@@ -132,22 +132,26 @@ int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFL
                                  uint32_t mode) {
   const tagTAVCHARA* const format = definition.charFormat ? definition.charFormat : &kNoFormat;
   tagTAVID id;
+  const bool exists = kind.getId(infobase_, name, &id) == TAV_OK;
   int32_t result = kind.add(infobase_, name, format, definition.id, &id);
-  if (result == TAV_EXISTS) {
-    if (mode != FLTDEF_REPLACE) return 0;
-    result = kind.getId(infobase_, name, &id);
-    if (result == TAV_OK) result = kind.write(infobase_, &id, format);
-  }
-  return host_.LogIfNotDefined(result, kind.text);
+  if (exists && result == TAV_IN_USE) result = TAV_EXISTS;  // another user is changing this style
+  if (result != TAV_EXISTS) return host_.LogIfNotDefined(result, kind.text);
+  if (mode != FLTDEF_REPLACE) return 0;
+  result = kind.getId(infobase_, name, &id);
+  if (result == TAV_OK) result = kind.write(infobase_, &id, format);
+  return host_.LogIfNotChanged(result, kind.text);
 }
 
 int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& definition) {
   const uint32_t picture = definition.type != kTextField && !IsEmpty(definition.picture)
                                ? FindFieldFormat(definition.type, definition.picture)
                                : 0;
-  const int32_t result = Tav_AddFieldA(infobase_, name, definition.type, definition.indexOptions,
-                                       definition.charFormat ? definition.charFormat : &kNoFormat, picture,
-                                       definition.id, nullptr);
+  tagTAVID id;
+  const bool exists = Tav_GetFieldIDA(infobase_, name, &id) == TAV_OK;
+  int32_t result = Tav_AddFieldA(infobase_, name, definition.type, definition.indexOptions,
+                                 definition.charFormat ? definition.charFormat : &kNoFormat, picture,
+                                 definition.id, nullptr);
+  if (exists && result == TAV_IN_USE) result = TAV_EXISTS;
   return result == TAV_EXISTS && definition.mode != FLTDEF_REPLACE
              ? 0
              : host_.LogIfNotDefined(result, msg::kField);

@@ -103,9 +103,10 @@ int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& defin
   Complete(style.charFormat, style.paraFormat);
   const tagTAVSTYLE next = FindNextStyle(style.nextKind, style.nextName).value_or(kNoNext);
   tagTAVID id;
+  const bool exists = Tav_GetParaStyleIDA(infobase_, name, &id) == TAV_OK;
   const int32_t result =
       Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, definition.id, &id);
-  if (result == TAV_EXISTS) return 0;
+  if (result == TAV_EXISTS || (exists && result == TAV_IN_USE)) return 0;
   if (result != TAV_OK) return host_.LogIfNotDefined(result, msg::kParagraphStyle);
   PostponeNextLink(false, id, style);
   hasNewDefinitions_ = true;
@@ -205,7 +206,7 @@ int32_t Levels::MergeIntoStyle(const tagTAVID& id, const Definition& definition)
   flt::FltCheckParaAttr(&paraFormat, true);
   if (definition.nextKind != 0) next = FindNextStyle(definition.nextKind, definition.nextName).value_or(next);
   PostponeNextLink(true, id, definition);
-  return host_.LogIfNotDefined(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
+  return host_.LogIfNotChanged(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
 }
 
 int32_t Levels::Write(const std::string& name, Definition level) {
@@ -227,7 +228,7 @@ int32_t Levels::Write(const std::string& name, Definition level) {
     return 0;
   }
   if (result == TAV_OK) PostponeNextLink(true, id, level);
-  return host_.LogIfNotDefined(result, msg::kLevel);
+  return host_.LogIfNotChanged(result, msg::kLevel);
 }
 
 int32_t Levels::WriteNormalLevel() {

@@ -212,10 +212,11 @@ TEST_F(WriterTest, KeepsFormatOfExistingLevels) {
 // Tests imports while another user has the same infobase open.
 class SharedInfobaseTest : public WriterTest {
  protected:
-  enum Step { kOpen, kAddDefinitions, kSave };
+  enum Step { kOpen, kAddDefinitions, kSave, kChangeDefinitions };
 
   SharedInfobaseTest() {
-    ImportCodes("ADD_LEVEL('X')");
+    ImportCodes(
+        "ADD_LEVEL('X') DEFINE_PARA_STYLE('P', {}) DEFINE_CHAR_STYLE('C', {}) DEFINE_FIELD('G', {type=1})");
     Save();
     const auto open = [this] {
       Tav_CreateSession(&tool_.manager);
@@ -235,7 +236,12 @@ class SharedInfobaseTest : public WriterTest {
              CreateEmptyObject(infobase_, kDataClass, "d", &id);
     };
     const auto save = [this] { return Tav_CommitA(infobase_, nullptr, nullptr); };
-    otherUser_.emplace(platform::TestProcess::Steps{open, addDefinitions, save});
+    // Renaming an item to the same name locks it like any other change.
+    const auto changeDefinitions = [this]() -> int {
+      return Tav_RenameLevelA(infobase_, "X", "X") || Tav_RenameParaStyleA(infobase_, "P", "P") ||
+             Tav_RenameCharStyleA(infobase_, "C", "C") || Tav_RenameFieldA(infobase_, "G", "G");
+    };
+    otherUser_.emplace(platform::TestProcess::Steps{open, addDefinitions, save, changeDefinitions});
     EXPECT_EQ(otherUser_->RunStep(kOpen), TAV_OK);
     ReopenInfobase();
   }
@@ -264,9 +270,21 @@ TEST_F(SharedInfobaseTest, RejectsDefinitionsThatOtherUserIsAdding) {
   ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
   for (const std::string definition : {"DEFINE_LINK_STYLE('S', {})", "DEFINE_FIELD('F', {type=1})"}) {
     EXPECT_THAT(ImportCodes(definition + " RECORD_NEW 'a'"), testing::EndsWith("TEXT=-901 => -901"));
-    EXPECT_THAT(tool_.reason, testing::StartsWith(flt::GetMessageText(msg::kDefinitionsInUse)));
+    EXPECT_THAT(tool_.reason, testing::StartsWith(flt::GetMessageText(msg::kDefinitionsInUse) +
+                                                  " The requested item is in use by user"));
     EXPECT_THAT(ImportCodes("RECORD_NEW 'b' " + definition), testing::EndsWith("=13"));
   }
+}
+
+TEST_F(SharedInfobaseTest, UsesExistingDefinitionsThatOtherUserIsChanging) {
+  ASSERT_EQ(otherUser_->RunStep(kChangeDefinitions), TAV_OK);
+  const auto importWithMode = [&](const std::string& mode) {
+    return ImportCodes("DEFINE_PARA_STYLE('P', {" + mode + "}) DEFINE_CHAR_STYLE('C', {" + mode +
+                       "}) DEFINE_FIELD('G', {type=1 " + mode + "}) DEFINE_LEVEL_STYLE('X', {" + mode +
+                       "}) RECORD_NEW('X') CHAR_STYLE('C') 'a'");
+  };
+  EXPECT_EQ(importWithMode("mode=3"), "DEFINE_LEVEL_STYLE=4");
+  EXPECT_EQ(importWithMode("mode=1"), "DEFINE_CHAR_STYLE=4 DEFINE_FIELD=4 DEFINE_LEVEL_STYLE=4");
 }
 
 TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAdding) {
