@@ -55,11 +55,11 @@ class Host {
     Log(messageId, reason);
     return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
-  // Ends the run with an error. `textId` is the number of the text that describes the reason. `details`
-  // follow this text, and may be empty.
-  [[noreturn]] void Fail(uint32_t textId, const std::string& details = {}) const {
-    const std::string reason = messages_.GetString(textId);
-    flt::Fail(messages_.FailWithReason(TFERR_GENERAL, details.empty() ? reason : reason + ' ' + details));
+  // Logs a failure that ends the run.
+  template <class... Inserts>
+  [[noreturn]] void Fail(uint32_t messageId, const Inserts&... inserts) const {
+    Log(messageId, inserts...);
+    flt::Fail(TFERR_GENERAL);
   }
   // Checks the result of a function that defines an item, such as a style. If the function has failed, logs
   // an error that names the kind of item. `kindTextId` is the number of this name.

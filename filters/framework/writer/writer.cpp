@@ -118,7 +118,7 @@ std::optional<int32_t> Writer::WriteDefinition(TFCODE code, const void* data, ui
   const std::optional<int32_t> result = definitions_.Write(code, data, number);
   const bool definesItem = code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_GROUP;
   if (result == TAV_IN_USE && definesItem && recordCount_ <= 1 && records_->IsEmpty())
-    host_.Fail(msg::kDefinitionsInUse, Tav_GetErrorA());
+    host_.Fail(msg::kDefinitionsInUse, std::string(Tav_GetErrorA()));
   return result;
 }
 

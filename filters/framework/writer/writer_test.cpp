@@ -252,7 +252,7 @@ class SharedInfobaseTest : public WriterTest {
 TEST_F(SharedInfobaseTest, RejectsNewLevels) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
             "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
-  EXPECT_EQ(tool_.reason, flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
 }
@@ -261,8 +261,7 @@ TEST_F(SharedInfobaseTest, StopsAtFirstHeadingWithNewLevel) {
   EXPECT_EQ(
       ImportCodes("RECORD_NEW ADD_LEVEL('Y') ADD_LEVEL('Z') 'a' RECORD_NEW('X') 'b' RECORD_NEW('Y') 'c'"),
       "RECORD_NEW=-901 TEXT=-901 => -901");
-  EXPECT_EQ(tool_.reason, flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
-  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ExportRecords(), "RECORD_NEW 'a' RECORD_NEW('X') 'b' RECORD_NEW");
 }
 
@@ -270,8 +269,7 @@ TEST_F(SharedInfobaseTest, RejectsDefinitionsThatOtherUserIsAdding) {
   ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
   for (const std::string definition : {"DEFINE_LINK_STYLE('S', {})", "DEFINE_FIELD('F', {type=1})"}) {
     EXPECT_THAT(ImportCodes(definition + " RECORD_NEW 'a'"), testing::EndsWith("TEXT=-901 => -901"));
-    EXPECT_THAT(tool_.reason, testing::StartsWith(flt::GetMessageText(msg::kDefinitionsInUse) +
-                                                  " The requested item is in use by user"));
+    EXPECT_THAT(TakeLogMessages(), HasSubstr("has saved. The requested item is in use by user"));
     EXPECT_THAT(ImportCodes("RECORD_NEW 'b' " + definition), testing::EndsWith("=13"));
   }
 }
