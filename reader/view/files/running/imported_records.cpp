@@ -1,5 +1,6 @@
 #include "reader/view/files/running/imported_records.h"
 
+#include "manager/tav_rollback.h"
 #include "reader/view/files/running/sessions.h"
 #include "reader/view/files/running/strings.enu.h"
 #include "uikit/base/locale_resources.h"
@@ -130,8 +131,14 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               : IsInsideChapter(infobase, target.before)
                                   ? "{Options:KeepLevels=1}"
                                   : "{Options:KeepLevels=1;JoinLevels=1}";
+  const bool wasSaved = !Tav_IsModified(infobase);
   Run(tools, options, infobase, readRecords, &target);
-  if (!target.record) return {target.failure, {}, {}};
+  if (!target.record) {
+    // The import may have added styles before it failed. Until this user saved them, nobody else could import
+    // a document with the same styles.
+    if (target.failure && wasSaved) Tav_Rollback(infobase);
+    return {target.failure, {}, {}};
+  }
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
   if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))

@@ -247,6 +247,15 @@ TEST_F(Files, FailedImportKeepsAndReportsCompletedRecords) {
   EXPECT_THAT(Exported(), testing::Contains("whole"));
 }
 
+TEST_F(Files, FailedImportWithoutRecordsLeavesNoUnsavedChanges) {
+  std::ofstream("in.def") << "<PD:New; BD+>";
+  std::ofstream("in.tmf") << "<DI:\"in.def\">" << '\0';
+  ExpectMessageBox();
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kImportFailed, "bqrenu4")));
+  EXPECT_FALSE(Tav_IsModified(TavView_GetTav(view_->window)));
+}
+
 TEST_F(Files, ReportsWhatAFilterLeavesOut) {
   std::ofstream flat("in.tmf");
   for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
