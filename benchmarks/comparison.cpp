@@ -391,21 +391,21 @@ Cost MeasureSaves(size_t changed) {
   });
 }
 
-std::vector<std::filesystem::path> GetFiles(const char* path) {
+std::vector<std::filesystem::path> FindFiles(const char* path) {
   if (!std::filesystem::is_directory(path)) return {path};
   std::vector<std::filesystem::path> files;
   for (const auto& file : std::filesystem::directory_iterator(path)) files.push_back(file.path());
   return files;
 }
 
-double GetSize(const char* path) {
+double GetTotalSize(const char* path) {
   double size = 0;
-  for (const auto& file : GetFiles(path)) size += static_cast<double>(std::filesystem::file_size(file));
+  for (const auto& file : FindFiles(path)) size += static_cast<double>(std::filesystem::file_size(file));
   return size;
 }
 
 void DropFromSystemCache(const char* path) {
-  for (const auto& name : GetFiles(path)) {
+  for (const auto& name : FindFiles(path)) {
     const int file = open(name.c_str(), O_RDONLY);
     if (file < 0 || posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED) != 0) Fail("A file stays in memory.");
     close(file);
@@ -573,9 +573,9 @@ int main(int count, char** arguments) {
     printf("  %6s %6s %6s %6s %6s", "cold", peer, "again", "CPU", "MB");
   printf("\n");
   Print("building", {MeasureBuild<Infobase>(), MeasureBuild<Table>(), MeasureBuild<Database>()});
-  const double own = GetSize(Infobase::kFile);
-  printf("   file %.0f MB, %.2f and %.2f\n", own / 1e6, own / GetSize(Table::kFile),
-         own / GetSize(Database::kFile));
+  const double own = GetTotalSize(Infobase::kFile);
+  printf("   file %.0f MB, %.2f and %.2f\n", own / 1e6, own / GetTotalSize(Table::kFile),
+         own / GetTotalSize(Database::kFile));
   for (const Question& question : questions) {
     const Costs costs = MeasureQuestion(question);
     Print(question.what, costs);

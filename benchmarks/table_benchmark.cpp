@@ -27,7 +27,7 @@ struct Costs {
   double read = 1e9, firstScreen = 1e9, key = 1e9, end = 1e9, keyAtEnd = 1e9, memory = 0;
 };
 
-std::string GetTable(uint32_t rows) {
+std::string MakeTable(uint32_t rows) {
   std::string markup = "{table}";
   for (uint32_t row = 0; row < rows; ++row)
     markup += std::to_string(row) + "{c}" + MakeWord(row % 5000 + 1) + "{c}some more words{c}12.50" +
@@ -83,8 +83,8 @@ int main(int argc, char** argv) {
   Desk_InitializeToolkit();
   if (ZrCtrl_Initialize(0) != 0) Fail(ZrCtrl_GetErrorA());
   printf("%26s %10u %10u rows\n", "", rows / 10, rows);
-  Compare("one record", MeasureRecords({GetTable(rows / 10)}), MeasureRecords({GetTable(rows)}));
-  const std::string part = GetTable(kRowsOfImport);
+  Compare("one record", MeasureRecords({MakeTable(rows / 10)}), MeasureRecords({MakeTable(rows)}));
+  const std::string part = MakeTable(kRowsOfImport);
   Compare("records of 1,000 rows, as imported", MeasureRecords(std::vector(rows / 10 / kRowsOfImport, part)),
           MeasureRecords(std::vector(rows / kRowsOfImport, part)));
   ZrCtrl_Terminate();

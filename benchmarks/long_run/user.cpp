@@ -33,7 +33,7 @@ using long_run::TextMark;
 using long_run::thisProcess;
 
 constexpr int kSecondsForAnEdit = 60, kBookmarkDialog = 125, kBookmarkName = 175;
-constexpr std::chrono::seconds kMaxOptimizing{5};
+constexpr std::chrono::seconds kMaxOptimizingTime{5};
 
 class User : public ViewTest {
  protected:
@@ -294,7 +294,7 @@ class User : public ViewTest {
     for (const auto start = std::chrono::steady_clock::now(); !View();) {
       if (thisProcess.shared->isOptimizing && Below(20)) {
         std::this_thread::sleep_for(std::chrono::milliseconds(Below(20)));
-        if (std::chrono::steady_clock::now() - start < kMaxOptimizing) continue;
+        if (std::chrono::steady_clock::now() - start < kMaxOptimizingTime) continue;
       }
       TavView_Open(thisProcess.infobase);
       ProcessPendingEvents();

@@ -128,7 +128,7 @@ void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
 
 // Reads which style the next paragraph gets. In older infobases, only the first word of its ID is valid, and
 // the others may contain anything. They are used only if a style or level with the complete ID exists.
-void GetStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
+void ReadNextStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
   style.nextMode = in.ReadU8();
   const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();
   const STAVID next{serial, second, low, high};
@@ -205,7 +205,7 @@ void DecodeFormat(CInfobase& infobase, const FormatRecord& storedFormat, tagTAVS
   ByteReader in(storedFormat);
   SrvMgr_TxrToSrvChar(ReadStoredFormat<51>(in.ReadBytes(51)), character);
   GetPara(in, paragraph);
-  GetStyle(infobase, in, style);
+  ReadNextStyle(infobase, in, style);
 }
 
 void CheckFormat(const tagTAVCHARA* character) {

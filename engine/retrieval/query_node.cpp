@@ -11,7 +11,7 @@
 namespace retrieval {
 namespace {
 
-constexpr size_t kMaxShown = 255;
+constexpr size_t kMaxShownLength = 255;
 
 // Reports whether the search covers all records in the index, so that nothing must be removed from the
 // results.
@@ -273,7 +273,7 @@ std::string CQueryTreeNode::GetString() const {
     shown += GetParameter() + ']';
   }
   shown += GetOperandText();
-  return shown.substr(0, kMaxShown);
+  return shown.substr(0, kMaxShownLength);
 }
 
 std::string CQueryTreeNode::GetNameParameter() const {

@@ -13,7 +13,7 @@ constexpr size_t kMaxName = 127;
 
 // Returns a checksum of the text without its blanks. The algorithm must never change, because names that end
 // with this checksum are stored in infobases.
-std::string GetChecksum(std::u32string_view text) {
+std::string ComputeNameChecksum(std::u32string_view text) {
   uint32_t sum = 0x811C9DC5;
   for (const char32_t code : text)
     if (code > ' ') sum = (sum ^ code) * 0x01000193;
@@ -35,7 +35,7 @@ std::string MakeValidName(std::u32string_view text) {
   size_t missing = 0;
   const std::string name = ToSingleLine(platform::Transliterate(text, &missing));
   if (!missing) return CutTo(kMaxName, name);
-  const std::string checksum = ' ' + GetChecksum(text);
+  const std::string checksum = ' ' + ComputeNameChecksum(text);
   return CutTo(kMaxName - checksum.size(), name) + checksum;
 }
 

@@ -13,7 +13,7 @@ TwipSize GetSize(const platform::BitmapHeader& header) {
   return {int64_t{header.width} * kTwipsPerPixel, int64_t{header.height} * kTwipsPerPixel};
 }
 
-Content GetContent(std::string_view packed) {
+Content MakeContent(std::string_view packed) {
   return {std::string(kEmbeddedFlag).append(packed), GetSize(platform::ReadBitmapHeader(packed).value())};
 }
 
@@ -38,11 +38,11 @@ class BitmapClass final : public ObjectClass, public Paster {
 
   Content ImportFile(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
-    if (const auto packed = platform::ExtractPackedBitmap(file)) return GetContent(*packed);
+    if (const auto packed = platform::ExtractPackedBitmap(file)) return MakeContent(*packed);
     if (file.starts_with("BM")) Obj_Error(msg::kNoBitmapFile, {path});
     const auto converted = platform::ExtractPackedBitmap(ims_ConvertToType(file, names.type, status));
     if (!converted) Obj_Error(msg::kExportedNoBitmap);
-    return GetContent(*converted);
+    return MakeContent(*converted);
   }
 
   std::string ReadImageFile(const StoredObject& object, size_t) const override {
@@ -71,7 +71,7 @@ class BitmapClass final : public ObjectClass, public Paster {
     const platform::Raster raster = GetPainting().PasteBitmap();
     if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
     if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kImportFailed);
-    return GetContent(platform::EncodeBitmap(raster));
+    return MakeContent(platform::EncodeBitmap(raster));
   }
 
   uint32_t GetNamePatternId() const override { return msg::kBitmapName; }

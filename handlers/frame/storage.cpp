@@ -12,8 +12,8 @@ namespace {
 
 constexpr uint32_t kOfObject = 1;  // tells the property functions that an ID belongs to an object
 constexpr size_t kBlockSize = 8192;
-constexpr uint64_t kMaxObject = INT32_MAX;
-constexpr uint32_t kMaxShown = 256 << 20;
+constexpr uint64_t kMaxObjectSize = INT32_MAX;
+constexpr uint32_t kMaxShownSize = 256 << 20;
 
 struct Closer {
   void operator()(tagTAVOBJECT* stream) const { Tav_CloseObject(stream); }
@@ -68,7 +68,7 @@ std::string StoredObject::Read(size_t maxBytes) const {
 void StoredObject::CheckSize() const {
   tagTAVOBJECT* stream = nullptr;
   Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
-  if (GetFullExtent(OpenStream(stream).get()).size > kMaxShown) Obj_Error(msg::kImportFailed);
+  if (GetFullExtent(OpenStream(stream).get()).size > kMaxShownSize) Obj_Error(msg::kImportFailed);
 }
 
 void StoredObject::Write(std::string_view bytes) const {
@@ -149,7 +149,7 @@ std::string ReadFile(const std::string& path, size_t maxBytes) {
       file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0)
     Obj_Error(msg::kCannotOpen, {path});
   const uint64_t size = std::min<uint64_t>(file.GetSize(), maxBytes);
-  if (size > kMaxObject || file.SystemError() != 0) Obj_Error(msg::kCannotRead, {path});
+  if (size > kMaxObjectSize || file.SystemError() != 0) Obj_Error(msg::kCannotRead, {path});
   std::string bytes(size, '\0');
   if (file.ReadAt(0, bytes.data(), size) != size) Obj_Error(msg::kCannotRead, {path});
   return bytes;

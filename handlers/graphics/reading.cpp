@@ -73,7 +73,7 @@ class Decoder {
 struct TiffPage {
   // Pixels per inch. Read here because Qt invents a resolution if the file doesn't state one.
   std::optional<QSizeF> resolution;
-  uint64_t numbersOfPixel = 1;  // colors, and any other values that programs store for a pixel
+  uint64_t numbersPerPixel = 1;  // colors, and any other values that programs store for a pixel
 };
 
 // Reads the properties of the first page. They are in a directory that consists of a u16 count and entries of
@@ -102,9 +102,9 @@ TiffPage ReadTiffPage(std::string_view bytes) {
     if (tag == kDown) resolution.setHeight(fraction(number(entry + 8, 4)));
     if (tag == kUnit) unit = number(entry + 8, 2);
     if (tag == kNumbersOfPixel)
-      page.numbersOfPixel = std::max(page.numbersOfPixel, kind == kShort  ? number(entry + 8, 2)
-                                                          : kind == kLong ? number(entry + 8, 4)
-                                                                          : UINT64_MAX);
+      page.numbersPerPixel = std::max(page.numbersPerPixel, kind == kShort  ? number(entry + 8, 2)
+                                                            : kind == kLong ? number(entry + 8, 4)
+                                                                            : UINT64_MAX);
   }
   if (unit == kCentimetre) resolution *= 2.54;
   // Some programs write 1 if they don't know the resolution.
@@ -172,10 +172,10 @@ bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
   constexpr int kMaxPasses = 100;  // normal files have ten at most
-  constexpr uint64_t kMaxNumbersOfPixel = 8;
+  constexpr uint64_t kMaxNumbersPerPixel = 8;
   if (type == "JPG" && CountPasses(bytes) > kMaxPasses) return false;
   const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();
-  if (page.numbersOfPixel > kMaxNumbersOfPixel) return false;
+  if (page.numbersPerPixel > kMaxNumbersPerPixel) return false;
   const QSize size = decoder.StoredSize();
   if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMaxPixels) return false;
   SetPixelBox(size, info);

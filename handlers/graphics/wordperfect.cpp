@@ -190,7 +190,7 @@ std::string ReadWpg(std::string_view file) {
 }
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
-  constexpr uint32_t kMaxRecord = INT32_MAX;
+  constexpr uint32_t kMaxRecordSize = INT32_MAX;
   const QImage pixels = ReduceColors(image, kColors);
   if (pixels.isNull() || std::max(image.width, image.height) > UINT16_MAX) return std::nullopt;
   const double longest = 1.0 * std::max(size.width, size.height) * kUnitsPerInch / kTwipsPerInch;
@@ -217,7 +217,7 @@ std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
       {image.width, image.height, 8, perInch(image.width, size.width), perInch(image.height, size.height)});
   for (int y = 0; y < image.height; ++y)
     AppendRuns(&bitmap, {reinterpret_cast<const char*>(pixels.constScanLine(y)), size_t(image.width)});
-  if (bitmap.size() > kMaxRecord) return std::nullopt;
+  if (bitmap.size() > kMaxRecordSize) return std::nullopt;
   AppendRecord(&file, kStart, start);
   AppendRecord(&file, kColorMap, map);
   AppendRecord(&file, kBitmap, bitmap);

@@ -21,7 +21,7 @@ constexpr double kMetresPerInch = 0.0254;
 
 // Returns the picture's pixels. Metafiles are drawn at this resolution, or at a lower one if that would take
 // too many pixels.
-Image PixelsOf(const PICTINFO& info, int32_t resolution) {
+Image GetPixels(const PICTINFO& info, int32_t resolution) {
   if (info.picture.pixels) return info.picture;
   const TwipSize size = info.Size();
   const double width = ToPixels(size.width, resolution), height = ToPixels(size.height, resolution);
@@ -119,7 +119,7 @@ std::optional<std::string> Write(std::string_view type, const PICTINFO& info) {
                ? metafile
                : platform::ResizeMetafile(metafile, info.Size());
 
-  const Image image = PixelsOf(info, type == "WMF" || type == "WPG" ? kPrintResolution : kPixelsPerInch);
+  const Image image = GetPixels(info, type == "WMF" || type == "WPG" ? kPrintResolution : kPixelsPerInch);
   if (!image.pixels) return std::nullopt;
   if (type == "WMF")
     return platform::MakeBitmapMetafile(platform::EncodeBitmap(RasterOf(image)), info.Size());

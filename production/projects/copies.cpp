@@ -51,7 +51,7 @@ uikit::Key KeptKey() {
   return GetProgramKey().GetSubkey("Originals");
 }
 
-std::string GetDigest(const tagATPROJECT& project, const std::string& originals) {
+std::string ComputeDigest(const tagATPROJECT& project, const std::string& originals) {
   return ComputeTextDigest(project.file + '\n' + originals);
 }
 
@@ -68,11 +68,12 @@ std::string FindOriginalFolder(const tagATPROJECT& project) {
   const auto sources = std::ranges::count_if(project.sources, [&](const tagSOURCEFILENODE& source) {
     return source.type == kFile && IsBelow(FullPath(project, source.path).lexically_relative(best->first));
   });
-  return 2 * copies > sources && !KeptKey().Read(GetDigest(project, best->first)) ? best->first.string() : "";
+  return 2 * copies > sources && !KeptKey().Read(ComputeDigest(project, best->first)) ? best->first.string()
+                                                                                      : "";
 }
 
 void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder) {
-  KeptKey().Write(GetDigest(project, originalFolder), project.file);
+  KeptKey().Write(ComputeDigest(project, originalFolder), project.file);
 }
 
 void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder) {

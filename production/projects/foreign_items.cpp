@@ -172,7 +172,7 @@ uikit::Key AgreedKey() {
 // Returns the key under which the user's consent is stored. It includes the folder, because the same command
 // can start a different program there. Returns an empty string, which is never found, if the paths can't be
 // resolved.
-std::string GetDigest(const tagATPROJECT& project, const Item& item) {
+std::string ComputeDigest(const tagATPROJECT& project, const Item& item) {
   std::string file, directory;
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
     return {};
@@ -184,14 +184,14 @@ bool IsForeign(const tagATPROJECT& project, const Item& item) {
 }
 
 bool IsAgreed(const tagATPROJECT& project, const Item& item) {
-  const std::string digest = GetDigest(project, item);
+  const std::string digest = ComputeDigest(project, item);
   return !digest.empty() && AgreedKey().Read(digest);
 }
 
 void Remember(const tagATPROJECT& project, const Items& agreed) {
   uikit::KeyBatch batch;
   for (const Item& item : agreed) {
-    if (const std::string digest = GetDigest(project, item); !digest.empty())
+    if (const std::string digest = ComputeDigest(project, item); !digest.empty())
       AgreedKey().InBatch(batch).Write(digest, project.file);
   }
   batch.Commit();  // if this fails, the question appears again next time

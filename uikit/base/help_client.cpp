@@ -18,7 +18,7 @@ namespace {
 constexpr uint32_t kInfobaseText = 15001;
 constexpr uint32_t kDialogTopics = 25000, kCommandTopics = 15000;
 constexpr int32_t kPauseMilliseconds = 100;
-constexpr std::chrono::seconds kMaxStart(30);
+constexpr std::chrono::seconds kMaxStartTime(30);
 // A reader accepts connections as soon as it starts, but executes commands only after its window has opened.
 // The first command therefore gets more time.
 constexpr uint32_t kAnswerMilliseconds = 1000, kFirstAnswerMilliseconds = 30000;
@@ -83,7 +83,7 @@ bool BrixaHelpConnect() {
   if (!client.reader || client.reader->HasEnded()) {
     client.reader = std::make_unique<platform::StartedProgram>(ReaderCall(client));
   }
-  const auto limit = std::chrono::steady_clock::now() + kMaxStart;
+  const auto limit = std::chrono::steady_clock::now() + kMaxStartTime;
   while (!client.reader->HasEnded() && std::chrono::steady_clock::now() < limit) {
     Pause(client, kPauseMilliseconds);
     if (connect()) return true;

@@ -9,7 +9,7 @@ namespace uikit {
 namespace {
 
 constexpr int kPhrase = 100, kWrong = 101, kShadowHint = 102;
-constexpr size_t kMaxField = 32767;
+constexpr size_t kMaxFieldLength = 32767;
 
 class CPasswordDlg : public CZRDialog {
  public:
@@ -17,7 +17,7 @@ class CPasswordDlg : public CZRDialog {
                std::string_view file)
       : CZRDialog(module, number, parent),
         buffer_(buffer),
-        maxLength_(std::min(size - 1, kMaxField)),
+        maxLength_(std::min(size - 1, kMaxFieldLength)),
         name_(platform::GetFileName(file)) {}
 
  protected:

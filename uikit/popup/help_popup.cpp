@@ -15,7 +15,7 @@
 namespace uikit {
 namespace {
 
-constexpr size_t kMaxTopic = 4096;
+constexpr size_t kMaxTopicLength = 4096;
 constexpr char kCannotShow[] = "Unable to show the requested help topic.\r\n%s";
 
 class Popup : public QLabel {
@@ -54,7 +54,7 @@ class Popup : public QLabel {
 
 int ZRHelp_TXRProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   auto* text = static_cast<std::string*>(context);
-  const size_t room = kMaxTopic - text->size();
+  const size_t room = kMaxTopicLength - text->size();
   if (token == TXR_TEXT) text->append(reinterpret_cast<const char*>(a), std::min<size_t>(b, room));
   const bool endsLine =
       token == TXR_RECORD_BREAK || token == TXR_NEW_LINE || token == TXR_END_PARA || token == TXR_PAGE_BREAK;

@@ -32,7 +32,7 @@ using common::ByteWriter;
 
 constexpr uint32_t kDatabaseVersion = 0x32424456;  // "VDB2"
 constexpr char kOwnStore[] = "DOD4.DLL", kUsualExtension[] = "FIX";
-constexpr size_t kMaxExtension = 15, kSmallestEntry = 21;
+constexpr size_t kMaxExtension = 15, kMinEntrySize = 21;
 constexpr uint8_t kOverflow = 128;
 
 Bytes BytesOf(std::string_view text) {
@@ -66,7 +66,7 @@ void PutTable(ByteWriter& out, NameTable& table) {
 NameTable TakeTable(ByteReader& in) {
   NameTable table(in.ReadU8() ? Comparison::kExact : Comparison::kAsNames);
   const uint32_t count = in.ReadU32();
-  if (count > in.Remaining() / kSmallestEntry) throw common::DamagedBytes();
+  if (count > in.Remaining() / kMinEntrySize) throw common::DamagedBytes();
   table.ReserveNames(count);
   for (uint32_t i = 0; i < count; ++i) {
     VDBDATAITEM& item = table.Get(TakeText(in));

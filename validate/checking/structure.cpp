@@ -6,7 +6,7 @@ namespace validate {
 namespace {
 
 // maximum number of characters in version 3.1
-constexpr uint64_t kMaxPopup = 3900, kMaxResource = 4000;
+constexpr uint64_t kMaxPopupLength = 3900, kMaxResourceLength = 4000;
 
 bool IsAttribute(TFCODE code) {
   switch (code) {
@@ -206,15 +206,15 @@ bool StructureChecker::ClosePopup(Kind kind) {
   const std::optional<uint64_t> size = UnNestAttr(kind);
   if (size == 0u) messages_.FltLogMessage(msg::kEmptyNote);
   const bool isOutermost = texts_.back().kind != Kind::kPopup && texts_.back().kind != Kind::kNote;
-  if (data_.rules31 && isOutermost && size > kMaxPopup)
-    messages_.FltLogMessage(msg::kPopupTooLong, {*size, kMaxPopup});
+  if (data_.rules31 && isOutermost && size > kMaxPopupLength)
+    messages_.FltLogMessage(msg::kPopupTooLong, {*size, kMaxPopupLength});
   return size.has_value();
 }
 
 void StructureChecker::CloseResource() {
   std::optional<uint64_t> size = UnNestAttr(Kind::kPageLayout);
   if (!size) size = UnNestAttr(Kind::kInformation);
-  if (data_.rules31 && size > kMaxResource) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
+  if (data_.rules31 && size > kMaxResourceLength) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
 }
 
 // Logs a message with the position of the current record. The reader has already continued, so its own

@@ -352,9 +352,9 @@ TEST_F(ClipboardTest, CopyingDoesNotMoveDestinationsAndBookmarks) {
 }
 
 // Describes each character and its link, with names instead of IDs.
-std::string GetMeaning(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
+std::string DescribeContent(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
 
-std::string GetMeaning(const SampleInfobase& in, const Run& run, bool withLinks) {
+std::string DescribeContent(const SampleInfobase& in, const Run& run, bool withLinks) {
   const auto name = [&](auto get, const tagTAVID& id) {
     char text[TAV_NAME_SIZE] = "";
     if (!IsNone(id)) RequireSuccess(get(in.infobase, &id, text));
@@ -370,13 +370,14 @@ std::string GetMeaning(const SampleInfobase& in, const Run& run, bool withLinks)
   if (run.link->type == "Jump")
     return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
   const Record opened = ParseStoredText(run.link->content).value();
-  return meaning + GetMeaning(in, opened, opened.Length(), withLinks);
+  return meaning + DescribeContent(in, opened, opened.Length(), withLinks);
 }
 
-std::string GetMeaning(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
+std::string DescribeContent(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
   std::string meaning;
   for (uint32_t offset = 0; offset < length; ++offset)
-    meaning += DescribeText(record)[offset] + GetMeaning(in, *record.Locate(offset).run, withLinks) + "\n";
+    meaning +=
+        DescribeText(record)[offset] + DescribeContent(in, *record.Locate(offset).run, withLinks) + "\n";
   return meaning;
 }
 
@@ -429,8 +430,8 @@ TEST_F(ClipboardTest, RandomTextKeepsItsMeaningWhenPasted) {
   for (SampleInfobase* const infobase : {&copy, &other}) {
     PasteInto(*infobase);
     const bool isCopy = infobase == &copy;
-    EXPECT_EQ(GetMeaning(*infobase, ReadPageRecords(infobase->page)[0], length, isCopy),
-              GetMeaning(Sample(), copied, length, isCopy));
+    EXPECT_EQ(DescribeContent(*infobase, ReadPageRecords(infobase->page)[0], length, isCopy),
+              DescribeContent(Sample(), copied, length, isCopy));
   }
 }
 

@@ -26,7 +26,7 @@ class BitReader {
     Drop(firstBit % 8);
   }
 
-  static constexpr uint32_t kMaxToken = 38;
+  static constexpr uint32_t kMaxTokenSize = 38;
   void Fill() {
     if (static_cast<size_t>(end_ - at_) >= 8) {
       bits_ |= common::LoadLittleEndian<uint64_t>(at_) << held_;
@@ -47,7 +47,7 @@ class BitReader {
     Drop(count);
     return taken;
   }
-  bool HasToken() const { return held_ >= kMaxToken; }
+  bool HasToken() const { return held_ >= kMaxTokenSize; }
   size_t CountBitsLeft() const { return held_ + (end_ - at_) * 8; }
 
  private:

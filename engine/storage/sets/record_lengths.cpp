@@ -25,7 +25,7 @@ const LengthTable& GetLengths() {
   return lengths;
 }
 
-uint64_t GetSum(common::Bytes codes) {
+uint64_t SumLengths(common::Bytes codes) {
   const LengthTable& lengthOf = GetLengths();
   return std::transform_reduce(codes.begin(), codes.end(), uint64_t{0}, std::plus<uint64_t>(),
                                [&](uint8_t code) -> uint64_t { return lengthOf[code]; });
@@ -88,7 +88,7 @@ RecordLengths::RecordLengths(std::vector<StoredLengths> transactionLengths) {
   for (common::Bytes left = codes_; !left.empty();
        left = left.subspan(std::min<size_t>(left.size(), kGroupSize))) {
     sums_.push_back(sum);
-    sum += GetSum(left.first(std::min<size_t>(left.size(), kGroupSize)));
+    sum += SumLengths(left.first(std::min<size_t>(left.size(), kGroupSize)));
   }
 }
 
@@ -120,7 +120,7 @@ std::optional<SelectedLengths> SelectLengths(const Set& records,
     first += static_cast<uint32_t>(chunk.size());
     chunk = readCodes();
     chunk = chunk.first(std::min<size_t>(chunk.size(), records.GetCount() - first));
-    sum += GetSum(chunk);
+    sum += SumLengths(chunk);
     return !chunk.empty();
   };
   SelectedLengths selected{std::vector<uint32_t>(selectedRecords.GetCount()), records.GetCount()};

@@ -319,7 +319,7 @@ void ReadElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
 // with the next chunk.
 template <class Visit>
 void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
-  constexpr size_t kMaxElement = 1024;  // more bytes than any element can have
+  constexpr size_t kMaxElementSize = 1024;  // more bytes than any element can have
   SetDecoder in({});
   std::vector<uint8_t> bytes;
   for (Bytes chunk = read(); !chunk.empty(); chunk = read()) {
@@ -329,7 +329,7 @@ void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
     bytes.erase(bytes.begin(), bytes.end() - before - in.Left().size());
     bytes.insert(bytes.end(), chunk.begin(), chunk.end());
     in.ContinueWith(bytes, before);
-    visit(in, kMaxElement);
+    visit(in, kMaxElementSize);
   }
   visit(in, 0);
 }

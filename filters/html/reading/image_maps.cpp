@@ -8,7 +8,7 @@ namespace {
 
 enum Shape : uint32_t { kEllipse, kRectangle, kPolygon };
 
-constexpr size_t kFewestPoints = 3, kMaxPoints = 255;
+constexpr size_t kMinPoints = 3, kMaxPoints = 255;
 constexpr int32_t kMaxCoordinate = 32767;
 
 std::vector<int32_t> ReadCoordinates(std::string_view text) {
@@ -50,7 +50,7 @@ std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
   if (shape == kEllipse && n.size() >= 3)
     return AREATAG{"ELLIPSE", {n[0] - n[2], n[1] - n[2], n[0] + n[2], n[1] + n[2]}, *reference};
   if (shape == kRectangle && n.size() >= 4) return AREATAG{"RECT", {n[0], n[1], n[2], n[3]}, *reference};
-  if (shape != kPolygon || n.size() < 2 * kFewestPoints) return std::nullopt;
+  if (shape != kPolygon || n.size() < 2 * kMinPoints) return std::nullopt;
   n.resize(n.size() / 2 * 2);
   return AREATAG{"POLYGON", std::move(n), *reference};
 }

@@ -16,7 +16,7 @@ namespace {
 using common::FormatPrintf;
 
 // Limits in bytes. They are necessary because a server could send data endlessly.
-constexpr uint64_t kMaxItem = 1 << 30, kMaxPage = 100 << 20;
+constexpr uint64_t kMaxItemSize = 1 << 30, kMaxPageSize = 100 << 20;
 
 // The HTTP statuses that have a name, in the same order as the messages with these names.
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
@@ -143,7 +143,7 @@ Response Retrieval::GrabRemoteFile(RetrievedItem* item) {
         if (!most) {
           const bool isPage = IsTextType(
               type.empty() ? GuessContentType(address, bytes.substr(0, kTypeDetectionSize)) : type);
-          most = isPage ? kMaxPage : kMaxItem;
+          most = isPage ? kMaxPageSize : kMaxItemSize;
         }
         out << bytes;
         item->checksum = ComputeTextChecksum(bytes, *item->checksum);

@@ -13,7 +13,7 @@ using flt::FltOptGetInt;
 
 namespace {
 
-constexpr size_t kMaxHeld = 16 << 20;
+constexpr size_t kMaxHeldSize = 16 << 20;
 
 bool IsAscii(std::string_view text) {
   return flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; }) == text.size();
@@ -273,7 +273,7 @@ void ToASCII::WriteBytes(std::string_view text) {
     heldText_ += text;
     if (!IsAscii(text) && CountForeign(text))
       SetEncoding(true);
-    else if (heldText_.size() > kMaxHeld)
+    else if (heldText_.size() > kMaxHeldSize)
       SetEncoding(false);
   } else {
     replacedCount_ += CountForeign(text);

@@ -103,7 +103,7 @@ enum Code : uint16_t {
   sprmTCellPadding = 0xD634,
 };
 
-uint32_t GroupOf(uint16_t code) {
+uint32_t GetGroup(uint16_t code) {
   return code >> 10 & 7;
 }
 
@@ -119,7 +119,7 @@ bool IsHarmless(uint16_t code) {
                   {kCharacterGroup, 0x33, 0x9A},
                   {kRowGroup, 0x0A, 0x90}};
   return std::ranges::any_of(kNumbers, [&](const auto& numbers) {
-    return GroupOf(code) == numbers.group && (code & 0x1FFu) >= numbers.first &&
+    return GetGroup(code) == numbers.group && (code & 0x1FFu) >= numbers.first &&
            (code & 0x1FFu) <= numbers.last;
   });
 }
@@ -244,7 +244,7 @@ void Document97::LogUnknownModifier(uint16_t code) const {
 
 void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
-    if (GroupOf(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) LogUnknownModifier(code);
+    if (GetGroup(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) LogUnknownModifier(code);
   });
 }
 
@@ -261,9 +261,9 @@ void Document97::ApplyModifiers(std::string_view modifiers, bool isInDataStream,
       if (!data) return;
       LittleEndianReader in(SliceAvailable(*data, LittleEndianReader(operand).ReadU32()));
       ApplyModifiers(in.ReadBytes(in.ReadU16()), true, pap, row);
-    } else if (GroupOf(code) == kParagraphGroup) {
+    } else if (GetGroup(code) == kParagraphGroup) {
       if (!ModifyParagraph(code, operand, pap)) LogUnknownModifier(code);
-    } else if (GroupOf(code) == kRowGroup && row) {
+    } else if (GetGroup(code) == kRowGroup && row) {
       if (!ModifyRow(code, operand, row)) LogUnknownModifier(code);
     }
   });

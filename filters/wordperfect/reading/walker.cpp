@@ -8,7 +8,7 @@ namespace wp {
 namespace {
 
 constexpr size_t kMaxDepth = 16;
-constexpr uint64_t kMaxCoverings = 100;  // limit for the bytes to process, as a multiple of the file's size
+constexpr uint64_t kMaxWorkFactor = 100;  // limit for the bytes to process, as a multiple of the file's size
 constexpr char kRedlineField[] = "_Redline_";
 constexpr uint32_t kRed = 0x0000FF;
 constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
@@ -165,7 +165,7 @@ void DocumentReader::ReportDamage(ByteRange range) const {
 }
 
 bool DocumentReader::IsWorkLimitReached() const {
-  return processedBytes_ > kMaxCoverings * file_.Size();
+  return processedBytes_ > kMaxWorkFactor * file_.Size();
 }
 
 bool DocumentReader::CountProcessedBytes(ByteRange bytes) {

@@ -15,7 +15,7 @@ namespace {
 
 // Up to this size in pixels, Qt's style draws arrows. It doesn't enlarge them, so larger ones are drawn by
 // `DrawLargeArrow`.
-constexpr int kMaxStyleMark = 26;
+constexpr int kMaxStyleArrowSize = 26;
 
 QColor MixColors(const QColor& background, const QColor& color, float share) {
   const auto mix = [share](float a, float b) { return a + (b - a) * share; };
@@ -136,7 +136,7 @@ void ToUnitSquare(ZDC surface, const ZRECT& rect) {
 }
 
 bool IsTooLargeForStyle(ZDC surface, const ZRECT& rect) {
-  return surface->isPrinter || GetCenteredSquare(rect).Width() > kMaxStyleMark;
+  return surface->isPrinter || GetCenteredSquare(rect).Width() > kMaxStyleArrowSize;
 }
 
 QStyleOption MarkOption(ZDC surface, const ZRECT& rect, uint32_t state) {

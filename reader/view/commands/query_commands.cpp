@@ -23,7 +23,7 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-constexpr size_t kMaxSelection = 4095;
+constexpr size_t kMaxSelectionLength = 4095;
 
 bool SeparatesWords(uint32_t token) {
   constexpr uint32_t kLastOwnToken = 128;
@@ -35,7 +35,7 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
   std::string& text = *static_cast<std::string*>(user);
   if (token == TXR_TEXT) text.append(reinterpret_cast<const char*>(a), b);
   if (SeparatesWords(token)) text += ' ';
-  return text.size() <= kMaxSelection;
+  return text.size() <= kMaxSelectionLength;
 }
 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
@@ -127,7 +127,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   if (!view) return 1;
   std::string text;
   const int32_t result = Document_GetSelectionTxr(view->activeDocument, QuerySelectionTxrProc, &text);
-  if (text.size() > kMaxSelection) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
+  if (text.size() > kMaxSelectionLength) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
   if (!ControlSucceeded(result)) return 0;
   for (char& c : text) {
     if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // in a query, these characters would be operators

@@ -12,7 +12,7 @@
 namespace reader {
 namespace {
 
-constexpr char kSubkey[] = "Query Tool", kMaxValue[] = "Maximum Queries";
+constexpr char kSubkey[] = "Query Tool", kMaxQueriesValue[] = "Maximum Queries";
 
 Query ParseEntry(const std::string& entry) {
   const size_t comma = entry.find(',');
@@ -48,7 +48,7 @@ std::optional<size_t> RecentQueries::Find(const Query& query) const {
 
 void RecentQueries::Read(const uikit::Key& key) {
   const uikit::Key stored = key.GetSubkey(kSubkey);
-  maxCount_ = stored.ReadNumber(kMaxValue).value_or(maxCount_);
+  maxCount_ = stored.ReadNumber(kMaxQueriesValue).value_or(maxCount_);
   for (int number = 0; const auto entry = stored.Read(std::to_string(number)); ++number)
     Append(ParseEntry(*entry));
   appended_.clear();
@@ -60,7 +60,7 @@ void RecentQueries::Write(const uikit::Key& key) const {
   for (const Query& query : appended_) all.Append(query);
   key.Delete(kSubkey);
   const uikit::Key stored = key.GetSubkey(kSubkey);
-  stored.WriteNumber(kMaxValue, all.maxCount_);
+  stored.WriteNumber(kMaxQueriesValue, all.maxCount_);
   int number = 0;
   for (auto query = all.list_.rbegin(); query != all.list_.rend(); ++query) {
     stored.Write(std::to_string(number++),

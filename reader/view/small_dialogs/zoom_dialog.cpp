@@ -10,7 +10,7 @@ namespace {
 
 using namespace desk;
 
-constexpr int32_t kSmallestZoom = 10, kOriginalZoom = 100;
+constexpr int32_t kMinZoom = 10, kOriginalZoom = 100;
 
 class CZoomDlg : public uikit::CZRDialog {
  public:
@@ -24,7 +24,7 @@ class CZoomDlg : public uikit::CZRDialog {
   static constexpr int32_t kPresets[] = {200, 100, 75};
 
   void OnInitDialog() override {
-    InitSpinner(kPercent, zoom_ ? zoom_ : kOriginalZoom, kSmallestZoom, maxZoom_, 1, uikit::kUnitPlain);
+    InitSpinner(kPercent, zoom_ ? zoom_ : kOriginalZoom, kMinZoom, maxZoom_, 1, uikit::kUnitPlain);
     CheckPreset();
     Dlg_FocusControl(Window(), kPercent);
     CZRDialog::OnInitDialog();
@@ -39,9 +39,9 @@ class CZoomDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     if (!save) return true;
     const int32_t typed = Typed();
-    zoom_ = std::max(std::min(typed, maxZoom_), kSmallestZoom);
+    zoom_ = std::max(std::min(typed, maxZoom_), kMinZoom);
     if (zoom_ == typed) return true;
-    ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kSmallestZoom, maxZoom_});
+    ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kMinZoom, maxZoom_});
     uikit::Length_SetValue(Window(), kPercent, zoom_);
     CheckPreset();
     Dlg_FocusControl(Window(), kPercent);

@@ -23,13 +23,13 @@ bool ReportsIncludedFile(const char* line) {
 FilterErrorLog::FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType)
     : session_(session), minType_(minType) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
-    constexpr size_t kMaxShown = 6, kMaxLine = 300;
+    constexpr size_t kMaxShownErrors = 6, kMaxLineLength = 300;
     auto* self = static_cast<FilterErrorLog*>(context);
     if (type < FLTLOG_FAILURE || (type > self->minType_ && !ReportsIncludedFile(text))) return;
     ++self->count_;
     if (text && (self->messageNumbers_.emplace(flt::FindMessageNumber(text)).second ||
-                 self->firstErrors_.size() < kMaxShown))
-      self->firstErrors_.emplace_back(std::string_view(text).substr(0, kMaxLine));
+                 self->firstErrors_.size() < kMaxShownErrors))
+      self->firstErrors_.emplace_back(std::string_view(text).substr(0, kMaxLineLength));
   };
   TavFlt_RegisterLogCallBackA(session_, note, this);
 }
