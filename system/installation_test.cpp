@@ -61,9 +61,8 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
       "g++ \"$BUILD/sources/examples/garden.cpp\" -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
       " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && chmod 755 garden && mkdir -m 777 home");
   Shell(
-      "printf '#include \"%s.h\"\n' uikit/base/obj uikit/extension/kx filters/kit/session "
-      "platform/desk/drawing platform/desk/messages > all.cpp && g++ -std=c++20 -fsyntax-only "
-      "-Isuite/include/brixa all.cpp");
+      "find suite/include/brixa -name '*.h' -printf '#include \"%P\"\n' > all.cpp && "
+      "g++ -std=c++20 -fsyntax-only -Isuite/include/brixa all.cpp");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 

@@ -13,23 +13,11 @@
 
 #include <span>
 
+#include "filters/kit/exported_functions.h"
 #include "filters/kit/filter.h"
 #include "filters/kit/pages.h"
 
 #define FLT_EXPORT extern "C" __attribute__((visibility("default")))
-
-using FLTFROMINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
-                                    tagFLTFROMINFO*);
-using FLTTOINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
-                                  tagFLTTOINFO*);
-using FLTCHAININITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
-                                     TFCODEPROC next, void* nextContext, tagFLTCHAININFO*);
-using FLTISMYFILEPROC = ISMYFILE (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file);
-using FLTFILEINFOPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file, tagTAVFLT_FILE_INFO*);
-using FLTTRANSFORMPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* name, const char* input,
-                                     const char* output);
-using FLTSTEPPROC = int32_t (*)(tagTOOLSESSION*, const char* name, tagFLTOPTREAD*, STEPBUILDTYPE,
-                                const tagFLTFILELIST* input, const tagFLTFILELIST* output);
 
 namespace flt {
 

@@ -21,6 +21,7 @@
 
 #include "common/options.h"
 #include "filters/framework/tools/tool_session.h"
+#include "filters/kit/exported_functions.h"
 #include "filters/kit/formats.h"
 #include "filters/kit/option_string.h"
 #include "platform/module.h"
@@ -121,10 +122,9 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
     tool.tools.GetSubkey(kFileTimes).Write(path, GetFileTime(path));
     tool.tools.GetSubkey(kFileTimes)
         .Write("", std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
-    using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
-    auto* registerTools =
-        module ? reinterpret_cast<Register*>(platform::FindModuleProcedure(module.get(), kRegisterProcedure))
-               : nullptr;
+    auto* registerTools = module ? reinterpret_cast<FLTREGISTERTOOLSPROC>(
+                                       platform::FindModuleProcedure(module.get(), kRegisterProcedure))
+                                 : nullptr;
     return registerTools ? registerTools(&tool, window, path.c_str(), TavFlt_RegisterToolsA)
                          : TFERR_NO_LIBRARY;
   });

@@ -1,0 +1,33 @@
+// The functions that a tool library exports. The comments contain the beginnings of their names. The postfix
+// of the tool follows after an underscore: an import filter with the postfix "Lines" exports
+// FromFltInit_Lines and FromFltIsMyFile_Lines. Filters in this source tree use the macros in entry_points.h
+// instead.
+#pragma once
+
+#include "filters/kit/session.h"
+
+// FromFltInit
+using FLTFROMINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                    tagFLTFROMINFO*);
+// ToFltInit
+using FLTTOINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                  tagFLTTOINFO*);
+// ChainFltInit
+using FLTCHAININITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
+                                     TFCODEPROC next, void* nextContext, tagFLTCHAININFO*);
+// FromFltIsMyFile or TransformIsMyFile
+using FLTISMYFILEPROC = ISMYFILE (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file);
+// FromFltFileInfo
+using FLTFILEINFOPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file, tagTAVFLT_FILE_INFO*);
+// Transform
+using FLTTRANSFORMPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* name, const char* input,
+                                     const char* output);
+// Step
+using FLTSTEPPROC = int32_t (*)(tagTOOLSESSION*, const char* name, tagFLTOPTREAD*, STEPBUILDTYPE,
+                                const tagFLTFILELIST* input, const tagFLTFILELIST* output);
+
+// BrixaTools_RegisterA, without a postfix. To register its tools, it calls `enter` with FLT_VERSION, a table
+// of the tools, and the other arguments that it has received. Programs call it for each new library in the
+// folder that contains tavflt4.so.
+using FLTREGISTERTOOLSPROC = int32_t (*)(tagTOOLSESSION* tool, void* window, const char* library,
+                                         FLTREGISTERPROC enter);
