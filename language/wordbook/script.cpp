@@ -16,17 +16,20 @@ namespace {
 constexpr size_t kMaxCommand = 6, kMaxType = 10;
 
 constexpr struct {
-  const char* name;
+  const char* name;  // in scripts, in every language
   uint32_t type;
+  uint32_t heading;
 } kTypes[] = {
-    {"Equivalent", NL_ASSOCIATION_EQUIVALENT}, {"Alternate", NL_ASSOCIATION_ALTERNATE},
-    {"Plural", NL_ASSOCIATION_PLURAL},         {"Inflection", NL_ASSOCIATION_INFLECTION},
-    {"Synonym", NL_ASSOCIATION_SYNONYM},
+    {"Equivalent", NL_ASSOCIATION_EQUIVALENT, msg::kEquivalentEntries},
+    {"Alternate", NL_ASSOCIATION_ALTERNATE, msg::kAlternateEntries},
+    {"Plural", NL_ASSOCIATION_PLURAL, msg::kPluralEntries},
+    {"Inflection", NL_ASSOCIATION_INFLECTION, msg::kInflectionEntries},
+    {"Synonym", NL_ASSOCIATION_SYNONYM, msg::kSynonymEntries},
 };
 
 // Reads the type of an association, which can be a name or a number. Returns nothing if it is invalid.
 std::optional<uint32_t> ReadType(const std::string& word, NL_StrToLower_Func* toLower) {
-  for (const auto& [name, type] : kTypes) {
+  for (const auto& [name, type, heading] : kTypes) {
     std::string lower = name;
     toLower(lower.data());
     if (word == lower) return type;
@@ -47,7 +50,9 @@ struct Printer {
     if (lastType != type) {
       const auto* known = std::find_if(std::begin(kTypes), std::end(kTypes),
                                        [type](const auto& entry) { return entry.type == type; });
-      output += (known == std::end(kTypes) ? std::to_string(type) : known->name) + std::string(":\n");
+      output +=
+          known == std::end(kTypes) ? std::to_string(type) + ":" : common::GetMessageText(known->heading);
+      output += "\n";
     }
     lastType = type;
     output.append(" ").append(text).append("\n");
