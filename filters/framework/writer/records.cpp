@@ -56,8 +56,10 @@ int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
   // Before the first record, there may already be groups, which belong to this record. So only end a record
   // that is really open.
   if (records_->IsOpen()) EndRecord();
-  records_->Flush();  // the import may end here
-  if (levelName) levels_.CheckNotRejected(levelName);
+  if (levelName) {
+    records_->Flush();  // If the next call ends the import, the text before the heading must be complete.
+    levels_.CheckNotRejected(levelName);
+  }
   records_->BeginRecord(id);
   ++recordCount_;
   replayedBytes_ = 0;

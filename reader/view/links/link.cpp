@@ -21,6 +21,15 @@ using common::LinkType;
 // endlessly.
 constexpr int kMaxAutomaticPopups = 8;
 
+// the name of each `LinkType` in the user's language
+constexpr uint32_t kTypeNames[] = {
+    msg::kJumpLinkType,       msg::kQueryLinkType,       msg::kObjectLinkType, msg::kInterJumpLinkType,
+    msg::kInterQueryLinkType, msg::kInterObjectLinkType, msg::kPopupLinkType,  msg::kEndNoteLinkType,
+    msg::kNamedPopupLinkType, msg::kDataLinkType,        msg::kWebLinkType,    msg::kProgramLinkType,
+    msg::kCommandLinkType,    msg::kScriptLinkType,
+};
+static_assert(std::size(kTypeNames) == static_cast<size_t>(LinkType::kOther));
+
 std::string_view GetTypeName(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName)};
 }
@@ -62,8 +71,7 @@ bool RejectLink(std::string_view typeName) {
   // Extensions can define further types. Their names are shown as they are.
   return uikit::Brevio_Fail(
       msg::kCannotFollowLink,
-      {type == LinkType::kOther ? typeName
-                                : uikit::FastString(msg::kLinkTypes + static_cast<uint32_t>(type))});
+      {type == LinkType::kOther ? typeName : uikit::FastString(kTypeNames[static_cast<size_t>(type)])});
 }
 
 bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& place, bool isNote) {
