@@ -20,7 +20,7 @@ ZSIZE FitSize(ZSIZE size, ZSIZE available) {
   return asWide.height <= available.height ? asWide : ScaleSize(size, available.height, size.height);
 }
 
-int32_t ScrolledAxis::Last() const {
+int32_t ScrolledAxis::GetMaxPosition() const {
   return std::max(objectSize - windowSize, 0);
 }
 
@@ -51,7 +51,7 @@ int32_t ScrolledAxis::GetTargetPosition(uint32_t code, int32_t thumb) const {
     default:
       break;
   }
-  return std::clamp(wanted, 0, Last());
+  return std::clamp(wanted, 0, GetMaxPosition());
 }
 
 }  // namespace controls

@@ -13,7 +13,7 @@ ZSIZE FitSize(ZSIZE size, ZSIZE available);
 
 // The size and the scroll position of an object in one direction, in pixels.
 struct ScrolledAxis {
-  int32_t Last() const;
+  int32_t GetMaxPosition() const;
   // Returns the position of the object's left or top edge in the window. An object that is smaller than the
   // window is centered.
   int32_t Origin() const;

@@ -177,7 +177,7 @@ void ObjectWindow::LayOut() {
   horizontalAxis_.objectSize = pixels.width;
   verticalAxis_.objectSize = pixels.height;
   for (ScrolledAxis* axis : {&horizontalAxis_, &verticalAxis_})
-    axis->position = std::min(axis->position, axis->Last());
+    axis->position = std::min(axis->position, axis->GetMaxPosition());
   desk::Wnd_Invalidate(Window());
   ReportScrolling();
 }
@@ -186,7 +186,7 @@ void ObjectWindow::ReportScrolling() {
   for (const Bar bar : {Bar::kHorizontal, Bar::kVertical}) {
     const ScrolledAxis& axis = GetAxis(bar);
     const bool isVertical = bar == Bar::kVertical;
-    desk::Wnd_SetScrollRange(Window(), bar, {0, axis.Last(), axis.windowSize});
+    desk::Wnd_SetScrollRange(Window(), bar, {0, axis.GetMaxPosition(), axis.windowSize});
     Notify(isVertical ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.objectSize - 1, 0));
     Notify(isVertical ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.windowSize);
     ReportPosition(bar);

@@ -58,7 +58,7 @@ class BitmapClass final : public ObjectClass, public Paster {
     return Image::FromRaster(platform::DecodeBitmap(Packed(object, kAllBytes)).value());
   }
 
-  void Copy(const tagOBJECT& object) const override {
+  void CopyToClipboard(const tagOBJECT& object) const override {
     GetPainting().CopyBitmap(DecodeImage(object.stored, {}));
   }
 

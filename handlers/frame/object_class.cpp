@@ -57,7 +57,7 @@ Image ObjectClass::DecodeImage(const StoredObject& object, ZSIZE minSize) const 
   return ims_ImportPicture(GetImageType(file, msg::kUnknownStoredType), file, minSize).picture;
 }
 
-void ObjectClass::Copy(const tagOBJECT& object) const {
+void ObjectClass::CopyToClipboard(const tagOBJECT& object) const {
   PICTINFO info{DecodeImage(object.stored, {})};
   info.SetSize(object.displaySize);
   GetPainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);

@@ -54,7 +54,7 @@ class ObjectClass {
   // not smaller than `minSize`. This makes decoding photos faster.
   virtual Image DecodeImage(const StoredObject& object, ZSIZE minSize) const;
   // Copies the object to the clipboard as a metafile with the object's display size.
-  virtual void Copy(const tagOBJECT& object) const;
+  virtual void CopyToClipboard(const tagOBJECT& object) const;
 
   // Returns the position of the image file within the open object. Used by the functions in
   // exports/image_data.cpp.

@@ -23,7 +23,7 @@ AssociationEdits::Words AssociationEdits::Parse(std::string_view text) {
   return words;
 }
 
-std::string AssociationEdits::Write(const Words& words) {
+std::string AssociationEdits::FormatAsText(const Words& words) {
   std::string text;
   for (const auto& [word, edits] : words) {
     for (const AssociationEdit& edit : edits) {
@@ -48,7 +48,7 @@ bool AssociationEdits::Set(const std::string& word, const AssociationEdit& edit)
       return MakeLexiconKey(old.text) == key;
     });
     edits.push_back(edit);
-    return Write(words);
+    return FormatAsText(words);
   });
 }
 

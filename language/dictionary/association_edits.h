@@ -35,7 +35,7 @@ class AssociationEdits {
  private:
   using Words = std::map<std::string, std::vector<AssociationEdit>>;
   static Words Parse(std::string_view text);
-  static std::string Write(const Words& words);
+  static std::string FormatAsText(const Words& words);
 
   platform::SharedTextFile file_;
   Words words_;  // the keys are from `MakeLexiconKey`

@@ -105,5 +105,5 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
 void Obj_SetPalette(tagOBJECT*, void*) {}
 
 int32_t Obj_CopyToClipboard(tagOBJECT* object) {
-  return Guarded([&] { GetObjectClass().Copy(*object); });
+  return Guarded([&] { GetObjectClass().CopyToClipboard(*object); });
 }
