@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <climits>
+#include <cstdio>
+#include <cstdlib>
 
 #include "platform/path.h"
 
@@ -30,6 +32,7 @@ void* Open(const std::string& path) {
   if (!module) {
     const char* reason = dlerror();
     const std::string_view text = reason ? reason : "";
+    if (reason && getenv("BRIXA_TRACE")) fprintf(stderr, "%s\n", reason);
     SetLastError(text.starts_with(path + ": cannot open shared object file: No such file") ? "" : text);
   }
   return module;

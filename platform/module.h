@@ -9,7 +9,7 @@ namespace platform {
 // and end with ".dll", ".so" or neither. Searches the folder of the library or program that contains the
 // address `nearAddress` (null: the calling code), and then the system's library folders if `searchSystem` is
 // true. A name with a folder is only loaded from that folder. Returns null after an error; see
-// `GetModuleError`.
+// `GetModuleError`. If the environment variable BRIXA_TRACE is set, prints the reason.
 void* LoadModule(const std::string& name, const void* nearAddress = nullptr, bool searchSystem = true);
 void FreeModule(void* module);
 void* FindModuleProcedure(void* module, const char* name);  // null if it doesn't exist

@@ -36,6 +36,17 @@ TEST(Module, IsFoundByWindowsName) {
   EXPECT_FALSE(LoadModule("/nowhere/tavenu4.dll"));
 }
 
+TEST(Module, PrintsWhyItCannotBeLoadedIfRequested) {
+  const std::string path = testing::TempDir() + "broken" + std::to_string(getpid()) + ".so";
+  std::ofstream(path) << "no library";
+  setenv("BRIXA_TRACE", "1", 1);
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(LoadModule(path));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), GetModuleError() + "\n");
+  unsetenv("BRIXA_TRACE");
+  std::filesystem::remove(path);
+}
+
 TEST(System, ReportsUserDateAndMemory) {
   const uint64_t milliseconds = GetMonotonicMilliseconds(), microseconds = GetMonotonicMicroseconds();
   EXPECT_NEAR(static_cast<double>(microseconds / 1000), static_cast<double>(milliseconds), 1000);

@@ -1,6 +1,7 @@
 // The codes in which filters exchange a document. A reader sends them, chain filters change them, and a
 // writer receives them. Each code has two arguments, data and number. If an argument is a pointer, its target
-// is valid only during the call. blocks.h contains the structs that they point to.
+// is valid only during the call. blocks.h contains the structs that they point to. Text and names are in
+// Windows-1252. Paths are the bytes that the file system uses.
 //
 // Definitions come before their first use, and each record begins with TF_RECORD_NEW. Nested content (popups,
 // notes, headers, infobase information) must end before the surrounding text continues.

@@ -2,6 +2,17 @@
 // of the tool follows after an underscore: an import filter with the postfix "Lines" exports
 // FromFltInit_Lines and FromFltIsMyFile_Lines. Filters in this source tree use the macros in entry_points.h
 // instead.
+//
+// To build a filter for an installed suite, put it into the folder that contains tavflt4.so. The name of its
+// file must be in lowercase:
+//
+//   g++ -std=c++20 -shared -fPIC -I/usr/local/include/brixa recipes.cpp -Wl,-z,defs
+//       -o /usr/local/lib/brixa/recipes.so
+//
+// With `-z defs`, the linker reports functions that no library exports. Without this option, a filter that
+// calls such a function can be built but not loaded, and is missing in the lists of filters without a
+// message. To find out why a filter can't be loaded, set the environment variable BRIXA_TRACE: programs then
+// print the reason.
 #pragma once
 
 #include "filters/kit/session.h"

@@ -7,6 +7,11 @@
 //   I  the text contains placeholders of printf, such as %s
 //   F  the text contains numbered placeholders, such as %1!s!
 //   P  the log shows the position in the input
+//
+// No library exports the functions in this file. A third-party filter therefore passes its messages to `log`
+// (session.h):
+//
+//   session->log(session, nullptr, "@Recipes:2001,IP; '%s' has no title.", uintptr_t(name), 0);
 #pragma once
 
 #include <initializer_list>

@@ -1,8 +1,5 @@
 #include "filters/kit/options.h"
 
-#include <algorithm>
-#include <charconv>
-
 #include "filters/kit/codes.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
@@ -136,47 +133,7 @@ class BlockWriter final : public tagFLTOPTWRITE {
   size_t section_ = 0;
 };
 
-std::optional<std::string> Read(const tagFLTOPTREAD* reader, std::string_view section,
-                                std::string_view name) {
-  return reader ? reader->Read(section, name) : std::nullopt;
-}
-
 }  // namespace
-
-int64_t ParseLeadingNumber(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
-  int64_t number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number);
-  return number;
-}
-
-int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue) {
-  return reader ? reader->ReadNumber(name).value_or(defaultValue) : defaultValue;
-}
-
-uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue) {
-  const auto text = Read(reader, "", name);
-  return text ? static_cast<uint32_t>(ParseLeadingNumber(*text)) : defaultValue;
-}
-
-std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name, std::string_view defaultValue) {
-  return FltOptGetSectionStr(reader, "", name, defaultValue);
-}
-
-std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                                std::string_view defaultValue) {
-  return Read(reader, section, name).value_or(std::string(defaultValue));
-}
-
-int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                            int32_t defaultValue) {
-  const auto text = Read(reader, section, name);
-  return text ? static_cast<int32_t>(ParseLeadingNumber(*text)) : defaultValue;
-}
-
-OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section) {
-  return reader ? reader->ReadSection(section).value_or(OptionEntries{}) : OptionEntries{};
-}
 
 bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section) {
   if (!reader) return false;

@@ -3,6 +3,8 @@
 // any section.
 #pragma once
 
+#include <algorithm>
+#include <charconv>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -45,27 +47,49 @@ namespace flt {
 
 constexpr std::string_view kPassPhraseOption = "PassPhrase";
 
-// If `reader` is null, these functions return the default value.
-int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue);
-uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue);
-std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name,
-                         std::string_view defaultValue = {});
-std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                                std::string_view defaultValue = {});
-int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
-                            int32_t defaultValue);
+// Returns the decimal number at the start of a text. Blanks before the number are ignored. Returns 0 if there
+// is no number.
+inline int64_t ParseLeadingNumber(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
+  int64_t number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+// The functions that read options are inline, so that third-party filters can also call them. If `reader` is
+// null, they return the default value.
+inline int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue) {
+  return reader ? reader->ReadNumber(name).value_or(defaultValue) : defaultValue;
+}
+inline std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view section,
+                                       std::string_view name, std::string_view defaultValue = {}) {
+  const auto text = reader ? reader->Read(section, name) : std::nullopt;
+  return text ? *text : std::string(defaultValue);
+}
+inline std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name,
+                                std::string_view defaultValue = {}) {
+  return FltOptGetSectionStr(reader, "", name, defaultValue);
+}
+inline int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section,
+                                   std::string_view name, int32_t defaultValue) {
+  const auto text = reader ? reader->Read(section, name) : std::nullopt;
+  return text ? static_cast<int32_t>(ParseLeadingNumber(*text)) : defaultValue;
+}
+inline uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue) {
+  const auto text = reader ? reader->Read("", name) : std::nullopt;
+  return text ? static_cast<uint32_t>(ParseLeadingNumber(*text)) : defaultValue;
+}
 // Returns all entries of a section, or an empty list if the section doesn't exist.
-OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section);
+inline OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section) {
+  return reader ? reader->ReadSection(section).value_or(OptionEntries{}) : OptionEntries{};
+}
+
+// ---- No library exports the following functions, so only code in this source tree can call them.
+
 // These functions return the entries of a section one by one. FltOptFindSection returns false if the section
 // doesn't exist.
 bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section);
 std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader);
-
-// Returns the decimal number at the start of a text. Blanks before the number are ignored. Returns 0 if there
-// is no number.
-int64_t ParseLeadingNumber(std::string_view text);
-
-// ---- Sources and writers
 
 struct OptionBlock;
 using OptionReader = std::unique_ptr<tagFLTOPTREAD>;

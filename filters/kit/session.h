@@ -141,7 +141,10 @@ struct tagTOOLSESSION {
   const uikit::ResourceModule* resources = nullptr;
   uikit::Key tools{uikit::KeyRoot::kBoth, "Software\\Brixa\\4\\Tools"};
 
-  // Filters should use the class Messages (messages.h) instead of calling this directly.
+  // Logs a message. `text` must begin with a header that contains the source, the number and the flags of the
+  // message, such as "@Recipes:2001,IP; " (see messages.h). Otherwise, the message isn't shown to the user.
+  // The last two arguments replace the placeholders in `text`. Filters in this source tree use the class
+  // Messages instead.
   void (*log)(tagTOOLSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
   CLogMessage* logObject = nullptr;  // null if no log is registered
   flt::CodeSink report;              // receives codes that become part of the log itself
@@ -200,6 +203,7 @@ struct tagFLTSESSION {
   uint32_t version = FLT_VERSION;
   FLTSESSIONKIND kind = FLTSESSION_CONVERSION;
   tagTOOLSESSION* tool = nullptr;
+  // Like `log` of the tool session, but messages with the flag P show the current position of the reader.
   void (*log)(tagFLTSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
   flt::CodeSink sink;  // receives codes for the framework, especially included files and progress
 

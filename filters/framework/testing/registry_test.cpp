@@ -131,6 +131,26 @@ TEST_F(RegistryTest, LoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   EXPECT_THAT(maps.str(), testing::Not(HasSubstr("libQt")));
 }
 
+TEST_F(RegistryTest, TriesAgainToLoadLibraryAndPrintsReason) {
+  const std::string works = Get(platform::GetBuildPath("tests/linesfilter.so"));
+  std::string broken = works;
+  broken.replace(broken.find("libstdc++.so.6"), 14, "libmissing.so.");  // a library that it needs
+  const auto registerTools = [&](const std::string& bytes) {
+    WriteTestFile("linesfilter.so", bytes);
+    std::filesystem::last_write_time("linesfilter.so", std::filesystem::file_time_type());
+    testing::internal::CaptureStderr();
+    TavFlt_AutoRegisterToolsA(tool_, nullptr, (folder_ + "/lines*.so").c_str());
+    return testing::internal::GetCapturedStderr();
+  };
+  EXPECT_EQ(registerTools(broken), "");
+  setenv("BRIXA_TRACE", "1", 1);
+  EXPECT_THAT(registerTools(broken), HasSubstr("libmissing.so."));
+  unsetenv("BRIXA_TRACE");
+  EXPECT_FALSE(tool_->tools.Open("FromFlt\\Lines"));
+  registerTools(works);
+  EXPECT_TRUE(tool_->tools.Open("FromFlt\\Lines"));
+}
+
 TEST_F(RegistryTest, RestoresRemovedToolAfterReinstallation) {
   const std::string library = platform::GetBuildPath("tests/linesfilter.so");
   const Key lines = tool_->tools.GetSubkey("ToFlt\\Lines");

@@ -118,13 +118,15 @@ std::string GetFileTime(const std::string& path) {
 
 int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
   const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
+  // Don't store the time of this file, so that the library is tried again next time. It may only need another
+  // library that isn't installed yet.
+  if (!module) return TFERR_NO_LIBRARY;
   return RunInBatch(tool, [&]() -> int32_t {
     tool.tools.GetSubkey(kFileTimes).Write(path, GetFileTime(path));
     tool.tools.GetSubkey(kFileTimes)
         .Write("", std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
-    auto* registerTools = module ? reinterpret_cast<FLTREGISTERTOOLSPROC>(
-                                       platform::FindModuleProcedure(module.get(), kRegisterProcedure))
-                                 : nullptr;
+    auto* registerTools = reinterpret_cast<FLTREGISTERTOOLSPROC>(
+        platform::FindModuleProcedure(module.get(), kRegisterProcedure));
     return registerTools ? registerTools(&tool, window, path.c_str(), TavFlt_RegisterToolsA)
                          : TFERR_NO_LIBRARY;
   });
