@@ -44,8 +44,8 @@ function(desktop_files folder)
   install(FILES ${ARGN} DESTINATION ${CMAKE_INSTALL_DATADIR}/${folder})
 endfunction()
 
-# client_headers(file...): installs headers for programs that users write themselves. The paths start at the
-# root of the source tree.
+# client_headers(file...): installs headers for programs that users write themselves, or files to which these
+# headers refer. The paths start at the root of the source tree.
 function(client_headers)
   foreach(header ${ARGN})
     get_filename_component(folder ${header} DIRECTORY)

@@ -17,7 +17,8 @@
 
    A slow query delays the calls of all threads. A server should therefore pass a callback to
    Tav_ChangeQueryA. This callback is called repeatedly while the query is running (TAV_QUERY_WORKING), and
-   can cancel a query that takes too long by returning -1.
+   can cancel a query that takes too long by returning -1. Measure the time from the first call of the
+   callback, because the query may have to wait for the calls of other threads before it starts.
 
    Sessions share the memory for pages and for the words that queries look up. In addition, each session needs
    about 10 KB, and a few bytes for each record that its queries have found. A session that ranks results by
@@ -442,8 +443,13 @@ TAV_EXPORT int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uin
 
 /* Adds a level directly above the level `before`. The lowest level contains the records that aren't headings.
    Its ID is zero. Its name is "Normal Level", or "Normale Ebene" if the program that created the infobase had
-   started the manager with a German locale. The format structures are used in the same way as for paragraph
-   styles. */
+   started the manager with a German locale.
+
+   The format applies to the headings of this level. As for paragraph styles, `mask` must be 0xFFFFFFFF in
+   `para` and `format`. So also set the two colors of `format`, for example to TAVCOLOR_SPECIAL: if both
+   remain 0, headings are black on black. The table of contents shows only the text between two
+   TXR_CUSTOM_HEADING tokens. Without them, it contains an empty line for the heading. examples/garden.cpp
+   adds a level and two headings. */
 TAV_EXPORT int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before,
                                  const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                                  const tagTAVID* wantedId, tagTAVID* id);

@@ -58,11 +58,17 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
                     HasSubstr("application/x-brixa-query-template=stencil.desktop")));
 
   Shell(
-      "g++ \"$BUILD/sources/examples/garden.cpp\" -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
+      "g++ suite/include/brixa/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
       " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && chmod 755 garden && mkdir -m 777 home");
   Shell(
       "find suite/include/brixa -name '*.h' -printf '#include \"%P\"\n' > all.cpp && "
       "g++ -std=c++20 -fsyntax-only -Isuite/include/brixa all.cpp");
+  // Third-party filters aren't linked with any library of the suite.
+  Shell(
+      "echo '#include \"filters/kit/options.h\"\nint ReadSize(tagFLTOPTREAD* options) "
+      "{ return flt::FltOptGetInt(options, \"Size\", flt::FltOptGetStr(options, \"Name\").size()); }'"
+      " > filter.cpp && g++ -std=c++20 -shared -fPIC -Isuite/include/brixa filter.cpp -Wl,-z,defs -o "
+      "filter.so");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 

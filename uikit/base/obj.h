@@ -1,8 +1,18 @@
 // The interface between windows that show an infobase and object handlers. An object handler is a library
-// that displays, imports and exports one class of objects, such as pictures. It registers itself as the
-// default value of its class's subkey below kObjectHandlersKey, and exports the functions below that it
-// supports. For each function Obj_X there is a type Obj_X_Func, for use when the function is looked up in the
-// loaded library.
+// that displays, imports and exports one class of objects, such as pictures. It exports the functions below
+// that it supports. For each function Obj_X there is a type Obj_X_Func, for use when the function is looked
+// up in the loaded library.
+//
+// To install a handler, copy it to the folder that contains tavmgr4.so. The name of its file must be in
+// lowercase. Then add a line with its class and its file to settings/machine.txt in this folder, with "_" for
+// each blank in the name of the class:
+//
+//   Software/Brixa/4/Object_Handlers/Star_Map = starmap.so
+//
+// If users should be able to load files as objects of this class, add another line with the name of the file
+// type and its extensions:
+//
+//   Software/Brixa/4/Object_Handlers/Star_Map/Import/STAR/*Extensions = STR STAR
 //
 // Unless noted otherwise, functions return 0 or an error code; Obj_GetErrorA then returns the message. Sizes
 // are in twips (1/1440 inch). A handler may be used from only one thread.
