@@ -12,10 +12,11 @@
 namespace templates {
 namespace {
 
-// Extends the text that ends with the number of hits into the free space next to it, without changing its
-// alignment. In the user's language, this text may be longer than in that of the template's author.
+// Extends the text that ends with the number of hits into the free space next to it. In the user's language,
+// this text may be longer than in that of the template's author. Its alignment determines the directions.
+// Only if the text would still be too narrow for any language, it is also extended in the other direction.
 void WidenResultsText(desk::StoredDialog& dialog) {
-  constexpr int kGap = 4;
+  constexpr int kGap = 4, kMinWidth = 130;
   constexpr uint32_t kAlignmentBits = 3, kCentered = 1, kRightAligned = 2;
   const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
   if (text == dialog.items.end()) return;
@@ -29,11 +30,16 @@ void WidenResultsText(desk::StoredDialog& dialog) {
     if (other.left >= textRect.right) end = std::min(end, other.left);
     if (other.left < textRect.right && other.right > textRect.right) end = std::min(end, other.right);
   }
+  const int before = std::max(0, textRect.left - start - kGap),
+            after = std::max(0, end - kGap - textRect.right);
   const uint32_t alignment = text->style & kAlignmentBits;
-  int before = std::max(0, textRect.left - start - kGap), after = std::max(0, end - kGap - textRect.right);
-  if (alignment == kCentered) before = after = std::min(before, after);
-  if (alignment != 0) textRect.left -= before;
-  if (alignment != kRightAligned) textRect.right += after;
+  int left = alignment == kCentered ? std::min(before, after) : alignment == kRightAligned ? before : 0;
+  int right = alignment == kCentered ? left : alignment == kRightAligned ? 0 : after;
+  const auto getMissingWidth = [&] { return std::max(0, kMinWidth - textRect.Width() - left - right); };
+  right += std::min(after - right, getMissingWidth());
+  left += std::min(before - left, getMissingWidth());
+  textRect.left -= left;
+  textRect.right += right;
 }
 
 }  // namespace

@@ -388,11 +388,13 @@ TEST_F(TemplateTest, InsertsWordBetweenQuotationMarksAndFindsSelectedText) {
 
 TEST_F(TemplateTest, ExtendsResultsTextIntoFreeSpace) {
   constexpr uint32_t kCentered = 1, kRightAligned = 2;
-  file.items = {Item(Kind::kEdit, 5, 5), Item(Kind::kResultsText, 150, 40)};
-  const uint32_t style = file.items[1].style;
-  for (const auto& [alignment, left, right] :
-       {std::tuple(0u, 150, 396), {kCentered, 4, 371}, {kRightAligned, 4, 225}}) {
-    file.items[1].style = style | alignment;
+  for (const auto& [x, alignment, left, right] : {std::tuple(150, 0u, 150, 396),
+                                                  {150, kCentered, 4, 371},
+                                                  {150, kRightAligned, 4, 225},
+                                                  {8, kCentered, 4, 134},
+                                                  {8, kRightAligned, 4, 134}}) {
+    file.items = {Item(Kind::kEdit, 5, 5), Item(Kind::kResultsText, x, 40)};
+    file.items[1].style |= alignment;
     ExpectDialog(kStoredDialog, [&](ZWND dialog) {
       const double unit = Wnd_GetClientRect(dialog).Width() / 400.0;
       const ZRECT text = Wnd_GetRect(Dlg_GetControl(dialog, kResultsText));
