@@ -28,7 +28,7 @@ void RemoveHitHighlighting(Editor& editor, uint32_t index, const TextLocation& p
 
 void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   if (from.record != to.record && !editor.GetHost().MayJoinRecords())
-    Fail(ZRCTRL_FAILED, msg::kCannotJoinRecords);
+    Fail(ZRCTRL_FAILED, msg::kHiddenRecordsBetween);
   const Record& tail = editor.Records().Text(to.record);
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);

@@ -515,7 +515,7 @@ TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) 
   ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
   SetCaret(1, 0);
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
-  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCannotJoinRecords, "zrcenu4"));
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kHiddenRecordsBetween, "zrcenu4"));
 }
 
 TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsViewAndText) {
