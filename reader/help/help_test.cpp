@@ -254,8 +254,8 @@ TEST_P(Help, QuotedCaptionsExist) {
                   "(?:[Ww]ählen|[Kk]licken|ktivieren|[Öö]ffnen) Sie (?:[a-zäöüß]+ ){0,3})„([^“]*)“|"
                   "„([^“]* > [^“]*)“");
   // captions of other programs, and entries that contain the type of an object
-  const QSet<QString> others{"Schnellspeicherung zulassen", "Erscheinungsbild",
-                             "Als Objekt der Klasse HyperGraphic", "Als Objekt der Klasse Bild"};
+  const QSet<QString> others{"Schnellspeicherung zulassen", "Erscheinungsbild", "Als HyperGraphic laden",
+                             "Als Bild laden"};
   const QSet<QString> captions = ListCaptions(GetParam()) + others;
   int count = 0;
   for (const auto& file : std::filesystem::directory_iterator(HELP_FOLDER)) {
