@@ -4,6 +4,7 @@
 #include "filters/html/reading/doxygen_menu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
+#include "filters/html/syntax/tokenizer.h"
 #include "platform/code_page.h"
 
 namespace html {
@@ -74,6 +75,11 @@ void Anchors::QueueFrame(std::string_view reference) {
   QueueLink(base_, reference, document_.level);
 }
 
+void Anchors::AddRelation(const std::optional<std::string>& relation, std::string_view reference) {
+  if (HasWord(relation, "next")) document_.next = ResolveReference(base_, reference, false);
+  if (HasWord(relation, "up")) document_.up = ResolveReference(base_, reference, false);
+}
+
 std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {
   const std::optional<Url> address = script.empty() ? std::nullopt : ResolveReference(base_, script);
   if (!address || !IsMenuData(address->GetLastSegment())) return std::nullopt;
@@ -117,10 +123,11 @@ std::optional<Url> Anchors::FindPicture(std::string_view reference) {
   return std::nullopt;
 }
 
-std::optional<Url> Anchors::ResolveReference(const Url& base, std::string_view reference) const {
+std::optional<Url> Anchors::ResolveReference(const Url& base, std::string_view reference,
+                                             bool logsMissing) const {
   std::optional<Url> address = base.Resolve(reference);
   if (address && base.IsFile() && Url::IsRootRelative(reference))
-    address = site_.Find(document_.address, *address);
+    address = site_.Find(document_.address, *address, logsMissing);
   if (address) address->CopyCredentials(document_.address);
   return address;
 }

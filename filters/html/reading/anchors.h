@@ -27,6 +27,9 @@ class Anchors {
   void SetBaseAddress(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
+  // Records the address if `relation`, the "rel" attribute of a LINK element, says that it belongs to the
+  // next or the higher page of a manual.
+  void AddRelation(const std::optional<std::string>& relation, std::string_view reference);
   // Returns the address of a script if it contains the data of a menu (see `IsMenuData`), otherwise nullopt.
   std::optional<Url> FindMenuScript(std::string_view script) const;
   void QueueMenuLink(const Url& menuScript, std::string_view reference);
@@ -53,7 +56,8 @@ class Anchors {
   static Link MakeWebLink(const Url& address);
 
  private:
-  std::optional<Url> ResolveReference(const Url& base, std::string_view reference) const;
+  std::optional<Url> ResolveReference(const Url& base, std::string_view reference,
+                                      bool logsMissing = true) const;
   bool MayInclude(const Url& address) const;
   void QueueLink(const Url& base, std::string_view reference, int32_t linkDepth);
   CUrl* Find(const Url& address) const { return MayInclude(address) ? urls_.Find(address) : nullptr; }

@@ -1,7 +1,6 @@
 #include "filters/html/reading/page.h"
 
 #include "filters/html/html.enu.h"
-#include "filters/html/reading/doxygen_menu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
@@ -28,10 +27,6 @@ PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   if (!size.height && own.width) size.height = ClampMeasure(int64_t{size.width} * own.height / own.width);
   if (!size.width && own.height) size.width = ClampMeasure(int64_t{size.height} * own.width / own.height);
   return size.width && size.height ? size : PictureSize();
-}
-
-constexpr bool SeparatesWords(char c) {
-  return c == ' ' || IsControl(c);
 }
 
 // The heading from which a page without a title gets its name.
@@ -73,81 +68,20 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
   return end() ? std::nullopt : std::optional(first);
 }
 
-// Generated manuals mark links to the source text of their pages with "nofollow". These pages would only
-// repeat the text.
-bool IsLinkToFollow(const Token& tag) {
-  return tag.IsStart() && tag.element == kAnchor &&
-         common::ToAsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
-}
-
-// Returns the new address of a page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
-std::optional<std::string> FindRedirectTarget(const Token& meta) {
-  if (!common::EqualIgnoringAsciiCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
-    return std::nullopt;
-  const std::string content = meta.SearchForAttr("content").value_or("");
-  const size_t at = common::ToAsciiLower(content).find("url=");
-  if (at == content.npos) return std::nullopt;
-  return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
-}
-
 }  // namespace
 
-Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const PageSurvey& survey)
+Page::Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text)
     : run_(run),
       flow_(run.flow),
       document_(document),
-      anchors_(anchors),
+      scan_(scan),
+      anchors_(scan.anchors),
+      survey_(scan.survey),
       text_(text),
-      survey_(survey),
       tokens_(text),
       formats_(flow_, run.options.fixedFont),
       tables_(flow_, formats_),
-      maps_(text, anchors) {}
-
-void Page::QueueLinks() {
-  VisibleTokens tokens(text_);
-  bool isInTitle = false;
-  for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    const PageSurvey::Part part = survey_.GetPart(number);
-    if (token->kind == Token::kText)
-      hasText_ |=
-          part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
-    if (token->element == kTitle) isInTitle = token->IsStart();
-    if (token->IsStart() && common::EqualIgnoringAsciiCase(token->name, "script")) {
-      hasScripts_ = true;
-      if (run_.options.followLinks) QueueMenuLinks(token->SearchForAttr("src").value_or(""));
-    }
-    const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
-    const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
-    if (token->element == kMeta) redirectTarget_ = FindRedirectTarget(*token).value_or(redirectTarget_);
-    if (!reference) continue;
-    if (token->element == kBase) anchors_.SetBaseAddress(*reference);
-    if (isFrame) anchors_.QueueFrame(*reference);
-    if (token->element == kArea || (run_.options.followLinks && IsLinkToFollow(*token)))
-      anchors_.QueueLink(*reference);
-  }
-  if (hasText_) redirectTarget_.clear();
-  if (!redirectTarget_.empty() && run_.options.followLinks) anchors_.QueueLink(redirectTarget_);
-}
-
-void Page::QueueMenuLinks(const std::string& script) {
-  const std::optional<Url> address = anchors_.FindMenuScript(script);
-  if (!address || document_.level >= run_.options.limits.levelsDeep ||
-      !run_.menus.insert(address->GetKey()).second)
-    return;
-  std::optional<RetrievedItem> item;
-  try {
-    item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
-  } catch (const flt::Failure& failure) {
-    if (failure.result != TFERR_CANCELLED) throw;
-    // The user has canceled the import. The current page is still converted, but nothing more is downloaded.
-    run_.status.ResumeAfterCancel();
-  }
-  if (!item) return;
-  for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
-    anchors_.QueueMenuLink(*address, link);
-  run_.retrieval.RemoveFile(*item);
-}
+      maps_(text, scan.anchors) {}
 
 void Page::Read() {
   if (run_.options.addTitle) AddMissingTitle();
@@ -174,7 +108,7 @@ void Page::Read() {
     }
   }
   EndDrawing(text_.size());
-  if (!redirectTarget_.empty()) AddPlainLink(redirectTarget_);
+  if (!scan_.redirectTarget.empty()) AddPlainLink(scan_.redirectTarget);
 }
 
 void Page::AddRemainingAnchors() {

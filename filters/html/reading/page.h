@@ -7,7 +7,7 @@
 
 #include "filters/html/reading/image_maps.h"
 #include "filters/html/reading/objects.h"
-#include "filters/html/reading/survey.h"
+#include "filters/html/reading/page_scan.h"
 #include "filters/html/text/tables.h"
 
 namespace html {
@@ -24,6 +24,8 @@ struct Run {
   Retrieval& retrieval;
   // Documents that were retrieved but not converted yet.
   std::unordered_map<const CUrl*, RetrievedItem> items = {};
+  // Pages that were scanned but not converted yet.
+  std::unordered_map<const CUrl*, PageScan> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // false after the writer has rejected an unknown tag
@@ -31,13 +33,10 @@ struct Run {
 
 class Page {
  public:
-  // `text` is encoded in UTF-8.
-  Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const PageSurvey& survey);
+  // `text` is encoded in UTF-8. `scan` is the result of `ScanPage` for the same text.
+  Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text);
 
-  // Queues the targets of links and frames in the order in which they appear, including links that only a
-  // menu contains.
-  void QueueLinks();
-  // Converts the page. Everything that `QueueLinks` has queued must have been retrieved.
+  // Converts the page. Everything that `ScanPage` has queued must have been retrieved.
   void Read();
   // Call this after the user has canceled. It adds the anchors of the unread rest at the current position, so
   // that links to them still have a target.
@@ -46,17 +45,15 @@ class Page {
   void Close();
   // Reports whether the page has neither text nor frames, for example because scripts would draw it in a
   // browser.
-  bool IsEmpty() const { return !hasText_ && !hasFrames_ && redirectTarget_.empty(); }
+  bool IsEmpty() const { return !scan_.hasText && !hasFrames_ && scan_.redirectTarget.empty(); }
   // Reports whether the page has drawings with text. The import leaves drawings out.
   bool HasDrawnText() const { return hasDrawnText_; }
-  bool HasScripts() const { return hasScripts_; }
 
  private:
   struct LIST_INFO {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
   };
 
-  void QueueMenuLinks(const std::string& script);
   void AddAnchors(const Token& tag);
   void CheckSkippedDrawing(const Token& tag);
   void EndDrawing(size_t end);
@@ -87,9 +84,10 @@ class Page {
   Run& run_;
   TextFlow& flow_;
   const CUrl& document_;
+  const PageScan& scan_;
   Anchors& anchors_;
-  const std::string_view text_;
   const PageSurvey& survey_;
+  const std::string_view text_;
   VisibleTokens tokens_;
   CharacterFormats formats_;
   Tables tables_;
@@ -98,11 +96,10 @@ class Page {
   std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
   size_t quotes_ = 0;                   // number of open quotations
-  std::string redirectTarget_;          // target of the page's automatic redirect; empty if there is none
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins
   size_t titleHeading_ = 0;  // number of headings up to the one that is used as the title; 0 if there is none
-  bool isRawText_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
-       hasFrames_ = false, hasDrawnText_ = false, hasScripts_ = false, isLineNumber_ = false;
+  bool isRawText_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasFrames_ = false,
+       hasDrawnText_ = false, isLineNumber_ = false;
 };
 
 }  // namespace html

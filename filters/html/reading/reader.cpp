@@ -158,8 +158,32 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   return 0;
 }
 
-void HTMLFromFilter::ConvertAllDocuments(Run& run) {
+// Retrieves and scans all documents before the first one is converted, because the order of the pages isn't
+// known before. If the user cancels, the documents that have already been scanned can still be converted.
+void HTMLFromFilter::ScanAllDocuments(Run& run) {
   RetrieveAll(run);
+  while (CUrl* document = status_.IsStopped() ? nullptr : run.urls.TakeNextToScan()) {
+    const RetrievedItem& item = run.items.at(document);
+    if (!IsTextType(GetType(item))) continue;
+    Scan(run, *document, ReadPage(*document, item));
+    try {
+      status_.StatusUpdate();
+    } catch (const flt::Failure& failure) {
+      if (failure.result != TFERR_CANCELLED) throw;
+      status_.ResumeAfterCancel();
+    }
+  }
+  run.urls.SortScanned();
+}
+
+void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
+  const PageScan& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
+  run.startHasScripts |= run.urls.IsStartDocument(document) && scan.hasScripts;
+  RetrieveAll(run);
+}
+
+void HTMLFromFilter::ConvertAllDocuments(Run& run) {
+  ScanAllDocuments(run);
   while (CUrl* document = run.urls.NextDocument()) {
     ConvertDocument(run, *document);
     if (status_.IsStopped()) flt::Fail(TFERR_CANCELLED);
@@ -171,7 +195,7 @@ void HTMLFromFilter::ConvertAllDocuments(Run& run) {
 // Called after the user has canceled. Pages that have already been downloaded are still imported. All other
 // pages, including local files, are left out, and links to them lead to the original pages.
 void HTMLFromFilter::FinishStoppedRun(Run& run) {
-  const std::vector<CUrl*> pending = run.urls.GetPending();
+  const std::deque<CUrl*> pending = run.urls.GetPending();
   if (!pending.empty() && run.urls.IsStartDocument(*pending[0])) return;
   status_.ResumeAfterCancel();
   run.flow.EndDocument();
@@ -256,8 +280,7 @@ void HTMLFromFilter::DefineStyles() const {
   define(TF_DEFINE_PARA_STYLE, kDefinitionStyle);
 }
 
-// Retrieves all documents that a page leads to before the first word of the page is written, so that the
-// target of each link is known. If the user cancels, the page itself is still imported.
+// Retrieves all documents in the queue. If the user cancels, the page that leads to them is still imported.
 void HTMLFromFilter::RetrieveAll(Run& run) {
   while (CUrl* document = run.urls.TakeNextToRetrieve()) {
     try {
@@ -300,7 +323,7 @@ void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
 bool HTMLFromFilter::AcceptsItem(const RetrievedItem& item) const {
   const std::string type = GetType(item);
   return IsTextType(type)    ? !IsFeed(item.head)
-         : IsImageType(type) ? options_.imageLinks
+         : IsImageType(type) ? options_.imageLinks && !GetPictureExtension(item.head).empty()
                              : options_.binaryLinks;
 }
 
@@ -340,6 +363,7 @@ void HTMLFromFilter::LogAndSkipDocument(Run& run, CUrl& document) {
 // Leaves a document out. If links to it have already been written, they lead to a paragraph with a link to
 // the original document.
 void HTMLFromFilter::Skip(Run& run, CUrl& document) {
+  document.anchorChecksums.clear();  // The anchors that were found in the page won't be imported.
   if (!document.requestedAnchors.empty())
     WriteLink(run, document, Anchors::MakeWebLink(document.address), document.address.Text());
   run.urls.DocumentSkip(document);
@@ -350,26 +374,28 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document) {
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const RetrievedItem& item) {
   status_.StatusUpdate(common::FormatPrintf(GetString(msg::kConverting), {document.address.Text()}));
   const std::string type = GetType(item);
-  if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
+  if (IsTextType(type)) return ConvertPage(run, document, item), true;
   if (IsImageType(type)) return InsertImageItem(run, document, item);
   return (StartsWithIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
          InsertDataItem(run, document, item, type);
 }
 
-void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item, std::string_view type) {
+// Returns the page as HTML in UTF-8.
+std::string HTMLFromFilter::ReadPage(const CUrl& document, const RetrievedItem& item) const {
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
   if (!bytes)
     flt::Fail(FailWithReason(TFERR_FILE, document.address.Text() + ": " + GetString(msg::kFileNotReadable)));
   std::string text = ConvertPageToUtf8(std::move(*bytes), item.contentType);
-  if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
-  const PageSurvey survey(text);
-  document.anchorChecksums = survey.GetAnchorChecksums();
-  run.site.AddReferences(document.address, survey.GetRootReferences());
-  Anchors anchors(run.flow, run.urls, run.site, document);
-  Page page(run, document, anchors, text, survey);
-  page.QueueLinks();
-  run.startHasScripts |= run.urls.IsStartDocument(document) && page.HasScripts();
-  RetrieveAll(run);
+  return IsPlainText(GetType(item), item.address, item.head) ? TextAsPage(std::move(text)) : text;
+}
+
+void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item) {
+  const std::string text = ReadPage(document, item);
+  // After the user has canceled, some pages haven't been scanned yet.
+  if (!run.scans.contains(&document)) Scan(run, document, text);
+  PageScan scan = std::move(run.scans.extract(&document).mapped());
+  Anchors& anchors = scan.anchors;
+  Page page(run, document, scan, text);
   anchors.AddStartDestination();
   try {
     page.Read();

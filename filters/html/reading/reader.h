@@ -27,6 +27,8 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void BeginOutput() const;
   void DefineStyles() const;
 
+  void ScanAllDocuments(Run& run);
+  void Scan(Run& run, CUrl& document, std::string_view page);
   void RetrieveAll(Run& run);
   void Retrieve(Run& run, CUrl& document);
   bool AcceptsItem(const RetrievedItem& item) const;
@@ -35,7 +37,8 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void ConvertDocument(Run& run, CUrl& document);
   void ReportDocument(const Run& run, const CUrl& document, size_t remainingCount);
   bool ConvertItem(Run& run, CUrl& document, const RetrievedItem& item);
-  void ConvertPage(Run& run, CUrl& document, const RetrievedItem& item, std::string_view type);
+  std::string ReadPage(const CUrl& document, const RetrievedItem& item) const;
+  void ConvertPage(Run& run, CUrl& document, const RetrievedItem& item);
   bool InsertImageItem(Run& run, CUrl& document, const RetrievedItem& item);
   bool InsertProgramLink(Run& run, CUrl& document, const RetrievedItem& item);
   bool InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item, const std::string& contentType);

@@ -63,7 +63,7 @@ void SavedSite::AddReferences(const Url& page, const std::set<std::string>& refe
   }
 }
 
-std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress) {
+std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress, bool logsMissing) {
   const std::vector<std::string> roots = FoldersAround(page);
   const auto count = [&](const std::string& root) {
     const auto found = foundFileCounts_.find(root);
@@ -72,7 +72,7 @@ std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress) {
   const std::string& root = *std::ranges::max_element(roots, {}, count);
   Url address = PrependRoot(root, namedAddress);
   if (count(root) > 0 && IsInSavedFolders(address)) return address;
-  if (missing_.insert(namedAddress.path).second)
+  if (logsMissing && missing_.insert(namedAddress.path).second)
     messages_.FltLogMessage(msg::kNotInFolder, {namedAddress.path});
   return std::nullopt;
 }

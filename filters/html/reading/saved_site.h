@@ -23,9 +23,9 @@ class SavedSite {
   void AddReferences(const Url& page, const std::set<std::string>& references);
   // Returns the address on disk for a root-relative address. `namedAddress` is this address, resolved as if
   // the root of the disk were the root of the server. Returns nullopt if the root is unknown, or if the
-  // result is outside the folders of `pages`; this is logged once per address. Doesn't check whether the file
-  // exists.
-  std::optional<Url> Find(const Url& page, const Url& namedAddress);
+  // result is outside the folders of `pages`. If `logsMissing` is set, this is logged once per address.
+  // Doesn't check whether the file exists.
+  std::optional<Url> Find(const Url& page, const Url& namedAddress, bool logsMissing);
 
  private:
   bool IsInSavedFolders(const Url& address) const;

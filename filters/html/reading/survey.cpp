@@ -26,13 +26,6 @@ struct Range {
   Kind shown;  // its kind after a click has made it visible
 };
 
-bool HasWord(const std::optional<std::string>& list, std::string_view word) {
-  std::string_view rest = list ? *list : std::string_view();
-  while (!rest.empty())
-    if (common::EqualIgnoringAsciiCase(TakeUntil(rest, kWhiteSpace), word)) return true;
-  return false;
-}
-
 // Hidden table rows count as text, because manuals often hide the rows of long lists until the user expands
 // them.
 bool IsRow(const Token& tag) {

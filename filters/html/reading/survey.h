@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "filters/html/syntax/tokenizer.h"
@@ -26,13 +27,14 @@ class PageSurvey {
 
   // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them. In
   // menus and buttons, the content is left out, but not the start and end tags. Hidden elements are left out
-  // including their tags.
-  Part GetPart(size_t tokenIndex) const { return parts_[tokenIndex]; }
+  // including their tags. Tokens that the page didn't have yet when it was surveyed count as text.
+  Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
   bool HasLayout() const;
-  // Returns the checksums of the anchor names.
-  const std::unordered_set<uint64_t>& GetAnchorChecksums() const { return anchorChecksums_; }
-  // Returns the addresses in the page that are relative to the root of the server.
-  const std::set<std::string>& GetRootReferences() const { return rootReferences_; }
+  // Returns the checksums of the anchor names, and removes them from this object.
+  std::unordered_set<uint64_t> TakeAnchorChecksums() { return std::exchange(anchorChecksums_, {}); }
+  // Returns the addresses in the page that are relative to the root of the server, and removes them from this
+  // object.
+  std::set<std::string> TakeRootReferences() { return std::exchange(rootReferences_, {}); }
 
  private:
   std::vector<Part> parts_;

@@ -15,6 +15,10 @@ constexpr bool IsWhiteSpace(char c) {
 constexpr bool IsControl(char c) {
   return static_cast<unsigned char>(c) < ' ' || c == '\x7F';
 }
+// Reports whether the character is imported as white space.
+constexpr bool SeparatesWords(char c) {
+  return c == ' ' || IsControl(c);
+}
 constexpr bool IsAscii(char c) {
   return static_cast<unsigned char>(c) < 128;
 }

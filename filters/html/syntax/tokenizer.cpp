@@ -60,6 +60,13 @@ bool Token::HasAttr(std::string_view wanted) const {
   return FindAttribute(*this, wanted) != nullptr;
 }
 
+bool HasWord(const std::optional<std::string>& value, std::string_view word) {
+  std::string_view rest = value ? *value : std::string_view();
+  while (!rest.empty())
+    if (common::EqualIgnoringAsciiCase(TakeUntil(rest, kWhiteSpace), word)) return true;
+  return false;
+}
+
 std::string_view Tokenizer::ConsumeCharacters(size_t count) {
   const std::string_view taken = rest_.substr(0, count);
   rest_.remove_prefix(taken.size());

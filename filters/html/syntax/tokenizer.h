@@ -35,6 +35,9 @@ struct Token {
   std::vector<Attribute> attributes;
 };
 
+// Reports whether the value of an attribute is a list that contains this word. Ignores case.
+bool HasWord(const std::optional<std::string>& value, std::string_view word);
+
 class Tokenizer {
  public:
   // `page` is encoded in UTF-8, and must outlive the tokenizer.

@@ -170,6 +170,41 @@ TEST_F(Sites, ImportsPagesThatOnlyMenusLinkTo) {
   EXPECT_THAT(shown, EndsWith("/b.html (page 2 of 2)"));
 }
 
+TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
+  struct Page {
+    std::string name, next, up, links;
+  };
+  const auto order = [&](std::initializer_list<Page> pages) {
+    for (const auto& [name, next, up, links] : pages) {
+      std::string text = "<link rel='NEXT x' href=" + next + "><link rel=up href=" + up + ">" + name;
+      for (const char link : links) text += std::string("<a href=") + link + "></a>";
+      WriteTestFile(name, "<html>" + text);
+    }
+    session_.documents.clear();
+    std::string found;
+    const std::string codes = Import("1", "FollowLinks=1;LevelsDeep=9");
+    for (size_t at = 0; (at = codes.find(") '", at)) != codes.npos; ++at) found += codes[at + 3];
+    return found;
+  };
+  // The start page 1 links to the chapters 2 and 5, which contain the pages 3, 4 and 6.
+  EXPECT_EQ(order({{"1", "2", "", "725"},
+                   {"2", "3", "", "34"},
+                   {"3", "4", "", ""},
+                   {"4", "5", "", ""},
+                   {"5", "6", "", "6"},
+                   {"6", "9", "", ""},
+                   {"7", "", "", "8"},
+                   {"8", "1", "", ""}}),
+            "12345678");
+  EXPECT_EQ(order({{"1", "2", "", "2345"},
+                   {"2", "5", "1", "34"},
+                   {"3", "4", "2", ""},
+                   {"4", "", "2", ""},
+                   {"5", "", "1", ""}}),
+            "12345");
+  EXPECT_EQ(order({{"1", "1", "", "43"}, {"3", "4", "", ""}, {"4", "3", "", ""}}), "143");
+}
+
 TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
                            R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",

@@ -114,10 +114,47 @@ CUrl* CUrlManager::TakeNextToRetrieve() {
   return next;
 }
 
+CUrl* CUrlManager::TakeNextToScan() {
+  if (toScan_.empty()) return nullptr;
+  CUrl* next = toScan_.back();
+  toScan_.pop_back();
+  pending_.push_back(next);
+  return next;
+}
+
+// Moves each document that another one names as its next page directly after that one. All other documents
+// keep their order.
+std::deque<CUrl*> CUrlManager::SortForReading(const std::deque<CUrl*>& documents) const {
+  const auto find = [&](const std::optional<Url>& address) { return address ? Find(*address) : nullptr; };
+  std::unordered_set<const CUrl*> higherPages, successors;
+  for (const CUrl* document : documents)
+    if (const CUrl* up = find(document->up); up != document) higherPages.insert(up);
+  std::unordered_map<const CUrl*, CUrl*> nextPages;
+  for (const CUrl* document : documents) {
+    CUrl* const next = find(document->next);
+    // In manuals made with Texinfo, the next page of a chapter is the next chapter, not its first section.
+    const bool skipsLowerPages = next && higherPages.contains(document) && find(next->up) != document;
+    if (!next || next == document || skipsLowerPages) continue;
+    nextPages[document] = next;
+    successors.insert(next);
+  }
+
+  std::deque<CUrl*> sorted;
+  std::unordered_set<const CUrl*> remaining(documents.begin(), documents.end());
+  const auto add = [&](CUrl* document) {
+    for (; remaining.erase(document) > 0; document = nextPages[document]) sorted.push_back(document);
+  };
+  for (CUrl* document : documents)
+    if (IsStartDocument(*document) || !successors.contains(document)) add(document);
+  // Only pages that name each other in a circle are left.
+  for (CUrl* document : documents) add(document);
+  return sorted;
+}
+
 CUrl* CUrlManager::NextDocument() {
   if (pending_.empty()) return nullptr;
-  CUrl* next = pending_.back();
-  pending_.pop_back();
+  CUrl* next = pending_.front();
+  pending_.pop_front();
   return next;
 }
 
@@ -137,11 +174,11 @@ void CUrlManager::DocumentSkip(CUrl& document) {
   --countedDocuments_;
 }
 
-std::vector<CUrl*> CUrlManager::GetPending() {
-  std::vector<CUrl*> pending;
+std::deque<CUrl*> CUrlManager::GetPending() {
+  std::deque<CUrl*> pending;
   for (CUrl& document : documents_)
     if (document.isPending) pending.push_back(&document);
-  return pending;
+  return SortForReading(pending);
 }
 
 CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Url& address,
@@ -177,9 +214,9 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
   document.address = address;
   document.address.fragment.reset();
   if (limits_.traversal == QueueLimits::kDepthFirst)
-    pending_.push_back(&document);
+    toScan_.push_back(&document);
   else
-    pending_.push_front(&document);
+    toScan_.push_front(&document);
   return {&document};
 }
 

@@ -41,6 +41,8 @@ struct CUrl {
   std::set<std::string> requestedAnchors = {};
   // Keys of all addresses of the document, beginning with the requested address.
   std::vector<std::string> keys = {};
+  // Addresses of the next page and of the higher page in a manual; nullopt if the document doesn't name them.
+  std::optional<Url> next = std::nullopt, up = std::nullopt;
 };
 
 // The documents that this run and others import into the same output, by the keys of their addresses.
@@ -93,8 +95,13 @@ class CUrlManager {
   RetrievalResult MarkRetrieved(CUrl& document, const Url& address,
                                 std::optional<uint64_t> contentChecksum = std::nullopt);
 
-  // Returns the next document to convert, or null if none is left. The caller must then call `DocumentDone`
-  // or `DocumentSkip`.
+  // Returns the next retrieved document whose links must be added to the queue, or null if none is left.
+  CUrl* TakeNextToScan();
+  // Puts the scanned documents into the order in which they are converted (see `SortForReading`).
+  void SortScanned() { pending_ = SortForReading(pending_); }
+
+  // Returns the next scanned document to convert, or null if none is left. The caller must then call
+  // `DocumentDone` or `DocumentSkip`.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
   // Records that nothing of the document was imported. It doesn't count toward the maximum number of
@@ -105,11 +112,13 @@ class CUrlManager {
   // Returns how many documents were left out only because the maximum number was reached.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  // Returns the documents that haven't been converted. Used after the user has canceled.
-  std::vector<CUrl*> GetPending();
+  // Returns the documents that haven't been converted, in the order in which they should be. Used after the
+  // user has canceled.
+  std::deque<CUrl*> GetPending();
 
  private:
   bool IsAddressAllowed(const Url& address, int32_t linkDepth) const;
+  std::deque<CUrl*> SortForReading(const std::deque<CUrl*>& documents) const;
   void AddDocumentKeys(CUrl& document, std::initializer_list<std::string> keys);
   RetrievalResult MergeDocuments(CUrl& document, CUrl& duplicate);
 
@@ -117,7 +126,7 @@ class CUrlManager {
   KnownDocuments* const otherDocuments_;
   const MakeIdFunction makeId_;
   std::deque<CUrl> documents_;
-  std::deque<CUrl*> toRetrieve_, pending_;  // documents to retrieve, and retrieved documents to convert
+  std::deque<CUrl*> toRetrieve_, toScan_, pending_;  // documents to retrieve, to scan and to convert
   std::unordered_map<std::string, CUrl*> known_;
   std::unordered_map<std::string, CUrl*> contents_;  // documents by folder and checksum of their content
   std::vector<Url> starts_;      // the address of the start page as it was given, and after redirects

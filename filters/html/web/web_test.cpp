@@ -96,6 +96,7 @@ TEST(UrlManager, HandlesOrderSkippedDocumentsAndRedirects) {
     std::string order;
     const auto next = [&] {
       while (CUrl* asked = urls.TakeNextToRetrieve()) urls.MarkRetrieved(*asked, asked->address);
+      urls.TakeNextToScan();
       return urls.NextDocument();
     };
     while (CUrl* document = next()) {

@@ -1,0 +1,89 @@
+#include "filters/html/reading/page_scan.h"
+
+#include <algorithm>
+
+#include "filters/html/html.enu.h"
+#include "filters/html/reading/doxygen_menu.h"
+#include "filters/html/reading/page.h"
+#include "filters/html/syntax/characters.h"
+
+namespace html {
+namespace {
+
+using enum Element;
+
+// Generated manuals mark links to the source text of their pages with "nofollow". These pages would only
+// repeat the text.
+bool IsLinkToFollow(const Token& tag) {
+  return tag.IsStart() && tag.element == kAnchor &&
+         common::ToAsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
+}
+
+// Returns the new address of a page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
+std::optional<std::string> FindRedirectTarget(const Token& meta) {
+  if (!common::EqualIgnoringAsciiCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
+    return std::nullopt;
+  const std::string content = meta.SearchForAttr("content").value_or("");
+  const size_t at = common::ToAsciiLower(content).find("url=");
+  if (at == content.npos) return std::nullopt;
+  return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
+}
+
+void QueueMenuLinks(Run& run, const CUrl& document, Anchors& anchors, const std::string& script) {
+  const std::optional<Url> address = anchors.FindMenuScript(script);
+  if (!address || document.level >= run.options.limits.levelsDeep ||
+      !run.menus.insert(address->GetKey()).second)
+    return;
+  std::optional<RetrievedItem> item;
+  try {
+    item = run.retrieval.GetDocument(*address, msg::kNotRetrieved);
+  } catch (const flt::Failure& failure) {
+    if (failure.result != TFERR_CANCELLED) throw;
+    // The user has canceled the import. The current page is still converted, but nothing more is downloaded.
+    run.status.ResumeAfterCancel();
+  }
+  if (!item) return;
+  for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
+    anchors.QueueMenuLink(*address, link);
+  run.retrieval.RemoveFile(*item);
+}
+
+}  // namespace
+
+PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
+  PageScan scan{PageSurvey(page), Anchors(run.flow, run.urls, run.site, document)};
+  Anchors& anchors = scan.anchors;
+  document.anchorChecksums = scan.survey.TakeAnchorChecksums();
+  run.site.AddReferences(document.address, scan.survey.TakeRootReferences());
+
+  VisibleTokens tokens(page);
+  bool isInTitle = false;
+  for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
+    const PageSurvey::Part part = scan.survey.GetPart(number);
+    if (token->kind == Token::kText)
+      scan.hasText |=
+          part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
+    if (token->element == kTitle) isInTitle = token->IsStart();
+    if (token->IsStart() && common::EqualIgnoringAsciiCase(token->name, "script")) {
+      scan.hasScripts = true;
+      if (run.options.followLinks)
+        QueueMenuLinks(run, document, anchors, token->SearchForAttr("src").value_or(""));
+    }
+    const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
+    const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
+    if (token->element == kMeta)
+      scan.redirectTarget = FindRedirectTarget(*token).value_or(scan.redirectTarget);
+    if (!reference) continue;
+    if (token->element == kBase) anchors.SetBaseAddress(*reference);
+    if (run.options.followLinks && common::EqualIgnoringAsciiCase(token->name, "link"))
+      anchors.AddRelation(token->SearchForAttr("rel"), *reference);
+    if (isFrame) anchors.QueueFrame(*reference);
+    if (token->element == kArea || (run.options.followLinks && IsLinkToFollow(*token)))
+      anchors.QueueLink(*reference);
+  }
+  if (scan.hasText) scan.redirectTarget.clear();
+  if (!scan.redirectTarget.empty() && run.options.followLinks) anchors.QueueLink(scan.redirectTarget);
+  return scan;
+}
+
+}  // namespace html

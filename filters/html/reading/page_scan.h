@@ -1,0 +1,26 @@
+// The first pass over a page. It queues the documents that the page links to, and collects what must be known
+// before the page is converted.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "filters/html/reading/anchors.h"
+#include "filters/html/reading/survey.h"
+
+namespace html {
+
+struct Run;
+
+struct PageScan {
+  PageSurvey survey;
+  Anchors anchors;
+  std::string redirectTarget = {};  // target of the page's automatic redirect; empty if there is none
+  bool hasText = false, hasScripts = false;
+};
+
+// Queues the targets of links and frames in the order in which they appear, including links that only a menu
+// contains. `page` is encoded in UTF-8.
+PageScan ScanPage(Run& run, CUrl& document, std::string_view page);
+
+}  // namespace html
