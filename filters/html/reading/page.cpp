@@ -88,7 +88,11 @@ void Page::Read() {
   for (size_t number = 0; const Token* token = tokens_.Next(); ++number) {
     run_.status.SetPosition(tokens_.GetPosition(), text_.size());
     if ((number + 1) % kTokensBetweenReports == 0) run_.status.StatusUpdate();
-    if (const PageSurvey::Part part = survey_.GetPart(number); part != PageSurvey::kText) {
+    const PageSurvey::Part part = survey_.GetPart(number);
+    if (const std::string_view added = survey_.GetAddedText(number);
+        !added.empty() && part == PageSurvey::kText)
+      HandleText(added);
+    if (part != PageSurvey::kText) {
       SkipTag(*token, part);
     } else if (token->kind == Token::kText) {
       HandleText(token->text);

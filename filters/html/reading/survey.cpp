@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "filters/html/reading/anchors.h"
+#include "filters/html/reading/formulas.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/text/values.h"
 #include "platform/damaged_utf8.h"
@@ -382,6 +383,11 @@ std::vector<std::string> GetAnchorNames(const Token& tag) {
   return places;
 }
 
+std::string_view PageSurvey::GetAddedText(size_t tokenIndex) const {
+  const auto found = addedTexts_.find(tokenIndex);
+  return found == addedTexts_.end() ? std::string_view() : found->second;
+}
+
 bool PageSurvey::HasLayout() const {
   return std::ranges::find(parts_, kLayout) != parts_.end();
 }
@@ -390,6 +396,7 @@ PageSurvey::PageSurvey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
   HeadingLinkSigns marks;
+  Formulas formulas;
   // IDs of hidden elements that are shown when the user clicks a button or link.
   std::unordered_set<std::string> opened;
   VisibleTokens tokens(page);
@@ -398,6 +405,7 @@ PageSurvey::PageSurvey(std::string_view page) {
     elements.Add(*token, count);
     tables.Add(*token, count, elements.CountAllWords());
     marks.Add(*token, count);
+    formulas.Add(*token, count);
     for (const std::string& name : GetAnchorNames(*token))
       anchorChecksums_.insert(ComputeTextChecksum(NormalizeAnchorName(name)));
     for (const char* name : {"href", "src"})
@@ -414,6 +422,8 @@ PageSurvey::PageSurvey(std::string_view page) {
   LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
   tables.Mark(elements.CountAllWords(), &parts_);
   marks.LeaveOut(&parts_);
+  for (const size_t blank : formulas.GetNeedlessBlanks()) parts_[blank] = kHidden;
+  addedTexts_ = formulas.TakeSigns();
 }
 
 }  // namespace html

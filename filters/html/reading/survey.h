@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -29,6 +30,8 @@ class PageSurvey {
   // menus and buttons, the content is left out, but not the start and end tags. Hidden elements are left out
   // including their tags. Tokens that the page didn't have yet when it was surveyed count as text.
   Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
+  // Returns the text to add before a token so that a formula keeps its meaning (see `Formulas`).
+  std::string_view GetAddedText(size_t tokenIndex) const;
   bool HasLayout() const;
   // Returns the checksums of the anchor names, and removes them from this object.
   std::unordered_set<uint64_t> TakeAnchorChecksums() { return std::exchange(anchorChecksums_, {}); }
@@ -38,6 +41,7 @@ class PageSurvey {
 
  private:
   std::vector<Part> parts_;
+  std::unordered_map<size_t, std::string> addedTexts_;
   std::unordered_set<uint64_t> anchorChecksums_;
   std::set<std::string> rootReferences_;
 };

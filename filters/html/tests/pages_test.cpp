@@ -286,6 +286,25 @@ TEST_F(Pages, ConvertsLayoutTablesToText) {
         "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL 'b' END_TABLE({columns=[-10000]})"}});
 }
 
+TEST_F(Pages, WritesFormulasAsText) {
+  const std::string root = "CHAR({font='Symbol' family=1 charSet=3}) '\\xD6' CHAR({}) ";
+  Check({
+      {"<math><mi>a</mi><mo>=</mo><mfrac><mi>b</mi><mi>c</mi></mfrac></math>", "'a=b/c'"},
+      {"<math><mn>2</mn>\n<mfrac>\n<mn>1</mn>\n<mn>2</mn>\n</mfrac>\n<mi>x</mi>\n</math> b", "'2 1/2 x b'"},
+      {"<math><mfrac><mrow> <mi>a</mi> <mo>+</mo> <mn>1</mn> </mrow><msup><mi>b</mi><mrow><mo>-</mo>"
+       "<mn>2</mn></mrow></msup></mfrac></math>",
+       "'(a + 1)/(b^(-2))'"},
+      {"<math><msup><mi>f</mi><mo>'</mo></msup><msubsup><mi>x</mi><mn>1</mn><mn>2</mn></msubsup></math>",
+       "'f\\'x_1^2'"},
+      {"<math><msqrt><mi>a</mi></msqrt><msqrt><mi>b</mi><mo>+</mo><mi>c</mi></msqrt></math>",
+       root + "'a' " + root + "'(b+c)'"},
+      {"<math><msub><mi>x</mi><mn>1</mn></msub><mo>+</mo><munder><mi>lim</mi><mrow><mi>n</mi><mo>></mo>"
+       "<mn>0</mn></mrow></munder></math>",
+       "'x1+lim_(n>0)'"},
+      {"<mfrac><p>a</p><p>b</p></mfrac>", "'a' | 'b'"},
+  });
+}
+
 TEST_F(Pages, Rules) {
   EXPECT_THAT(ImportPage("a<hr width=300% width=5 size=4 color=ff0000 align=right>b"),
               testing::ContainsRegex(
