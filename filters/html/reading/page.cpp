@@ -4,6 +4,7 @@
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
+#include "filters/html/web/content_types.h"
 #include "filters/kit/formats.h"
 #include "platform/code_page.h"
 
@@ -248,6 +249,8 @@ void Page::HandleTag(const Token& tag) {
       return HandleAnchor(tag);
     case kImage:
       return HandleImage(tag);
+    case kSuppressed:
+      return HandleObject(tag);
     case kQuote:
       return HandleQuote(tag);
     case kMeta:
@@ -437,10 +440,33 @@ void Page::HandleImage(const Token& tag) {
     tables_.EnsureCell();
     const PictureSize own = run_.objects.GetPictureSize(*address);
     flow_.Picture(*object, own, areas ? PictureSize() : ReadPictureSize(tag, own));
-  } else if (const auto alternative = tag.SearchForAttr("alt"); alternative && !Trim(*alternative).empty()) {
-    tables_.EnsureCell();
-    WriteWords('[' + ToInfobaseText(*alternative) + ']');
+  } else {
+    WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
   }
+}
+
+void Page::WriteAlternativeText(std::string_view text) {
+  if (Trim(text).empty()) return;
+  tables_.EnsureCell();
+  WriteWords('[' + ToInfobaseText(Trim(text)) + ']');
+}
+
+// Writes the content of a picture, such as <object data=plan.svg>Floor plan</object>. In a browser, it
+// appears only if the picture can't be displayed.
+void Page::HandleObject(const Token& tag) {
+  if (!tokens_.IsAtSkippedContent() || !common::EqualIgnoringAsciiCase(tag.name, "object")) return;
+  const std::optional<Url> picture = document_.address.Resolve(tag.SearchForAttr("data").value_or(""));
+  if (!IsImageType(tag.SearchForAttr("type").value_or("")) &&
+      !(picture && IsImageType(SwagContentTypeFromUrl(*picture))))
+    return;
+  std::string words;
+  Tokenizer content(text_.substr(tokens_.GetPosition()));
+  for (size_t depth = 1; const Token* token = content.Next();) {
+    if (token->element == kSuppressed && (depth += token->IsStart() ? 1 : -1) == 0) break;
+    if (token->kind == Token::kText) words += token->text;
+    if (token->element == kImage) words += token->SearchForAttr("alt").value_or("");
+  }
+  WriteAlternativeText(words);
 }
 
 void Page::HandleQuote(const Token& tag) {

@@ -76,6 +76,8 @@ class Page {
   void HandleTable(const Token& tag);
   void HandleAnchor(const Token& tag);
   void HandleImage(const Token& tag);
+  void HandleObject(const Token& tag);
+  void WriteAlternativeText(std::string_view text);
   void HandleQuote(const Token& tag);
   void HandleFrame(const Token& tag);
   void AddPlainLink(const std::string& reference);

@@ -77,6 +77,8 @@ class VisibleTokens {
 
   const Token* Next();
   size_t GetPosition() const { return tokens_.GetPosition(); }
+  // Reports whether the last token was the start tag of an element whose content is skipped.
+  bool IsAtSkippedContent() const { return suppressedDepth_ > 0; }
 
  private:
   bool HasEndTag(const Token& startTag);

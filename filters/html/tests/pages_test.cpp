@@ -305,6 +305,14 @@ TEST_F(Pages, WritesFormulasAsText) {
   });
 }
 
+TEST_F(Pages, ReplacesObjectsWithTheirText) {
+  Check({
+      {"a <object data=plan.svg><p>Floor\n<b>plan</b></p></object> b", "'a [Floor plan] b'"},
+      {"<object type=image/svg+xml data='/a?b'><img src=a.png alt=plan></object>", "'[plan]'"},
+      {"a<object data=plan.svg></object><object data=a.swf>b</object><object data=plan.svg>c", "'ac'"},
+  });
+}
+
 TEST_F(Pages, Rules) {
   EXPECT_THAT(ImportPage("a<hr width=300% width=5 size=4 color=ff0000 align=right>b"),
               testing::ContainsRegex(

@@ -21,6 +21,7 @@ constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
     {"image/x-xwindowdump", "xwd"}, {"image/x-portable-anymap", "pnm"}, {"image/x-portable-bitmap", "pbm"},
     {"image/x-portable-graymap", "pgm"}, {"image/x-portable-pixmap", "ppm"}, {"image/x-rgb", "rgb"},
     {"image/x-photo-cd", "pcd"}, {"image/x-png", "png"}, {"image/ief", "ief"},
+    {"image/svg+xml", "svg"}, {"image/webp", "webp"},
     {"audio/x-wav", "wav"}, {"audio/x-pn-realaudio", "ra ram"}, {"audio/basic", "au snd"},
     {"audio/x-aiff", "aif aiff aifc"}, {"audio/x-mpeg", "mp2 mpa abs mpega"},
     {"video/mpeg", "mpeg mpg mpe mpv vbs mpegv"}, {"video/x-mpeg2", "mpv2 mpv2v"}, {"video/x-msvideo", "avi"},
