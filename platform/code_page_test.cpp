@@ -11,8 +11,8 @@ using namespace std::string_view_literals;
 
 TEST(CodePage, TransliteratesAndCountsMissingCharacters) {
   size_t missing = 0;
-  EXPECT_EQ(ToUtf8(Transliterate(U"“Łódź” ﬁne\u2009‒ Ⅳ ⅻ x₂ ≤ ḿ\u200B □▫☐■☒☑ Ж中", &missing)),
-            "“Lódz” fine – IV xii x2 <= m ooo•xx ??");
+  EXPECT_EQ(ToUtf8(Transliterate(U"“Łódź” ﬁne\u2009‒ Ⅳ ⅻ x₂ ≤ ḿ\u200B □▫☐■☒☑ ╰─ Ж中", &missing)),
+            "“Lódz” fine – IV xii x2 <= m ooo•xx +- ??");
   EXPECT_EQ(missing, 2u);
   for (int byte = 0; byte < 256; ++byte) {
     const std::string text(1, static_cast<char>(byte));
