@@ -59,8 +59,9 @@ std::string GetScheme(std::string_view address) {
   return isScheme ? scheme : "";
 }
 
+// Returns the path from a URL that names a file, or from a relative URL such as "Form%20A.txt#end".
 std::string PathOfFileAddress(std::string_view address) {
-  address.remove_prefix(address.find(':') + 1);
+  if (!GetScheme(address).empty()) address.remove_prefix(address.find(':') + 1);
   address = address.substr(0, address.find('#'));
   for (const std::string_view host : {"//localhost/", "///"}) {
     if (common::ToAsciiLower(address).starts_with(host)) address.remove_prefix(host.size() - 1);
@@ -112,8 +113,10 @@ LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders
     return {LaunchTarget::kAddress, AsUtf8(address), {}};
   if (!scheme.empty() && scheme != "file") return {LaunchTarget::kUnusualAddress, AsUtf8(address), {}};
 
-  const std::string name = scheme.empty() ? std::string(address) : PathOfFileAddress(address);
-  const std::string path = FindLinkedFile(name, folders.infobase);
+  const std::string name = PathOfFileAddress(address);
+  // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
+  std::string path = scheme.empty() ? FindLinkedFile(address, folders.infobase) : "";
+  if (path.empty()) path = FindLinkedFile(name, folders.infobase);
   return path.empty() ? LaunchTarget{LaunchTarget::kMissing, name, {}} : Found(LaunchTarget::kFile, path);
 }
 

@@ -15,6 +15,7 @@ class Launches : public platform::TestFolder {
   Launches() {
     fs::create_directories(books_ + "/Docs");
     Make(books_ + "/Docs/Übung 1.txt", "text");
+    Make(books_ + "/Docs/100%25 #1.txt", "text");
     Make(books_ + "/manual.pdf", "%PDF");  // marked as executable, like all files on a CD
     Make(books_ + "/tool", "#!/bin/sh");
     Make("nearby", "#!/bin/sh");
@@ -68,6 +69,10 @@ TEST_F(Launches, ResolveWebLinks) {
       {"http://a.example/\n", "refused"},
       {"", "refused"},
       {"tool", "file " + books_ + "/tool"},
+      {"./docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
+      {"Docs\\100%25 #1.txt", "file " + books_ + "/Docs/100%25 #1.txt"},
+      {"C:\\x\\manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"new%20form.txt", "missing new form.txt"},
       {"FILE://" + books_ + "/Docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
       {"file:/none%", "missing /none%"},
