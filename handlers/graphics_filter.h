@@ -1,6 +1,7 @@
 // The interface of a graphics filter, which is a library that reads or writes certain types of image files. A
 // filter registers each type as a subkey of "Import" or "Export" under kGraphicsFiltersKey, with the values
-// "Path", "Name" and "Extensions". Its functions return 0 if they succeed.
+// "Path", "Name" and "Extensions". Its functions return 0 if they succeed, and kTooManyPixels if the picture
+// has more pixels than `platform::kMaxPixels`.
 #pragma once
 
 #include <string>
@@ -15,6 +16,7 @@ constexpr char kGraphicsFiltersKey[] = "Software\\Brixa\\Graphics Filters";
 constexpr char kImport[] = "Import";
 constexpr char kExport[] = "Export";
 constexpr uint32_t kFilterVersion = 2;
+constexpr int16_t kTooManyPixels = 2;
 
 enum FilterKind : int16_t { kNoFilter = 0, kImportFilter = 2, kExportFilter = 4 };
 

@@ -79,21 +79,22 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   return result == 0 || isCanceled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->GetLastErrorText()});
 }
 
-// Reports whether the object can be painted. Handlers also store files that they can't read.
-bool IsDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
+// Returns 0 if the object can be painted, otherwise the handler's error code. Handlers also store files that
+// they can't read.
+int32_t CheckDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
   const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
   const auto load = handler ? handler->Find<Obj_Load_Func>("Obj_Load") : nullptr;
   const auto paint = handler ? handler->Find<Obj_Paint_Func>("Obj_Paint") : nullptr;
   const auto destroy = handler ? handler->Find<Obj_Destroy_Func>("Obj_Destroy") : nullptr;
-  if (!load || !paint || !destroy) return true;
+  if (!load || !paint || !destroy) return 0;
   const desk::Canvas canvas({1, 1});
   const ZRECT area{0, 0, 1, 1};
   tagCLIENT client;
   tagOBJECT* object = nullptr;
-  if (load(&client, infobase, &id, nullptr, &object) != 0) return false;
-  const bool isPainted = paint(object, canvas.GetSurface(), 0, 0, &area, nullptr) == 0;
+  if (const int32_t error = load(&client, infobase, &id, nullptr, &object)) return error;
+  const int32_t error = paint(object, canvas.GetSurface(), 0, 0, &area, nullptr);
   destroy(object);
-  return isPainted;
+  return error;
 }
 
 }  // namespace
@@ -172,11 +173,13 @@ bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, c
         return load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
       });
   tagTAVID id;
-  if (!isLoaded || Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK ||
-      IsDisplayable(infobase, handlerClass, id))
+  if (!isLoaded || Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK)
     return isLoaded;
+  const int32_t error = CheckDisplayable(infobase, handlerClass, id);
+  if (error == 0) return true;
   Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
-  return Brevio_Fail(msg::kCannotDisplayPicture, {platform::GetFileName(path)});
+  return Brevio_Fail(error == kObjTooManyPixels ? msg::kPictureTooLarge : msg::kCannotDisplayPicture,
+                     {platform::GetFileName(path)});
 }
 
 bool StoreObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& format,

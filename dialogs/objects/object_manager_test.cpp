@@ -72,13 +72,20 @@ TEST_F(ObjectManager, DoesNotLoadPicturesThatCannotBeDisplayed) {
   ShowRecords({"text"});
   std::ofstream("web.jpg") << "RIFF" << std::string(4, 'x') << "WEBPVP8 ";
   std::ofstream("cut.bmp") << "BM";
+  // The beginning of a JPEG picture with 20,000 x 20,000 pixels.
+  constexpr uint8_t kLarge[] = {0xFF, 0xD8, 0xFF, 0xC0, 0, 11, 8, 0x4E, 0x20, 0x4E, 0x20, 1, 1,
+                                0x11, 0,    0xFF, 0xDA, 0, 8,  1, 1,    0,    0,    63,   0};
+  std::ofstream("large.jpg").write(reinterpret_cast<const char*>(kLarge), sizeof kLarge);
+  const std::pair<const char*, uint32_t> cases[] = {{"web.jpg", msg::kCannotDisplayPicture},
+                                                    {"cut.bmp", msg::kCannotDisplayPicture},
+                                                    {"large.jpg", msg::kPictureTooLarge}};
   tagTAVID object{};
   ExpectDialog(kObjectManager, [&](ZWND dialog) {
-    for (const char* file : {"web.jpg", "cut.bmp"}) {
+    for (const auto& [file, message] : cases) {
       ExpectMessageBox();
       Load(dialog, file);
       EXPECT_THAT(GetMessageBoxTexts().back(),
-                  testing::AllOf(HasMessage(msg::kCannotDisplayPicture, "bqrenu4"), HasSubstr(file)));
+                  testing::AllOf(HasMessage(message, "bqrenu4"), HasSubstr(file)));
     }
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
     ClickControl(dialog, kIdCancel);

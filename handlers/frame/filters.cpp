@@ -43,7 +43,9 @@ class Filter {
 
   template <class Function, class... Arguments>
   bool Succeeds(const char* name, Arguments... arguments) const {
-    return Find<Function>(name)(arguments..., &preferences_) == 0;
+    const int16_t result = Find<Function>(name)(arguments..., &preferences_);
+    if (result == kTooManyPixels) throw common::CException(kObjTooManyPixels, Text(msg::kPictureTooLarge));
+    return result == 0;
   }
 
  private:

@@ -33,6 +33,8 @@ template <class Work>
 int16_t Succeeds(Work work) {
   try {
     return work() ? 0 : 1;
+  } catch (graphics::TooManyPixels) {
+    return kTooManyPixels;
   } catch (...) {
     return 1;
   }

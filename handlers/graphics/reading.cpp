@@ -177,7 +177,8 @@ bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view
   const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();
   if (page.numbersPerPixel > kMaxNumbersPerPixel) return false;
   const QSize size = decoder.StoredSize();
-  if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMaxPixels) return false;
+  if (size.isEmpty()) return false;
+  if (int64_t{size.width()} * size.height() > platform::kMaxPixels) throw TooManyPixels();
   SetPixelBox(size, info);
   if (page.resolution)
     info->SetSize({std::llround(size.width() / page.resolution->width() * kTwipsPerInch),

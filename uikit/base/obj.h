@@ -34,6 +34,8 @@ constexpr char kOriginalFileProperty[] = "OFN";  // name of the file from which 
 constexpr uint32_t kObjInterfaceVersion = 1024;
 // Returned by Obj_StoreToFileA if the file can't be written, for example because the disk is full.
 constexpr int32_t kObjFileNotWritten = 100;
+// Returned if a picture can't be displayed because it has too many pixels.
+constexpr int32_t kObjTooManyPixels = 101;
 
 struct tagOBJECT;  // a loaded object; its contents are known only to its handler
 
