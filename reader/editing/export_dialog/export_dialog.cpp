@@ -48,7 +48,8 @@ void ShowOptions(ZWND page, const ExportOptions& options, size_t type) {
 // Reports whether the file name belongs to a format that can't be exported, such as PDF. Other programs would
 // expect this format in the file.
 bool HasUnsupportedFormat(const std::string& path, const std::vector<FileFilter>& types) {
-  const std::vector<FileFilter> others{{"", "*.docx;*.odt;*.html;*.htm;*.pdf;*.epub;*.md"}};
+  const std::vector<FileFilter> others{
+      {"", "*.docx;*.odt;*.xlsx;*.xls;*.ods;*.html;*.htm;*.pdf;*.epub;*.md"}};
   return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
          uikit::FindFilterForFile(path, others, others.size()) == 0;
 }
