@@ -30,20 +30,31 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
   return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
 }
 
+// Reports whether the file begins with the byte order mark of a text in UTF-16.
+bool HasUtf16Mark(const std::string& path) {
+  platform::CFile file;
+  std::string mark(2, '\0');
+  return file.TryOpen(platform::kOpenShared, path) == 0 && file.ReadAt(0, mark.data(), mark.size()) > 0 &&
+         (mark == "\xFF\xFE" || mark == "\xFE\xFF");
+}
+
 // Returns the import filter for the chosen file. Returns nothing after setting the current error.
 std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileDialog& chosen) {
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
   if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
     return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)}), std::nullopt;
-  std::optional<std::string> filter = tools.keys[chosen.filter];
-  if (filter->empty()) filter = DetectFilter(tools, chosen.path);
-  if (!filter) {
-    const int error = platform::CFile().TryOpen(platform::kOpenShared, chosen.path);
-    Brevio_Fail(msg::kImportFailed,
-                {name, error ? GetErrorReason(error) : FastString(msg::kNoFilterCanRead)});
-  }
-  return filter;
+  const std::string& selected = tools.keys[chosen.filter];
+  // The filters for text would import only the first letter of a text in UTF-16.
+  const bool isUtf16 = HasUtf16Mark(chosen.path);
+  if (!selected.empty() && !isUtf16) return selected;
+  if (const std::optional<std::string> filter = DetectFilter(tools, chosen.path))
+    return selected.empty() ? filter : selected;
+  const int error = platform::CFile().TryOpen(platform::kOpenShared, chosen.path);
+  Brevio_Fail(msg::kImportFailed,
+              {name, error ? GetErrorReason(error)
+                           : FastString(isUtf16 ? msg::kTextIsUtf16 : msg::kNoFilterCanRead)});
+  return std::nullopt;
 }
 
 bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string& filter,

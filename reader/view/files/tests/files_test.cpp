@@ -202,9 +202,14 @@ TEST_F(Files, DetectsTheImportFilterFromTheFile) {
   Run(kImport, "", "in.tmf");
   EXPECT_THAT(Exported(), testing::Contains("new"));
   std::ofstream("in.bin") << std::string("\0\1", 2);
-  ExpectMessageBox();
-  Run(kImport, "", "in.bin");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoFilterCanRead, "bqrenu4")));
+  std::ofstream("in.txt") << std::string("\xFF\xFEn\0e\0w\0", 8);
+  for (const auto& [type, name, message] : {std::tuple{"", "in.bin", msg::kNoFilterCanRead},
+                                            {"", "in.txt", msg::kTextIsUtf16},
+                                            {kText, "in.txt", msg::kTextIsUtf16}}) {
+    ExpectMessageBox();
+    Run(kImport, type, name);
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(message, "bqrenu4"));
+  }
 }
 
 TEST_F(Files, EmptyImportAddsNoRecord) {
