@@ -6,6 +6,7 @@
 #include "query/characters.h"
 #include "query/literals.h"
 #include "query/server_elements.h"
+#include "query/strings.enu.h"
 
 namespace query {
 namespace {
@@ -94,28 +95,59 @@ Term TakePhrase(std::string_view& text) {
   return SideBySide(words);
 }
 
-}  // namespace
+bool ContainsWord(std::string_view words, std::string_view word) {
+  for (SkipBlanks(words); !words.empty(); SkipBlanks(words))
+    if (platform::EqualNoCase(TakeWord(words), word)) return true;
+  return false;
+}
 
-void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits) {
+// Returns the words that say nothing about the topic of a question, such as those in "How can I". Texts
+// rarely contain them, so they would count too much. Returns an empty string if `text` isn't such a question.
+std::string FindIgnoredWords(std::string_view text, const Vocabulary& vocabulary) {
+  const std::string_view questionWords = vocabulary.Text(msg::kQuestionWords);
+  SkipBlanks(text);
+  if (!ContainsWord(questionWords, TakeWord(text))) return {};
+  return std::string(questionWords) + ' ' + std::string(vocabulary.Text(msg::kWordsInQuestions));
+}
+
+struct Terms {
   std::string domain, sum;
-  std::string_view rest = text;
-  for (SkipBlanks(rest); !rest.empty(); SkipBlanks(rest)) {
-    const char sign = rest.front() == '+' || rest.front() == '-' ? TakeFirst(rest, 1).front() : '\0';
-    SkipBlanks(rest);
-    const bool isPhrase = !rest.empty() && IsQuote(rest.front());
-    if (isPhrase) rest.remove_prefix(1);
-    const Term term = isPhrase ? TakePhrase(rest) : TakeSingleWord(rest);
+};
+
+Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
+  Terms terms;
+  for (SkipBlanks(text); !text.empty(); SkipBlanks(text)) {
+    std::string_view afterWord = text;
+    if (ContainsWord(ignoredWords, TakeWord(afterWord))) {
+      text = afterWord;
+      continue;
+    }
+    const char sign = text.front() == '+' || text.front() == '-' ? TakeFirst(text, 1).front() : '\0';
+    SkipBlanks(text);
+    const bool isPhrase = !text.empty() && IsQuote(text.front());
+    if (isPhrase) text.remove_prefix(1);
+    const Term term = isPhrase ? TakePhrase(text) : TakeSingleWord(text);
     if (term.serverText.empty()) continue;
     if (sign == '-') {
-      domain += term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
+      terms.domain +=
+          term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
     } else {
-      if (sign == '+') domain += term.serverText;
-      sum += term.serverText;
+      if (sign == '+') terms.domain += term.serverText;
+      terms.sum += term.serverText;
     }
   }
+  return terms;
+}
+
+}  // namespace
+
+void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
+                           const Vocabulary& vocabulary) {
+  Terms terms = TranslateTerms(text, FindIgnoredWords(text, vocabulary));
+  if (terms.sum.empty()) terms = TranslateTerms(text, {});
   out += "[rank," + std::to_string(maxHits) + ':';
-  if (!domain.empty()) out += "[domain:[and:" + domain + "]]";
-  out += "[sum:" + sum + "]]";
+  if (!terms.domain.empty()) out += "[domain:[and:" + terms.domain + "]]";
+  out += "[sum:" + terms.sum + "]]";
   AppendComment(out, text);
 }
 

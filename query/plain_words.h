@@ -1,16 +1,20 @@
 // Translates a question in plain words into a ranked query. Each word is found in all its grammatical forms,
 // or, if "$" follows it, with its synonyms. The parts of "x-ray" and "3:16" are found only next to each
-// other. "+" before a word or a quoted phrase requires it, and "-" excludes it.
+// other. "+" before a word or a quoted phrase requires it, and "-" excludes it. In questions such as "How can
+// I print?", the first three words are ignored.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
+#include "query/vocabulary.h"
+
 namespace query {
 
 // Appends the server text, which the engines read, and a comment element that contains `text`. There are no
 // errors: any text can be translated.
-void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits);
+void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
+                           const Vocabulary& vocabulary);
 
 }  // namespace query

@@ -174,11 +174,15 @@ TEST(ServerText, TranslatesPlainWords) {
       {"john 3:16: -a's",
        "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
       {"note:x [2]", R"([sum:[stem:note:x][stem:\[2\]]])"},
+      {" HOW can I print? +where", "[domain:[and:[stem:where]]][sum:[stem:print][stem:where]]"},
+      {"how do I", "[sum:[stem:how][stem:do][stem:I]]"},
+      {"I can do", "[sum:[stem:I][stem:can][stem:do]]"},
       {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
+  const Vocabulary english = Vocabulary::Load(0x409).value();
   for (const auto& [typed, inner] : kCases) {
     std::string text, expected = std::string("[rank,50:") + inner + "]";
-    TranslateNaturalQuery(text, typed, 50);
+    TranslateNaturalQuery(text, typed, 50, english);
     AppendComment(expected, typed);
     EXPECT_EQ(text, expected);
   }

@@ -35,6 +35,8 @@ TEST_F(ComponentsTest, PrefixSelectsComponentAndIsPreserved) {
   EXPECT_EQ(components.Translate(natural + "a", MakeMaxHitsOption(20) + "[x][SELECTED]").text,
             "[selected][rank,20:[sum:[stem:a]]][comment,1:a]");
   EXPECT_EQ(components.TranslateNatural("a").text, "[rank,50:[sum:[stem:a]]][comment,1:a]");
+  EXPECT_EQ(Components(kGerman).TranslateNatural("Wo finde ich a").text,
+            "[rank,50:[sum:[stem:a]]][comment,14:Wo finde ich a]");
   EXPECT_EQ(components.Translate("a", "[maxhits,3][selected] [server,31]").text, "[selected]a [comment,1:a]");
   EXPECT_EQ(components.UnTranslate("a [comment,1:b]").text, "b");
 

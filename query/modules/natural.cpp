@@ -32,8 +32,8 @@ int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uin
   });
 }
 
-int32_t Query_ClientToServerA(tagQUERYCOMPONENT*, const char* query, const char* options, char* buffer,
-                              uint32_t size) {
+int32_t Query_ClientToServerA(tagQUERYCOMPONENT* component, const char* query, const char* options,
+                              char* buffer, uint32_t size) {
   return RunApiCall([&] {
     constexpr std::string_view kMaxHits = "maxhits,";
     uint32_t maxHits = 50;
@@ -43,7 +43,7 @@ int32_t Query_ClientToServerA(tagQUERYCOMPONENT*, const char* query, const char*
       if (option.starts_with(kMaxHits))
         std::from_chars(option.data() + kMaxHits.size(), option.data() + option.size(), maxHits);
     }
-    TranslateNaturalQuery(text, ToStringView(query), maxHits);
+    TranslateNaturalQuery(text, ToStringView(query), maxHits, component->vocabulary);
     return CopyToBuffer(text, buffer, size);
   });
 }
