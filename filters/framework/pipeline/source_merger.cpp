@@ -11,6 +11,17 @@ namespace framework {
 using platform::EqualNoCase;
 using platform::ToLower;
 
+namespace {
+
+bool DefinesFormat(const flt::Code& code) {
+  if (code.code != TF_DEFINE_LEVEL_STYLE) return false;
+  const tagFLTCHARPARADEF definition = code.StyleDefinition();
+  return (definition.charFormat && definition.charFormat->mask != 0) ||
+         (definition.paraFormat && definition.paraFormat->mask != 0);
+}
+
+}  // namespace
+
 void SourceMerger::UseInfobaseLevels() {
   constexpr tagTAVID kNormal{};
   tagTAV* infobase = nullptr;
@@ -19,7 +30,7 @@ void SourceMerger::UseInfobaseLevels() {
   char name[TAV_NAME_SIZE];
   for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
        ++depth)
-    if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.emplace_back(name);
+    if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.push_back({name});
 }
 
 void SourceMerger::BeginSource(bool isDocument) {
@@ -27,6 +38,7 @@ void SourceMerger::BeginSource(bool isDocument) {
   source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
              .mergesLevels = isDocument && !levels_.empty(),
              .documentNumber = isDocument ? ++documentCount_ : 0};
+  ++sourceCount_;
   previousLevelCount_ = levels_.size();
   hasRecords_ = hasHeadings_ = false;
 }
@@ -71,26 +83,36 @@ int32_t SourceMerger::WriteCode(const flt::Code& code) {
 int32_t SourceMerger::DefineLevel(const flt::Code& code) {
   const std::string_view name = code.Name();
   if (IsNormalLevel(name)) return next_(code);
-  const bool isKnown = Find(name) != levels_.end();
+  auto level = Find(name);
   if (code.code == TF_ADD_LEVEL) source_.mergesLevels = false;
-  if (source_.mergesLevels && !isKnown && !FindMappedLevel(name)) {
+  if (source_.mergesLevels && level == levels_.end() && !FindMappedLevel(name)) {
     const size_t next = source_.lastLevel.empty() ? 0 : Find(source_.lastLevel) - levels_.begin() + 1;
-    if (next < previousLevelCount_) source_.mappedLevels.emplace(ToLower(name), levels_[next]);
+    if (next < previousLevelCount_)
+      source_.mappedLevels.emplace(ToLower(name), MappedLevel{levels_[next].name});
   }
-  const std::string* const mappedLevel = FindMappedLevel(name);
-  source_.lastLevel = mappedLevel ? *mappedLevel : name;
-  if (mappedLevel) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
-  if (!isKnown) levels_.emplace_back(name);
+  if (MappedLevel* const mappedLevel = FindMappedLevel(name)) {
+    source_.lastLevel = mappedLevel->name;
+    if (!DefinesFormat(code)) return 0;
+    mappedLevel->hasStyle = true;
+    return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  }
+  source_.lastLevel = name;
+  if (level == levels_.end()) level = levels_.insert(level, {std::string(name)});
+  if (DefinesFormat(code)) {
+    const bool hasEarlierFormat = level->formatSource != 0 && level->formatSource != sourceCount_;
+    if (hasEarlierFormat && source_.documentNumber != 0) return TFERR_KEPT;
+    level->formatSource = sourceCount_;
+  }
   return next_(code);
 }
 
 int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   hasRecords_ = true;
   hasHeadings_ = hasHeadings_ || !IsNormalLevel(code.Name());
-  const std::string* const mappedLevel = FindMappedLevel(code.Name());
+  const MappedLevel* const mappedLevel = FindMappedLevel(code.Name());
   if (!mappedLevel) return next_(code);
-  const int32_t result = next_(code.code, mappedLevel->c_str(), code.number);
-  if (result == 0) next_(TF_PARA_STYLE, code.data);
+  const int32_t result = next_(code.code, mappedLevel->name.c_str(), code.number);
+  if (result == 0 && mappedLevel->hasStyle) next_(TF_PARA_STYLE, code.data);
   return result;
 }
 
@@ -99,23 +121,27 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
 // itself defines a style with the real name. If a chain filter or a definition file has already created a
 // level with the real name, this level is used.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
-  if (const std::string* const mappedLevel = FindMappedLevel(code.Name())) {
-    source_.mappedLevels.emplace(ToLower(code.SecondName()), *mappedLevel);
+  if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
+    source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});
     return Remove({TF_REMOVE_LEVEL, code.data});
   }
   const auto level = Find(code.Name()), levelWithNewName = Find(code.SecondName());
   if (level == levels_.end()) return next_(code);
   // Levels of earlier sources stay, because they may already have headings.
-  const bool isNew = level - levels_.begin() >= static_cast<ptrdiff_t>(previousLevelCount_);
-  if (isNew && levelWithNewName != levels_.end() && levelWithNewName != level)
+  if (!IsFromEarlierSource(level) && levelWithNewName != levels_.end() && levelWithNewName != level)
     return Remove({TF_REMOVE_LEVEL, code.data});
-  *level = code.SecondName();
+  level->name = code.SecondName();
   return next_(code);
 }
 
 int32_t SourceMerger::Remove(const flt::Code& code) {
-  if (source_.mappedLevels.erase(ToLower(code.Name()))) return next_(TF_REMOVE_PARA_STYLE, code.data);
-  if (const auto level = Find(code.Name()); level != levels_.end()) levels_.erase(level);
+  if (const auto mapped = source_.mappedLevels.extract(ToLower(code.Name())))
+    return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
+  const auto level = Find(code.Name());
+  if (level == levels_.end()) return next_(code);
+  // Documents remove the levels that they define but don't use. Earlier sources may need them.
+  if (source_.documentNumber != 0 && IsFromEarlierSource(level)) return TFERR_KEPT;
+  levels_.erase(level);
   return next_(code);
 }
 
@@ -165,11 +191,15 @@ bool SourceMerger::IsNormalLevel(std::string_view name) {
   return EqualNoCase(name, *normalLevel_);
 }
 
-std::vector<std::string>::iterator SourceMerger::Find(std::string_view name) {
-  return std::ranges::find_if(levels_, [&](const std::string& level) { return EqualNoCase(level, name); });
+std::vector<SourceMerger::Level>::iterator SourceMerger::Find(std::string_view name) {
+  return std::ranges::find_if(levels_, [&](const Level& level) { return EqualNoCase(level.name, name); });
 }
 
-const std::string* SourceMerger::FindMappedLevel(std::string_view name) const {
+bool SourceMerger::IsFromEarlierSource(std::vector<Level>::const_iterator level) const {
+  return static_cast<size_t>(level - levels_.begin()) < previousLevelCount_;
+}
+
+SourceMerger::MappedLevel* SourceMerger::FindMappedLevel(std::string_view name) {
   if (source_.mappedLevels.empty() || name.empty()) return nullptr;
   const auto found = source_.mappedLevels.find(ToLower(name));
   return found == source_.mappedLevels.end() ? nullptr : &found->second;

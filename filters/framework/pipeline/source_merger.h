@@ -7,6 +7,9 @@
 // both documents have. The headings keep their look through paragraph styles. Levels in flat files, style
 // sheets and chain filters aren't replaced, because their authors have chosen the order.
 //
+// Documents don't change the format of a level if an earlier source has defined it. Otherwise, the last
+// document would determine the look of all headings. Flat files and style sheets can still change it.
+//
 // Later documents don't change the title, the author and the page headers, because their own describe only
 // themselves. Links within a document still lead to this document if an earlier one has destinations with the
 // same names, as is common in copies of a template.
@@ -38,11 +41,20 @@ class SourceMerger {
   flt::CodeSink GetSink() { return {Write, this}; }
 
  private:
+  struct Level {
+    std::string name;
+    size_t formatSource = 0;  // number of the source that has defined the format; 0 if none has
+  };
+  // An existing level that is used instead of a new one
+  struct MappedLevel {
+    std::string name;
+    bool hasStyle =
+        false;  // the headings keep their look through a paragraph style with the new level's name
+  };
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
-    // The levels of this source that are replaced by existing ones. The keys are in lowercase, and the values
-    // are the names of the existing levels.
-    std::map<std::string, std::string> mappedLevels;
+    // The levels of this source that are replaced by existing ones. The keys are in lowercase.
+    std::map<std::string, MappedLevel> mappedLevels;
     std::string lastLevel;      // the last level that was defined, with its name in the output
     size_t documentNumber = 0;  // number of this document, counted from 1; 0 if the source isn't a document
     std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
@@ -60,17 +72,18 @@ class SourceMerger {
   std::string MakeUniqueDestinationName(std::string_view name) const;
 
   bool IsNormalLevel(std::string_view name);
-  std::vector<std::string>::iterator Find(std::string_view name);
-  const std::string* FindMappedLevel(std::string_view name) const;
+  std::vector<Level>::iterator Find(std::string_view name);
+  bool IsFromEarlierSource(std::vector<Level>::const_iterator level) const;
+  MappedLevel* FindMappedLevel(std::string_view name);
 
   const flt::CodeSink next_;
   std::optional<std::string> normalLevel_;  // name of the output's level for ordinary text
-  std::vector<std::string> levels_;         // all levels of the output, from the highest to the lowest
+  std::vector<Level> levels_;               // all levels of the output, from the highest to the lowest
   size_t previousLevelCount_ = 0;           // the number of levels before the current source began
   bool isFirst_ = true;
   // Whether the current source or a file that it includes has sent records or headings.
   bool hasRecords_ = false, hasHeadings_ = false;
-  size_t documentCount_ = 0;
+  size_t sourceCount_ = 0, documentCount_ = 0;
   std::set<std::string> destinations_;  // names of link destinations in earlier documents, in lowercase
   Source source_;
 };

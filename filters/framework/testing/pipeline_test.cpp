@@ -64,13 +64,15 @@ TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
                 "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
                 "RECORD_NEW('Title') ");
   WriteTestFile("letter",
-                "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) DEFINE_LEVEL_STYLE('Two', {}) "
+                "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) "
+                "DEFINE_LEVEL_STYLE('Two', {char={bold=1}}) "
                 "DEFINE_LEVEL_STYLE('Three', {}) HEADER RECORD_NEW('two') APPLY_LEVEL('Three') ");
   WriteTestFile(
       "memo",
       "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
       "RECORD_NEW('Own') ");
-  WriteTestFile("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
+  WriteTestFile(
+      "late", "DEFINE_LEVEL_STYLE('X0', {char={bold=1}}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
   WriteTestFile(
       "listed",
       "ADD_LEVEL('First') DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'first') APPLY_LEVEL('first') ");
@@ -83,25 +85,44 @@ TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
       "RECORD_NEW('Title')";
   EXPECT_EQ(build({{"manual", "Codes", kDocument}, {"letter", "Codes", kDocument}}),
             manual +
-                " DEFINE_LEVEL_STYLE(-, {}) DEFINE_PARA_STYLE('One', {}) DEFINE_PARA_STYLE('Two', {}) "
+                " DEFINE_LEVEL_STYLE(-, {}) DEFINE_PARA_STYLE('Two', {char={bold=1}}) "
                 "DEFINE_LEVEL_STYLE('Three', {}) RECORD_NEW('H1') PARA_STYLE('two') APPLY_LEVEL('Three')");
   EXPECT_EQ(
       build({{"manual", "Codes", kDocument}, {"manual", "Codes", kDocument}, {"late", "Codes", kDocument}}),
       manual +
           " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) END_HEADER "
-          "RECORD_NEW('Title') DEFINE_PARA_STYLE('X0', {}) REMOVE_PARA_STYLE('X0') "
+          "RECORD_NEW('Title') DEFINE_PARA_STYLE('X0', {char={bold=1}}) REMOVE_PARA_STYLE('X0') "
           "APPLY_LEVEL('Title') PARA_STYLE('First')");
-  EXPECT_EQ(
-      build({{"manual", "Codes", kDocument}, {"memo", "Codes", kDocument}}),
-      manual +
-          " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_PARA_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
-          "RECORD_NEW('H1') PARA_STYLE('Own')");
+  EXPECT_EQ(build({{"manual", "Codes", kDocument}, {"memo", "Codes", kDocument}}),
+            manual + " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('Deep', {}) RECORD_NEW('H1')");
   EXPECT_EQ(build({{"listed"}}),
             "GET_BUILD_TO_TAV ADD_LEVEL('First') DEFINE_LEVEL_STYLE('X0', {}) REMOVE_LEVEL('X0') "
             "APPLY_LEVEL('first')");
   EXPECT_EQ(
       build({{"manual", "Codes", kDocument}, {"book", "Codes", kDocument}, {"letter"}}),
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
+}
+
+TEST_F(PipelineTest, DocumentsKeepLevelsOfEarlierSources) {
+  constexpr char kDocument[] = "{Options:MergeLevels=1}";
+  const std::string listed = "ADD_LEVEL('H1') ", big = "DEFINE_LEVEL_STYLE('H1', {char={size=300}}) ",
+                    small = "DEFINE_LEVEL_STYLE('h1', {char={size=100}}) ";
+  WriteTestFile("listed", listed);
+  WriteTestFile("big", big);
+  WriteTestFile("small", small + small + "REMOVE_LEVEL('H1') ");
+  const struct {
+    std::vector<File> sources;
+    std::string codes;
+  } cases[] = {
+      {{{"big", "Codes", kDocument}, {"small", "Codes", kDocument}}, big},
+      {{{"big"}, {"small", "Codes", kDocument}}, big},
+      {{{"big", "Codes", kDocument}, {"small"}}, big + small + small + "REMOVE_LEVEL('H1') "},
+      {{{"listed"}, {"small", "Codes", kDocument}, {"big", "Codes", kDocument}}, listed + small + small},
+  };
+  for (const auto& [sources, codes] : cases) {
+    ASSERT_EQ(RunStep("Convert", nullptr, sources, {{"out"}}), 0);
+    EXPECT_EQ(Get("out") + ' ', "GET_BUILD_TO_TAV " + codes);
+  }
 }
 
 TEST_F(PipelineTest, ReportsSourcesWithoutHeadings) {
