@@ -223,6 +223,7 @@ enum TFERR : int32_t {
   TFERR_NO_LOG = -917,
   TFERR_NO_LIBRARY = -918,
   TFERR_SECURITY = -919,
+  TFERR_IN_USE = -920,  // The output can't be changed in this way while other users have it open.
 };
 
 // Bits of CodeInfo::classes, which describe where a code is allowed and what it needs.

@@ -43,7 +43,7 @@ const char* Messages::GetString(uint32_t textId) const {
 
 const char* Messages::ResultText(int32_t result) const {
   return GetString(
-      static_cast<uint32_t>(result <= TFERR_GENERAL && result >= TFERR_SECURITY ? -result : -TFERR_GENERAL));
+      static_cast<uint32_t>(result <= TFERR_GENERAL && result >= TFERR_IN_USE ? -result : -TFERR_GENERAL));
 }
 
 std::string Messages::FileErrorText(int error) const {

@@ -179,6 +179,7 @@ int32_t Definitions::RenameItem(TFCODE code, const void* data, const char* newNa
   if (code == TF_RENAME_LEVEL) {
     if (!areLevelsInUse_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
     levels_.CreatePendingLevels();
+    if (levels_.ChangeRejectedLevel(static_cast<const char*>(data), newName)) return 0;
   }
   const RenamedItem item(host_, code - TF_RENAME_LEVEL, data);
   const int32_t result = item.functions ? item.functions->rename(infobase_, item.name, newName)
@@ -187,7 +188,10 @@ int32_t Definitions::RenameItem(TFCODE code, const void* data, const char* newNa
 }
 
 int32_t Definitions::Remove(TFCODE code, const void* data) {
-  if (code == TF_REMOVE_LEVEL) levels_.CreatePendingLevels();
+  if (code == TF_REMOVE_LEVEL) {
+    levels_.CreatePendingLevels();
+    if (levels_.ChangeRejectedLevel(static_cast<const char*>(data), nullptr)) return 0;
+  }
   const RenamedItem item(host_, code - TF_REMOVE_LEVEL, data);
   const int32_t result = item.functions ? item.functions->remove(infobase_, item.name)
                                         : Tav_DestroyObjectA(infobase_, item.className, item.name);

@@ -123,8 +123,16 @@ int32_t Levels::CreatePendingLevels() {
 }
 
 void Levels::CheckNotRejected(const char* name) const {
-  if (std::ranges::any_of(rejected_, [&](const auto& level) { return platform::EqualNoCase(level, name); }))
-    host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
+  if (!IsRejected(name)) return;
+  host_.Log(msg::kNewLevelsNeedInfobaseAlone);
+  flt::Fail(TFERR_IN_USE);
+}
+
+bool Levels::ChangeRejectedLevel(const char* name, const char* newName) {
+  if (!IsRejected(name)) return false;
+  rejected_.erase(platform::ToLower(name));
+  if (newName) rejected_.insert(platform::ToLower(newName));
+  return true;
 }
 
 bool Levels::RecreateLevel(const char* name, const char* newName) {
@@ -188,6 +196,11 @@ bool Levels::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
 }
 
+// A level may have been created by a later attempt, after the other users had closed the infobase.
+bool Levels::IsRejected(const char* name) const {
+  return rejected_.contains(platform::ToLower(name)) && !Find(name);
+}
+
 Levels::Definition* Levels::FindPendingLevel(const char* name) {
   const auto found = std::ranges::find_if(
       pending_, [&](const Definition& level) { return platform::EqualNoCase(level.name, name); });
@@ -218,8 +231,7 @@ int32_t Levels::Write(const std::string& name, Definition level) {
     result = Tav_AddLevelA(infobase_, name.c_str(), normalName_.c_str(), &next, &level.paraFormat,
                            &level.charFormat, nullptr, &id);
     if (result == TAV_IN_USE) {
-      if (!hasRecords_) host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
-      rejected_.push_back(name);
+      rejected_.insert(platform::ToLower(name));
       return 0;
     }
   } else if (level.mode == FLTDEF_REPLACE) {

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -31,13 +32,15 @@ class Levels {
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition);
   // Creates the levels that have been collected. This isn't possible while other users have the infobase
-  // open. Before the first record is written, this is an error that ends the import, because the headings of
-  // these levels would be stored as ordinary text. After that, it is only an error if a heading needs one of
-  // these levels (see `CheckNotRejected`), because web pages define all levels, whether they use them or not.
+  // open. It is only an error if a heading needs one of these levels (see `CheckNotRejected`), because many
+  // documents define all levels, whether they use them or not.
   int32_t CreatePendingLevels();
-  void SetHasRecords() { hasRecords_ = true; }
-  // Ends the import if this level could not be created. Must be called before a heading is written.
+  // Ends the import with TFERR_IN_USE if this level could not be created. Must be called before a heading is
+  // written.
   void CheckNotRejected(const char* name) const;
+  // Renames a level that could not be created, or removes it if `newName` is null. Returns false if there is
+  // no such level.
+  bool ChangeRejectedLevel(const char* name, const char* newName);
   // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the
   // level of this name had in the previous edition of the infobase, so this is better than a simple renaming.
   // Returns false if the level can't be replaced, for example because it already has headings.
@@ -76,6 +79,7 @@ class Levels {
   };
 
   bool IsNormalLevel(const char* name) const;
+  bool IsRejected(const char* name) const;
   // Reports whether any level or paragraph style specifies that this level follows it.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPendingLevel(const char* name);
@@ -102,8 +106,8 @@ class Levels {
   std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of existing levels
   bool hasNewDefinitions_ =
       true;  // whether anything was defined since the last call of `CreatePendingLevels`
-  bool hasRecords_ = false;
-  std::vector<std::string> rejected_;  // names of levels that could not be created because of other users
+  // The levels that could not be created because of other users, with their names in lowercase
+  std::set<std::string> rejected_;
 };
 
 }  // namespace framework::infobase

@@ -52,7 +52,6 @@ int32_t Writer::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
 
 int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
   pendingResult_.Note(levels_.CreatePendingLevels());
-  levels_.SetHasRecords();
   // Before the first record, there may already be groups, which belong to this record. So only end a record
   // that is really open.
   if (records_->IsOpen()) EndRecord();

@@ -251,7 +251,7 @@ class SharedInfobaseTest : public WriterTest {
 
 TEST_F(SharedInfobaseTest, RejectsNewLevels) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
-            "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
+            "RECORD_NEW=-920 TEXT=-920 RECORD_NEW=-920 TEXT=-920 => -920");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
@@ -259,10 +259,19 @@ TEST_F(SharedInfobaseTest, RejectsNewLevels) {
 
 TEST_F(SharedInfobaseTest, StopsAtFirstHeadingWithNewLevel) {
   EXPECT_EQ(
-      ImportCodes("RECORD_NEW ADD_LEVEL('Y') ADD_LEVEL('Z') 'a' RECORD_NEW('X') 'b' RECORD_NEW('Y') 'c'"),
-      "RECORD_NEW=-901 TEXT=-901 => -901");
+      ImportCodes("ADD_LEVEL('Y') ADD_LEVEL('Z') RECORD_NEW 'a' RECORD_NEW('X') 'b' RECORD_NEW('Y') 'c'"),
+      "RECORD_NEW=-920 TEXT=-920 => -920");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ExportRecords(), "RECORD_NEW 'a' RECORD_NEW('X') 'b' RECORD_NEW");
+}
+
+// Filters for Rich Text rename the levels that a document uses, and remove the others.
+TEST_F(SharedInfobaseTest, RenamesAndRemovesLevelsThatCannotBeCreated) {
+  const std::string codes = "DEFINE_LEVEL_STYLE('0', {}) DEFINE_LEVEL_STYLE('1', {}) RECORD_NEW 'a' ";
+  EXPECT_EQ(ImportCodes(codes + "RENAME_LEVEL('0', 'Y') REMOVE_LEVEL('Y') REMOVE_LEVEL('1')"), "");
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(ImportCodes(codes + "RENAME_LEVEL('0', 'Y') RECORD_NEW APPLY_LEVEL('Y')"),
+            "APPLY_LEVEL=-920 => -920");
 }
 
 TEST_F(SharedInfobaseTest, RejectsDefinitionsThatOtherUserIsAdding) {

@@ -61,6 +61,7 @@ struct Target {
   tagTAVRECORD* record = nullptr;
   bool hasContent = false;
   std::optional<std::string> failure;  // message of the first error; later errors are only consequences of it
+  int32_t result = 0;                  // result of the import session, a TFERR code
 
   // Creates the record if it doesn't exist yet. This happens only when the first text arrives, so that a
   // document that can't be read leaves the infobase unchanged.
@@ -93,9 +94,9 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
   if (TavFlt_BeginImportSessionA(tools, options, infobase, TavView_ImportTxrProc, target, &begun) != 0)
     return target->Fail(TavFlt_GetErrorA());
   const FilterSession session(begun);
-  int32_t result = read(begun);
-  if (result == 0) result = TavFlt_CloseOutputFile(begun);
-  if (result != 0 && result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
+  target->result = read(begun);
+  if (target->result == 0) target->result = TavFlt_CloseOutputFile(begun);
+  if (target->result != 0 && target->result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
 }
 
 // Returns the record that contains the caret, after which the import is inserted. Returns nothing if the
@@ -141,6 +142,9 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   }
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
+  // The document can be imported later, when nobody else has the infobase open. So don't keep a part of it.
+  if (target.result == TFERR_IN_USE && wasSaved && Tav_Rollback(infobase) == 0)
+    return {target.failure, {}, {}};
   if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))
     target.Fail(Tav_GetErrorA());
   const bool hasArrived = isStored && target.hasContent;

@@ -14,6 +14,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
+#include "platform/test_process.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "reader/shell/app/frame_window.h"
 #include "reader/shell/app/reader.h"
@@ -58,6 +59,10 @@ class Files : public DeskTest {
       book.AddLevel("Chapter", "");
       book.SetRecords({"{level Part}Trees", "{level Chapter}Oaks", "acorn", "{level Chapter}Ashes", "key"});
     }
+    otherUser_.emplace(platform::TestProcess::Steps{[] {
+      new document::SampleInfobase("book.tav", document::SampleInfobase::Existing());
+      return 0;
+    }});
     const std::vector<std::string> arguments{"-l1033", "book.tav"};
     if (!Brevio_LoadResources(arguments) || !Brevio_InitializeApplication() ||
         !Brevio_InitializeInstance(arguments))
@@ -122,6 +127,7 @@ class Files : public DeskTest {
 
   QTimer timer_;
   static constexpr const char *kText = "Text", *kFlat = "BrixaFlatFile";
+  std::optional<platform::TestProcess> otherUser_;  // opens the infobase when its only step runs
   tagTAVVIEW* view_ = nullptr;
 };
 
@@ -259,6 +265,21 @@ TEST_F(Files, FailedImportWithoutRecordsLeavesNoUnsavedChanges) {
   Run(kImport, kFlat, "in.tmf");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kImportFailed, "bqrenu4")));
   EXPECT_FALSE(Tav_IsModified(TavView_GetTav(view_->window)));
+}
+
+TEST_F(Files, ImportThatNeedsNewLevelsLeavesNothingBehindIfOthersHaveTheInfobaseOpen) {
+  otherUser_->RunStep(0);
+  std::ofstream("in.def") << "<LN:Part,Chapter,Section><PD:New; BD+>";
+  const std::string start = "<DI:\"in.def\"><TT:Garden><RD:Part>Roses<RD>red";
+  std::ofstream("in.tmf") << start << "<RD:Section>Thorns";
+  ExpectMessageBox();
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::EndsWith("import the document again.")));
+  EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
+  std::ofstream("in.tmf") << start;
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 7u);
 }
 
 TEST_F(Files, ReportsWhatAFilterLeavesOut) {
