@@ -98,6 +98,27 @@ TEST_F(ProductTest, FilesOfBuildShareLevels) {
       R"(<LN:"Heading 1","Heading 2">)");
 }
 
+TEST_F(ProductTest, HeadingsUseListedLevelsEvenIfStyleSheetIsIgnored) {
+  WriteTestFile("levels.def", "<LN:Part,\"heading 1\",Spare>");
+  WriteTestFile(
+      "trees.rtf",
+      R"({\rtf1{\stylesheet{\s1\b heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1 Trees\par\s2 Oaks})");
+  for (const char* options : {"", "{Options:NoStyleDefinitions=1}"}) {
+    const tagFLTFILENODE trees{.file = "trees.rtf", .tool = "RTF", .options = options},
+        levels{.file = "levels.def", .tool = "BrixaStyleSheet", .next = &trees};
+    ASSERT_EQ(Run("Convert", levels, {.file = "out.tmf", .tool = "BrixaFlatFile"}), 0) << TavFlt_GetErrorA();
+    const std::string converted = Get("out.tmf");
+    ASSERT_EQ(Run("Create", levels, {.file = "trees.tav"}), 0) << TavFlt_GetErrorA();
+    ASSERT_EQ(Run("Extract", {.file = "trees.tav", .tool = "Infobase"},
+                  {.file = "out.tmf", .tool = "BrixaFlatFile"}),
+              0);
+    for (const std::string& text : {converted, Get("out.tmf")}) {
+      EXPECT_THAT(text, testing::ContainsRegex("(RD|LV):\"heading 1\">.*Trees")) << options;
+      EXPECT_THAT(text, testing::ContainsRegex("(RD|LV):Spare>.*Oaks")) << options;
+    }
+  }
+}
+
 // Headings that readers have added refer to the IDs of levels. If the IDs changed, these headings would lose
 // their position in the table of contents.
 TEST_F(ProductTest, NewEditionKeepsLevelIds) {

@@ -249,7 +249,7 @@ TEST_F(ReaderTest, StylesAndLevels) {
   Expect({{R"(\s2\outlinelevel9{\cs5 a}\par\ql{\cs5\b0 b})",
            "PARA_STYLE('Head') PARAFORMAT({alignment=1}) CHAR_STYLE('Em') CHARFORMAT({bold=1 italic=1}) 'a' "
            "RECORD_NEW "
-           "PARAFORMAT({alignment=0}) CHARFORMAT({bold=0 italic=1}) 'b' REMOVE_LEVEL('LSNAWP0')"}},
+           "PARAFORMAT({alignment=0}) CHARFORMAT({bold=0 italic=1}) 'b' REMOVE_LEVEL('Head')"}},
          kStyles, "{Options:NoStyleDefinitions=1}");
 }
 

@@ -22,14 +22,15 @@ void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
     if (number < 0 || number > kLastOutlineNumber || number == kBodyText) continue;
     Level& level = levels_[number];
     if (const auto found = headingStyles.find(number); found != headingStyles.end()) {
-      level = {"", found->second->name, true};
+      const std::string& name = found->second->name;
+      const bool isNew = names_.insert(platform::ToLower(name)).second;
+      level = {isNew && !definesStyles_ ? name : "", name, true};
       // Existing levels keep their format. They are sent, too, because the next levels must be below them.
-      DefineLevel(level.name,
-                  names_.insert(platform::ToLower(level.name)).second ? *found->second : noFormat);
+      DefineLevel(name, isNew && definesStyles_ ? *found->second : noFormat);
       continue;
     }
     level.name = "LSNAWP" + std::to_string(number);
-    if (!IsLevel(level.name) && DefineLevel(level.name, noFormat)) level.placeholder = level.name;
+    if (!IsLevel(level.name) && DefineLevel(level.name, noFormat)) level.removableName = level.name;
   }
 }
 
@@ -47,7 +48,7 @@ void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
     level.name = style.name;
     return;
   }
-  if (level.placeholder.empty()) return;
+  if (level.removableName.empty()) return;
   if (definesStyles_) DefineLevel(level.name, style);
   if (out_.Send(TF_RENAME_LEVEL, level.name.c_str(), style.name.c_str()) != 0) return;
   level = {"", style.name, true};
@@ -59,13 +60,14 @@ void Levels::Apply(int32_t outlineNumber, const Style* style) {
   Level& level = levels_.at(outlineNumber);
   const bool isLevel = style && IsLevel(style->name) && !IsNormalStyle(style->name);
   const std::string& name = isLevel ? style->name : level.name;
-  if (out_.Send(TF_APPLY_LEVEL, name.c_str()) == 0 && name == level.placeholder)
-    level = {"", level.name, true};
+  if (out_.Send(TF_APPLY_LEVEL, name.c_str()) != 0) return;
+  for (auto& [number, other] : levels_)
+    if (platform::EqualNoCase(other.removableName, name)) other = {"", name, true};
 }
 
 void Levels::RemoveUnusedLevels() {
   for (const auto& [number, level] : levels_)
-    if (!level.placeholder.empty()) out_.Send(TF_REMOVE_LEVEL, level.placeholder.c_str());
+    if (!level.removableName.empty()) out_.Send(TF_REMOVE_LEVEL, level.removableName.c_str());
 }
 
 void Levels::ReadInfobaseLevels() {

@@ -1,6 +1,7 @@
 // Converts the outline numbers of a document to levels of the infobase. Levels keep the order in which they
-// are defined, and this happens before the names of the styles are known. Therefore, each outline number gets
-// a placeholder, which is later renamed after a style or removed.
+// are defined, so they are defined before the text. They are named after the heading styles. An outline
+// number without a style gets a placeholder, which is later renamed after the style of a paragraph or
+// removed.
 #pragma once
 
 #include <map>
@@ -22,8 +23,8 @@ class Levels {
 
   // Defines a level for each outline number. It gets the name and the format of the heading style with this
   // number, so that headings that are added later look like the others. If there is no such style, it gets a
-  // placeholder as its name. Call the other functions only after the first record has begun, because an
-  // infobase creates its levels at that point.
+  // placeholder as its name. If the style sheet is ignored, the levels have no formats. Call the other
+  // functions only after the first record has begun, because an infobase creates its levels at that point.
   void DefineLevels(const std::set<int32_t>& outlineNumbers,
                     const std::map<int32_t, const Style*>& headingStyles);
   const std::string& GetNormalLevelName() const { return normalName_; }
@@ -36,9 +37,9 @@ class Levels {
 
  private:
   struct Level {
-    // Name of the placeholder. Empty if the level already existed, was renamed or is in use, so that it is
-    // neither renamed nor removed later.
-    std::string placeholder;
+    // The name of a placeholder, or of any new level if the style sheet is ignored. Such a level is removed
+    // if the document doesn't use it. Empty if the level must stay.
+    std::string removableName;
     std::string name;
     bool isNamed = false;
   };

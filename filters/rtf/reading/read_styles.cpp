@@ -85,14 +85,13 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   }
   if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
   if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
-  if (!options_.definesStyles) return &style;
-  if (IsNormalStyle(name)) {
+  if (!IsNormalStyle(name)) {
+    headingStyles_.emplace(style.outlineNumber, &style);
+  } else if (options_.definesStyles) {
     plainCharacters_ = entry.characters;
     normalParagraph_ = style.paragraph;
     normalParagraph_.tabCount = 0;
     plainParagraph_.normal = &normalParagraph_;
-  } else {
-    headingStyles_.emplace(style.outlineNumber, &style);
   }
   return &style;
 }
