@@ -47,8 +47,10 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
     plan.writesInfobase = true;
     if (step.type != kOptimize) {
       planned.output = {project.GetInfobase()};
-      plan.ignoresMaster = !project.buildInfo.master.empty() &&
-                           ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
+      const bool hasMaster = !project.buildInfo.master.empty();
+      plan.createsWithoutMaster =
+          !hasMaster || ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
+      plan.ignoresMaster = hasMaster && plan.createsWithoutMaster;
       plan.createsUnprotected = ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
     } else if (ReadToolOption(step.key, FLTTYPE_STEP, step.options, "ChangeSecurity") != 0) {
       plan.createsUnprotected &= ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;

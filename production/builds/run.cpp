@@ -11,10 +11,12 @@
 #include "platform/code_page.h"
 #include "platform/file_transaction.h"
 #include "platform/folder_handle.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
+#include "production/builds/shadow_files.h"
 #include "production/projects/infobase_builders.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/reason_text.h"
@@ -199,10 +201,21 @@ bool Run::PrepareRun() {
   };
   const bool mayLeaveMasterOut = !plan_.ignoresMaster || watcher_->ConfirmWithDefaultNo(GetMessageText(
                                                              msg::kLeaveMasterOut, {project_.GetMaster()}));
-  if (mayLeaveMasterOut && std::ranges::all_of(lost, mayGo)) return true;
+  if (mayLeaveMasterOut && std::ranges::all_of(lost, mayGo) && MayLoseNotes()) return true;
   status_.result = kNotStarted;
   status_.outcome = RunStatus::kDeclined;
   return false;
+}
+
+// Asks before the run replaces an infobase that has shadow files in its folder. Without a master, the new
+// infobase has a new identity, so these files can never be opened again.
+bool Run::MayLoseNotes() {
+  if (!plan_.createsWithoutMaster || !PathExists(project_.GetInfobase())) return true;
+  const std::vector<std::string> notes =
+      FindShadowFiles(project_.GetInfobase(), project_.buildInfo.passPhrase);
+  return notes.empty() ||
+         watcher_->ConfirmWithDefaultNo(GetMessageText(
+             msg::kLoseNotes, {platform::JoinFirstLines(notes, GetMessageText(msg::kAndMoreFiles))}));
 }
 
 // --- The steps ---

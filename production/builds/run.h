@@ -18,7 +18,7 @@ class RunWatcher {
   // Asks whether to overwrite a file or create a folder.
   virtual bool Confirm(const std::string& question) = 0;
   // Asks in the same way, but with No as the default button. This is used before something that someone else
-  // has created is overwritten, and before a build ignores the project's master.
+  // has created is overwritten, before a build ignores the project's master, and before notes are lost.
   virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
   // Adds a line to the list of messages. This is called only for about the first thousand messages and for
   // the first failure.
@@ -73,6 +73,7 @@ class Run {
   void MakePlan();
   bool LacksPassPhrase() const;
   bool PrepareRun();
+  bool MayLoseNotes();
   std::optional<Failure> MakeDirectory(const std::string& path);
   void RunSteps();
   int32_t RunStep(const PlannedStep& step);

@@ -231,6 +231,37 @@ TEST_F(Runs, AsksAndWarnsIfBuildIgnoresTheMaster) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
 }
 
+TEST_F(Runs, AsksBeforeNotesLoseTheirInfobase) {
+  CBuild edition = *builds_.GetBuild(kInitialBuild);
+  edition.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
+  const auto createNotes = [] {
+    tagTAVSESSION* const manager = GetToolSession()->manager;
+    tagTAV *infobase = nullptr, *notes = nullptr;
+    ASSERT_EQ(Tav_OpenInfobaseA(manager, "Sales.tav", nullptr, &infobase), 0);
+    const tagTAVCREATEOPTIONSA shadow{.size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = infobase};
+    ASSERT_EQ(Tav_CreateInfobaseA(manager, "my notes.sdw", &shadow, &notes), 0) << Tav_GetErrorA();
+    ASSERT_EQ(Tav_CommitA(notes, nullptr, nullptr), 0);
+    Tav_CloseInfobase(notes);
+    Tav_CloseInfobase(infobase);
+  };
+  GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
+  ASSERT_EQ(Build(kInitialBuild).result, 0);
+  createNotes();
+  user_.answersYes = false;
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kLoseNotes, {"my notes.sdw"})));
+
+  std::filesystem::copy("Sales.tav", "master.tav");
+  project_.buildInfo.master = "master.tav";
+  EXPECT_EQ(Execute(edition).outcome, RunStatus::kSuccessful);
+  project_.buildInfo.master.clear();
+  user_.answersYes = true;
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kSuccessful);
+  EXPECT_EQ(user_.TakeMessages().size(), 1u) << "the notes also fit the new edition";
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kSuccessful);
+  EXPECT_THAT(user_.TakeMessages(), IsEmpty()) << "the notes have already lost their infobase";
+}
+
 TEST_F(Runs, WarnsIfInfobaseLosesItsPassword) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 0u);
   document_.SetPassword("secret");

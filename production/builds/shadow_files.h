@@ -1,0 +1,14 @@
+// Finds the shadow files of an infobase. A shadow file contains a reader's notes and changes. It can only be
+// opened together with the infobase for which it was created, or with a new edition of it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace production {
+
+// Returns the names of the shadow files that are in the same folder as the infobase and can be opened with
+// it. Returns none if the pass phrase of the infobase is wrong.
+std::vector<std::string> FindShadowFiles(const std::string& infobase, const std::string& passPhrase);
+
+}  // namespace production
