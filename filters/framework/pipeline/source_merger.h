@@ -48,8 +48,8 @@ class SourceMerger {
   // An existing level that is used instead of a new one
   struct MappedLevel {
     std::string name;
-    bool hasStyle =
-        false;  // the headings keep their look through a paragraph style with the new level's name
+    // Whether a paragraph style with the new level's name preserves the look of the headings
+    bool hasStyle = false;
   };
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
