@@ -638,7 +638,7 @@ TAV_EXPORT int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level);
 TAV_EXPORT int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
                                              uint32_t* count);
 /* Expands the table of contents below a heading: by one level, or completely if `depth` is 1. The index
-   0xFFFFFFFF is the root. */
+   0xFFFFFFFF is the root. Branches stay expanded or collapsed when the infobase is saved or refreshed. */
 TAV_EXPORT int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth);
 TAV_EXPORT int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index);
 /* Selects a whole branch of the table of contents, or clears its selection. The index 0xFFFFFFFF means

@@ -211,9 +211,13 @@ void CBinder::ApplyQueryResult(const std::string& queryText, const CRangeSet& br
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
-      changes.push_back({page,
-                         page->BuildSets(hits, query == Query::kSame ? &answer_.GetOriginalHits() : nullptr),
-                         TAV_PAGE_REBUILT});
+      const QueryHits* const previousHits = query == Query::kSame ? &answer_.GetOriginalHits() : nullptr;
+      // A new query closes the branches of the table of contents only if it determines which headings are
+      // shown.
+      const bool closesBranches = query == Query::kNew && description.NeedsHits();
+      changes.push_back(
+          {page, closesBranches ? page->BuildSets(hits) : page->BuildSetsWithSameBranches(hits, previousHits),
+           TAV_PAGE_REBUILT});
     } else if (isOtherPartition && description.hasPartition) {
       PageSets sets = page->GetSets();
       sets.partitions = page->BuildPartitions(description, sets.view, hits.partition);

@@ -19,8 +19,6 @@ namespace retrieval {
 
 class CProcessQuery;
 
-inline const storage::CTumbler kRoot{0};  // root of the table of contents
-
 class CBinder final : public tagSRVBINDER,
                       public engine::Binder,
                       public std::enable_shared_from_this<CBinder> {

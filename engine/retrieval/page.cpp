@@ -101,6 +101,22 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   return sets;
 }
 
+PageSets CPage::BuildSetsWithSameBranches(const QueryHits& hits, const QueryHits* previousHits) const {
+  PageSets sets = BuildSets(hits, previousHits);
+  if (!sets_.knownHeadings) return sets;
+  const size_t clause = description_.FindTocClause();
+  const IncludeClause& contents = description_.includes[clause];
+  const AnySetPtr byDefault = sets.includes[clause];
+  const Set &allHits = hits.records->GetOrderedSet(), &shown = sets_.includes[clause]->GetOrderedSet();
+  const bool isFiltered = contents.IncludesRecordKinds(kHitToc) && !allHits.Empty();
+  const Set headings = KeepOpenBranches(binder_.searchedInfobase, shown, sets_.knownHeadings->GetOrderedSet(),
+                                        contents.depth, isFiltered ? &allHits : nullptr);
+  ReplaceHeadings(sets, clause,
+                  MakeSharedSet(Union(headings, Intersection(byDefault->GetOrderedSet(), changed_))),
+                  hits.partition);
+  return sets;
+}
+
 void CPage::Unlock(const storage::CTumbler& record) {
   if (!locked_->Contains(record)) return;
   Set kept = *locked_;
@@ -172,7 +188,11 @@ AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySe
   return std::make_shared<const CRangeSet>(std::move(headed));
 }
 
-void CPage::CombineIncludedRecords(PageSets& sets, const STAVID& partition) const {
+void CPage::ReplaceHeadings(PageSets& sets, size_t clause, AnySetPtr headings,
+                            const STAVID& partition) const {
+  if (description_.includes[clause].IncludesOnlyHeadings())
+    sets.knownHeadings = AddSet(sets.knownHeadings, sets.includes[clause]);
+  sets.includes[clause] = std::move(headings);
   sets.view = CombineIncludedRecords(description_, sets.includes);
   sets.partitions = BuildPartitions(description_, sets.view, partition);
 }

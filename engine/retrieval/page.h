@@ -29,6 +29,9 @@ struct PageSets {
   AnySetPtr partitions;             // partitions of the view if the page needs them, otherwise the view
   // The hits in the order of the page's sort fields; null if it has none.
   AnySetPtr sortedRecords, sortedPartitions;
+  // If the client has opened or closed branches of the table of contents: all headings that the page has
+  // shown, including those in branches that are closed now. Otherwise null.
+  AnySetPtr knownHeadings;
 };
 
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
@@ -47,6 +50,9 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   PageSets BuildSets(const QueryHits& hits, const QueryHits* previousHits = nullptr) const {
     return BuildSets(description_, hits, changed_, previousHits);
   }
+  // Does the same, but branches of the table of contents that the client has opened stay open, and those that
+  // it has closed stay closed.
+  PageSets BuildSetsWithSameBranches(const QueryHits& hits, const QueryHits* previousHits) const;
   // Builds the sets for another description. Records in `keptRecords` stay in those sets that contain them
   // now, even if they no longer match.
   PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
@@ -59,8 +65,8 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   void ApplyBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
-  // Updates the view and the partitions after `includes` has changed.
-  void CombineIncludedRecords(PageSets& sets, const STAVID& partition) const;
+  // Replaces the headings of a clause, because branches of the table of contents were opened or closed.
+  void ReplaceHeadings(PageSets& sets, size_t clause, AnySetPtr headings, const STAVID& partition) const;
 
   // Records that were created or changed in this page stay in it when the sets are rebuilt, even if they no
   // longer match, so that the user can continue editing them. This ends when the client requests other

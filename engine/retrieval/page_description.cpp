@@ -231,6 +231,13 @@ bool PageDescription::ShowsHits() const {
   });
 }
 
+size_t PageDescription::FindTocClause() const {
+  for (size_t i = includes.size(); i-- > 0;)
+    if (includes[i].IncludesRecordKinds(kToc | kHitToc)) return i;
+  if (includes.empty()) common::CException::Throw(TAV_FAILED, msg::kInvalidData);
+  return 0;
+}
+
 PageDescription ParsePageDescription(SearchedInfobase& infobase, std::string_view text) {
   return CPageParser(infobase).Read(text.empty() ? kDefault : text);
 }

@@ -57,6 +57,7 @@ struct IncludeClause {
   std::vector<DataItem> items;
 
   bool IncludesRecordKinds(uint32_t recordKinds) const { return records & recordKinds; }
+  bool IncludesOnlyHeadings() const { return records == kToc || records == kHitToc; }
   bool DeliversDatum(PageDatum datum) const;
 };
 
@@ -72,6 +73,8 @@ struct PageDescription {
   bool IncludesRecordKinds(uint32_t recordKinds) const;  // whether any clause includes such records
   bool NeedsHits() const;                                // whether the query affects which records are shown
   bool ShowsHits() const;                                // whether the query affects which data is returned
+  // Returns the clause whose headings change when a client opens or closes branches of the table of contents.
+  size_t FindTocClause() const;
 };
 
 // An empty text means all records, with highlighted hits. If the text is invalid, throws TAV_FAILED with a

@@ -112,6 +112,44 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
   return MakeSharedSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetBranchEnd(heading)));
 }
 
+// Goes through the levels from top to bottom. On each level, those headings are shown whose parents are open.
+Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, uint32_t depth,
+                     const Set* filter) {
+  if (shown.Empty() && !known.Empty()) return {};  // the client has closed the entire table of contents
+  std::vector<Set> levels;
+  Set all;
+  for (uint32_t i = 1; i < infobase.GetMaxLevelDepth(); ++i)
+    all = Union(all, levels.emplace_back(infobase.GetHeadingsOfLevel(infobase.GetLevelIdAtDepth(i))));
+  const Set shownBefore = Intersection(shown, all), knownBefore = Intersection(known, all);
+
+  Set result;
+  Set above{kRoot};  // the headings of all higher levels
+  // Open headings above the level `depth`. Their branches show the headings down to this level, and deeper
+  // ones only if they were shown before, because a parent can be several levels higher.
+  Set openAboveDepth = above;
+  Set openFromDepth;  // the other open headings, whose branches show everything directly below them
+  for (uint32_t i = 1; i <= levels.size(); ++i) {
+    const Set& level = levels[i - 1];
+    Set children = Intersect(level, CRangeSet::FromLevel(openAboveDepth, above));
+    if (i > depth)
+      children = Union(Intersection(children, shownBefore),
+                       Intersect(level, CRangeSet::FromLevel(openFromDepth, above)));
+    above = Union(above, level);
+    CRangeSet branches = CRangeSet::FromLevel(children, above);
+    if (filter) branches = RangesWithHits(branches, *filter);
+    result = Union(result, branches.Starts());
+    const Set open = GetStartsOfRangesWithHits(branches, Difference(shownBefore, above));
+    if (i < depth) {
+      const Set added = GetStartsOfRangesWithoutHits(branches, Difference(knownBefore, above));
+      openAboveDepth = Union(openAboveDepth, Union(open, added));
+    } else {
+      openFromDepth = Union(openFromDepth, open);
+    }
+  }
+  const SetPtr visible = infobase.GetSecuritySet();
+  return visible ? Intersection(result, *visible) : result;
+}
+
 BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {
   CTumbler heading;
   if (set.GetType(SetType::Plain) != SetType::Plain) return BranchKind::kNoChildren;

@@ -9,6 +9,8 @@
 
 namespace retrieval {
 
+inline const storage::CTumbler kRoot{0};  // root of the table of contents; before all records
+
 inline AnySetPtr MakeSharedSet(storage::Set set) {
   return std::make_shared<const storage::Set>(std::move(set));
 }
@@ -37,6 +39,14 @@ uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumb
 AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading,
                       bool includeDescendants, const storage::Set* filter, uint32_t& addedCount);
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
+
+// Returns the headings that a table of contents shows after headings have been added, deleted or moved to
+// other levels. `shown` contains the headings that were shown before, and `known` also those in branches that
+// the client has closed. Open branches stay open and get their new headings, and closed ones stay closed. New
+// branches are open down to the level `depth`. If `filter` isn't null, only headings whose branch contains a
+// record of the filter are returned.
+storage::Set KeepOpenBranches(SearchedInfobase& infobase, const storage::Set& shown,
+                              const storage::Set& known, uint32_t depth, const storage::Set* filter);
 
 // Reports whether there are headings below the one at `index`, and whether its branch is open. A branch is
 // open if it contains records of `filter`. If `filter` is null, `set` is used instead.

@@ -84,15 +84,6 @@ void Locate(const CBasicSet& list, const CTumbler& position, uint32_t& ordinal, 
   }
 }
 
-// Returns the clause whose headings change when a client opens or closes branches of the table of contents.
-size_t FindTocClause(const CPage& page) {
-  const auto& clauses = page.GetDescription().includes;
-  for (size_t i = clauses.size(); i-- > 0;)
-    if (clauses[i].IncludesRecordKinds(retrieval::kToc | retrieval::kHitToc)) return i;
-  if (clauses.empty()) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  return 0;
-}
-
 CTumbler GetHeading(const CPage& page, uint32_t index) {
   return index == kRootIndex ? retrieval::kRoot : ReadAt(page.GetVisibleRecords(), index);
 }
@@ -100,8 +91,7 @@ CTumbler GetHeading(const CPage& page, uint32_t index) {
 void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   CBinder& binder = page.GetBinder();
   PageSets sets = page.GetSets();
-  sets.includes[clause] = std::move(include);
-  page.CombineIncludedRecords(sets, binder.GetHits().partition);
+  page.ReplaceHeadings(sets, clause, std::move(include), binder.GetHits().partition);
   binder.UpdatePage(page, std::move(sets));
 }
 
@@ -389,7 +379,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
     CBinder& binder = shown.GetBinder();
-    const size_t clause = FindTocClause(shown);
+    const size_t clause = shown.GetDescription().FindTocClause();
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
@@ -407,7 +397,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
 int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     CPage& shown = Get(*page);
-    const size_t clause = FindTocClause(shown);
+    const size_t clause = shown.GetDescription().FindTocClause();
     const AnySetPtr& headings = shown.GetSets().includes[clause];
     ShowInclude(shown, clause,
                 index == kRootIndex
