@@ -1,6 +1,7 @@
 #include "engine/retrieval/binder.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "common/exception.h"
 #include "engine/model/headings.h"
@@ -403,6 +404,63 @@ bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicS
          previous->position == parent;
 }
 
+// Called before a heading is deleted, or moved from the level `depth` to the lower level `newDepth`. The
+// headings below it will then belong to the headings before it. A table of contents must show them if it
+// shows the branches to which they are added.
+void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
+  if (newDepth <= depth) return;
+  const auto getDepth = [&](const CTumbler& position) {
+    const auto found =
+        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(position));
+    return found ? GetLevelDepth(found->level) : kNoLevel;
+  };
+  // The depths of headings directly below the same one never increase.
+  const auto dropDeeperThan = [&](uint32_t limit, const Set& headings) {
+    const auto all = std::views::iota(0u, headings.GetCount());
+    const auto first =
+        std::ranges::partition_point(all, [&](uint32_t i) { return getDepth(headings.At(i)) > limit; });
+    return Slice(headings, static_cast<uint32_t>(first - all.begin()), headings.GetCount());
+  };
+  const auto addChildren = [&](const AnySetPtr& shown, const CTumbler& parent) {
+    uint32_t count = 0;
+    return ChildrenAdd(searchedInfobase, shown, parent, false, nullptr, count);
+  };
+
+  for (const auto& page : Pages(pages_)) {
+    const PageDescription& description = page->GetDescription();
+    if (!description.IncludesRecordKinds(kToc)) continue;
+    const size_t clause = description.FindTocClause();
+    AnySetPtr shown = page->GetSets().includes[clause];
+    if (description.includes[clause].records != kToc || !Contains(shown, heading)) continue;
+    Set moved = dropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
+    if (moved.Empty()) continue;
+
+    const uint32_t countBefore = shown->GetCount();
+    const bool isOpen = Intersects(shown->GetOrderedSet(), moved);
+    while (const uint32_t row = shown->FindTumbler(heading).ordinal) {
+      const CTumbler previous = shown->GetOrderedSet().At(row - 1);
+      const uint32_t previousDepth = getDepth(previous);
+      if (previousDepth < depth) break;  // the parent of `heading`, whose branch is open
+      // If others have deleted this heading, the page contains it until the next refresh.
+      const bool isLeaf = previousDepth == kNoLevel || searchedInfobase.FindFirstChild(previous).Empty();
+      if (isOpen && !isLeaf && getDepth(moved.At(0)) > previousDepth) {
+        // The headings below are already shown, so the branch to which they are added must be opened.
+        const AnySetPtr opened = addChildren(shown, previous);
+        if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
+      }
+      moved = dropDeeperThan(
+          isLeaf ? std::max(previousDepth, description.includes[clause].depth) : previousDepth, moved);
+      break;
+    }
+    shown = AddSet(shown, MakeSharedSet(std::move(moved)));
+    if (shown->GetCount() == countBefore) continue;
+    PageSets sets = page->GetSets();
+    page->ReplaceHeadings(sets, clause, std::move(shown), hits_.partition);
+    page->CommitSets(std::move(sets));
+    NotifyClient(*page, TAV_PAGE_REBUILT, 0, 1);
+  }
+}
+
 uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,
                                       const STAVID& predecessor) const {
   const bool isRanked = set.GetType() == storage::SetType::RankedRecords;
@@ -427,7 +485,9 @@ std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
 }
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+  const auto kept = shared_from_this();
   RememberDeletedHit(position);
+  if (!IsNone(level)) ShowHeadingsBelow(position, GetLevelDepth(level), kNoLevel);
   RemoveRecordFromSets(origin, position, level);
 }
 
@@ -524,7 +584,10 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
                               const STAVID& newLevel) {
   for (const auto& page : pages_)
     if (page.get() == origin && Contains(page->GetSets().view, position)) page->KeepChangedRecord(position);
-  if (oldLevel != newLevel && !IsNone(oldLevel)) DeselectBranch(origin, position);
+  if (oldLevel == newLevel || IsNone(oldLevel)) return;
+  const auto kept = shared_from_this();
+  ShowHeadingsBelow(position, GetLevelDepth(oldLevel), GetLevelDepth(newLevel));
+  DeselectBranch(origin, position);
 }
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,

@@ -117,6 +117,7 @@ class CBinder final : public tagSRVBINDER,
   // includes now. Headings below the levels of the clause are shown if the client has opened their branch.
   bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
                       const storage::CTumbler& heading, uint32_t depth) const;
+  void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void RememberDeletedHit(const storage::CTumbler& record);

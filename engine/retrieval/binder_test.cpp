@@ -227,21 +227,21 @@ TEST_F(BinderTest, ShowsNewHeadingsInOpenBranches) {
     ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &id, &record, &version, error), 0) << error;
     WriteAndClose(record, "\7changed\7", level);
   };
-  const STAVID first = insert(a), second = insert(a1);
-  insert(b);
+  const STAVID first = insert(a), second = insert(a1), third = insert(b);
   expect({a, first, a1, second, b});
   setLevel(text, section);
   setLevel(first, {});
   expect({a, a1, second, b});
   setLevel(first, section);
-  setLevel(b, section);
-  expect({a, first, a1, second, b});
+  setLevel(b, section);  // the headings below it are now below `a`, too
+  expect({a, first, a1, second, b, third, b1, text});
   Destroy(tav, second);
+  setLevel(text, {});
   setLevel(b1, chapter);
-  expect({a, first, a1, b, b1});
+  expect({a, first, a1, b, third, b1});
   setLevel(text, chapter);
   setLevel(text, section);  // is now the only heading below `b1`
-  expect({a, first, a1, b, b1, text});
+  expect({a, first, a1, b, third, b1, text});
   Srv_DestroyBinder(binder);
 }
 

@@ -95,5 +95,39 @@ TEST_F(BranchesTest, StayOpenWhenOthersSaveNewHeadings) {
   for (tagSRVBINDER* binder : binders) Srv_DestroyBinder(binder);
 }
 
+TEST_F(BranchesTest, GetTheHeadingsOfDeletedBranches) {
+  const struct {
+    const char* page;
+    std::vector<const char*> toggled;
+    const char *deleted, *after;
+  } kCases[] = {
+      {"[include:[toc,1][heading]]", {"A"}, "B", "A A1 A2 B1 B2 C"},
+      {"[include:[toc,1][heading]]", {}, "B", "A C"},
+      {"[include:[toc,1][heading]]", {"B"}, "B", "A A1 A2 B1 B2 C"},
+      {"[include:[toc,1][heading]]", {}, "A", "A1 A2 B C"},
+      {"[include:[toc,1][heading]]", {"A"}, "A1", "A A1a A2 B C"},
+      {"[include:[toc,2][heading]]", {"B"}, "B", "A A1 A2 B1 B2 C"},
+  };
+  for (const auto& test : kCases) {
+    for (const bool becomesText : {false, true}) {
+      SCOPED_TRACE(std::string(test.page) + test.deleted + test.after);
+      tagSRVBINDER* const binder = OpenBinder("", {test.page});
+      ASSERT_EQ(result, 0) << error;
+      ASSERT_NO_FATAL_FAILURE(Toggle(test.toggled));
+      events.clear();
+      if (becomesText)
+        Rewrite(tav, ids_[test.deleted], "text");
+      else
+        Destroy(tav, ids_[test.deleted]);
+      ASSERT_EQ(result, 0) << error;
+      EXPECT_EQ(GetContents(), test.after);
+      ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+      EXPECT_EQ(GetContents(), test.after);
+      Srv_DestroyBinder(binder);
+      ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace retrieval
