@@ -1,5 +1,6 @@
 #include "controls/navigation/hit_list_window.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -88,8 +89,12 @@ void HitListWindow::SetRankDisplay(int32_t mode) {
 // ---- Columns and sorting ----
 
 void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
+  const std::vector<tagHITLISTCOLUMN> before = Table().Columns();
   Table().SetColumns(columns);
-  clickedColumn_.reset();
+  const auto isSame = [](const tagHITLISTCOLUMN& a, const tagHITLISTCOLUMN& b) {
+    return a.kind == b.kind && a.field == b.field;
+  };
+  if (!std::ranges::equal(before, Table().Columns(), isSame)) clickedColumn_.reset();
   OnMeasuresChanged();
 }
 

@@ -99,6 +99,11 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
     if (column.kind == HITLIST_COLUMN_HEADING || column.kind == HITLIST_COLUMN_PARTITION) column.field = {};
     wanted.columns.push_back(column);
   }
+  // The page treats every change of its description like a new query, so the list would return to its first
+  // row. Therefore, the description isn't set again if it stays the same.
+  const Settings before = std::exchange(settings_, wanted);
+  if (Page() && GetPageDescription(Page()) == Description()) return MarkStale();
+  settings_ = before;
   ChangeSettings(&settings_, wanted, Change::kRows);
 }
 

@@ -38,6 +38,13 @@ tagTAVCOUNT GetPageCounts(tagTAVPAGE* page) {
   return count;
 }
 
+std::string GetPageDescription(tagTAVPAGE* page) {
+  std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
+  Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
+  description.pop_back();
+  return description;
+}
+
 void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink) {
   Relay<uint32_t, uintptr_t, uintptr_t> relay{sink};
   relay.Finish(Tav_ReadPageRecordsA(page, index, 1, relay.Call, &relay));

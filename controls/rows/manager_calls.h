@@ -18,6 +18,7 @@ inline const tagTAVID& GetTokenId(uintptr_t tokenValue) {
 }
 
 tagTAVCOUNT GetPageCounts(tagTAVPAGE* page);
+std::string GetPageDescription(tagTAVPAGE* page);
 void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink);
 // Returns the index of the record on the page, or nullopt if the page doesn't show this record.
 std::optional<uint32_t> FindRecordIndex(tagTAVPAGE* page, const tagTAVID& record);

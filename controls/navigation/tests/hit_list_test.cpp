@@ -1,6 +1,9 @@
+#include <QHeaderView>
+
 #include "common/test_message.h"
 #include "controls/navigation/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
+#include "platform/desk/toolkit.h"
 
 namespace controls {
 namespace {
@@ -59,6 +62,24 @@ TEST_F(HitListTest, ClickOnTitleSorts) {
   HitList_GetSorting(window_, &kept, &count, nullptr);
   EXPECT_EQ(kept, std::numeric_limits<int32_t>::max());
   EXPECT_EQ(count, 1);
+}
+
+TEST_F(HitListTest, SettingSameColumnsKeepsPositionAndArrow) {
+  Click(Header(), {300, 5});
+  ASSERT_EQ(HitList_SetCurrentRecord(window_, 2), 0);
+  std::vector<tagHITLISTCOLUMN> columns(HitList_GetColumns(window_, 0, nullptr));
+  HitList_GetColumns(window_, columns.size(), columns.data());
+  const auto setColumns = [&] {
+    ASSERT_EQ(HitList_SetColumns(window_, columns.size(), columns.data()), 0);
+    ProcessPendingEvents();
+  };
+  const auto findArrow = [this] { return Wnd_GetWidgetAs<QHeaderView>(Header())->sortIndicatorSection(); };
+  setColumns();
+  EXPECT_EQ(HitList_GetCurrentRecord(window_), 2u);
+  EXPECT_EQ(findArrow(), 2);
+  std::swap(columns[0], columns[2]);
+  setColumns();
+  EXPECT_EQ(findArrow(), -1);
 }
 
 TEST_F(HitListTest, CanceledSortingKeepsOrder) {
