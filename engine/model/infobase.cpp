@@ -325,6 +325,9 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     view.TestUserConnections();
     view.CheckWaitNotCanceled();
     view.FlushCache(true);
+    // If the version number is higher than the time, the clock was once ahead. The next save then only adds
+    // 1, so a backup that was copied over the file may have got the same numbers for other changes.
+    if (view.GetVersion() > platform::SecondsSince2000() && view.HasPagesOfOtherSave()) view.FlushCache(true);
   }
   RefreshBinders(progress, user);
 }

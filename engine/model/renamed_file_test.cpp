@@ -5,6 +5,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 #include "platform/test_process.h"
 
 namespace engine {
@@ -375,6 +376,34 @@ TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
       EXPECT_TRUE(read == texts);
       Srv_CloseInfobase(tav);
     }
+}
+
+// The clock was once ahead, so the version numbers are higher than the time. Both the infobase and its backup
+// then continue with the same numbers.
+TEST_F(RenamedFile, RefreshRecognizesBackupWithSameVersion) {
+  MakeLaw(false);
+  ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "mine"), 1);
+  open->infobase->GetFileTransaction().SetMinNextVersion(platform::SecondsSince2000() + 1'000'000);
+  EXPECT_EQ(Save(), 1);
+  Close();
+  for (const int saves : {1, 2}) {
+    fs::copy("shelf/law.tav", "backup", fs::copy_options::overwrite_existing);
+    ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
+    EXPECT_EQ(Edit(1, "withdrawn") + Save(), 2);
+    tagSRVTAV* const reader = Open("shelf/law.tav");
+    EXPECT_THAT(GetTexts(reader), testing::Contains("withdrawn"));
+    Close();
+
+    ASSERT_EQ(OpenFile("backup"), 1);
+    for (int i = 0; i < saves; ++i) EXPECT_EQ(Edit(1, "corrected " + std::to_string(i)) + Save(), 2);
+    const std::vector<std::string> texts = GetTexts(open);
+    Close();
+    fs::copy("backup", "shelf/law.tav", fs::copy_options::overwrite_existing);
+    EXPECT_EQ(Srv_RefreshInfobase(reader, &version, error), 0) << error;
+    EXPECT_EQ(GetTexts(reader), texts) << saves;
+    Srv_CloseInfobase(reader);
+  }
 }
 
 TEST_F(RenamedFile, CanBeEditedAfterBackupWasCopiedOverIt) {

@@ -126,7 +126,7 @@ PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
 // reading takes long there.
 void CachedPageFile::CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage) {
   if (GetOpenType() == kOpenForCreating || file_.AreLocksHidden()) return;
-  if (pageNumber >= checkedPages_.size()) checkedPages_.resize(2 * size_t{pageNumber});
+  if (pageNumber >= checkedPages_.size()) checkedPages_.resize(2 * size_t{pageNumber} + 1);
   if (checkedPages_[pageNumber]) return;
   if (GetStampIfDifferent(pageNumber, cachedPage)) {
     state_.version = UINT32_MAX;  // for the next `FlushCache`, the file is older than all cached pages
@@ -153,7 +153,7 @@ bool CachedPageFile::HasPagesOfOtherSave() {
   if (now.version > state_.version) return false;
   const auto isFromOtherSave = [&](PageId page) {
     const uint32_t pageNumber = PageCache::GetKey(page);
-    if (pageNumber == 0 || pageNumber >= pageCount) return pageNumber != 0;
+    if (pageNumber == 0 || pageNumber >= pageCount) return false;
     try {
       // Higher stamps belong to a save that another program hasn't finished yet.
       const auto stamp = GetStampIfDifferent(pageNumber, PageLock(page).Bytes());

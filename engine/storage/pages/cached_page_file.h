@@ -29,7 +29,7 @@ class CachedPageFile : public PageFile {
   void MarkAllPagesOutdated() { state_.version = 0; }
   // Reports whether cached pages belong to a different save than the file, although the file isn't newer.
   // After this function has returned true, the next `FlushCache` drops all pages. Reads a part of each cached
-  // page in the file, so call this only if the data seems to be damaged.
+  // page in the file, so call this only if there is a reason to suspect it, such as damaged data.
   bool HasPagesOfOtherSave();
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetSavedState() const { return state_; }

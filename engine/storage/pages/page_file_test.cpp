@@ -378,6 +378,10 @@ TEST_F(PageFileTest, CacheRecognizesPagesOfOtherSave) {
   EXPECT_TRUE(mine.FlushCache());
   EXPECT_EQ(mine.GetPage(9).Bytes()[9], 77);
   EXPECT_FALSE(mine.HasPagesOfOtherSave());
+  FileData data = other.GetFileData();
+  data.pageCount = 9;
+  other.SetFileData(data);
+  EXPECT_FALSE(mine.HasPagesOfOtherSave()) << "nobody reads pages behind the end of the file any more";
 }
 
 TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
