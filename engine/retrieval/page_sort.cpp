@@ -65,7 +65,8 @@ std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage
     return best;
   };
   FirstMembers first(description.sortCount);
-  ParseTexts(infobase, recordsWithFields, find, [&](FirstMembers found) { first.Add(std::move(found)); });
+  ParseTexts(infobase, recordsWithFields, description.sortFields.size(), find,
+             [&](FirstMembers found) { first.Add(std::move(found)); });
   std::vector<uint32_t> ranked = first.Finish();
   const std::vector<uint32_t> ordinals = FindOrdinals(records, recordsWithFields);
   for (uint32_t& ordinal : ranked) ordinal = ordinals[ordinal];

@@ -2,6 +2,7 @@
 // threads.
 #pragma once
 
+#include <algorithm>
 #include <future>
 #include <list>
 #include <thread>
@@ -17,10 +18,12 @@ struct TextBatch {
 };
 
 // Calls `parse(infobase, batch)` on any thread, and passes each result to `useResult` on the calling thread,
-// in the order of the records.
+// in the order of the records. `searchedWordCount` is the number of words that `parse` searches for in each
+// text. If there are many, the batches are smaller. Otherwise, a batch could take seconds, in which the query
+// can't be canceled, and its results could take gigabytes.
 template <class Parse, class Take>
-void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const Parse& parse,
-                Take&& useResult) {
+void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, size_t searchedWordCount,
+                const Parse& parse, Take&& useResult) {
   using Found = std::invoke_result_t<const Parse&, const engine::ParsedInfobase&, const TextBatch&>;
   struct Job {
     TextBatch batch;
@@ -28,14 +31,15 @@ void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const P
     // the batch.
     std::future<Found> found;
   };
-  constexpr size_t kBatchBytes = 256 * 1024;
+  constexpr size_t kMaxBatchBytes = 256 * 1024, kFewWords = 10;
+  const size_t batchBytes = kMaxBatchBytes / std::max<size_t>(searchedWordCount / kFewWords, 1);
   std::shared_ptr<engine::FieldSource> fields;  // created only if other threads are needed
   std::list<Job> jobs;
   storage::LongLoop loop;
   for (storage::SetCursor at(records); !at.AtEnd();) {
     TextBatch& batch = jobs.emplace_back().batch;
     batch.first = at.Ordinal();
-    for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next()) {
+    for (size_t bytes = 0; bytes < batchBytes && !at.AtEnd(); at.Next()) {
       loop.CountStep();
       bytes += sizeof(engine::PackedText) +
                batch.texts.emplace_back(infobase.ReadPackedText(at.Position())).bytes.size();

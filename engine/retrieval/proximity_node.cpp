@@ -73,9 +73,11 @@ std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, cons
   std::vector<std::unique_ptr<storage::SmartSetWriter>> out;
   for (size_t i = 0; i < operands.size(); ++i)
     out.push_back(std::make_unique<storage::SmartSetWriter>(hitsToKeep));
+  size_t wordCount = 0;
+  for (const Alternatives& operand : operands) wordCount += operand.size();
   storage::SetCursor record(records);
   ParseTexts(
-      evaluation.infobase, records,
+      evaluation.infobase, records, wordCount,
       [&](engine::ParsedInfobase infobase, const TextBatch& batch) {
         infobase.reportsLeftOutWords = includesLeftOutText;
         return PositionFinder(infobase, field, operands).Find(batch);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "common/exception.h"
 #include "engine/retrieval/test_infobase.h"
 #include "engine/storage/sets/test_sets.h"
@@ -144,6 +146,32 @@ TEST_F(QueryTreeTest, ListsWordsThatAreHitsAnywhere) {
   EXPECT_FALSE(isHit(nullptr, "nothing"));  // no record contains this word
   EXPECT_FALSE(isHit(&other, "dog"));
   EXPECT_FALSE(isHit(&title, "dog"));
+}
+
+// Searching a text for many words takes long, so a query must not read many texts before it can be canceled.
+TEST_F(QueryTreeTest, LongPhraseIsCanceledAfterFewTexts) {
+  const uint32_t threads = std::thread::hardware_concurrency();
+  std::string words;
+  for (int i = 0; i < 1000; ++i) words += "cat ";
+  for (uint32_t i = 0; i < 4 * (threads + 1); ++i)
+    infobase_.AddRecord({6 + i},
+                        MemoryInfobase::MakeBeginTag({10}) + words + MemoryInfobase::MakeEndTag({10}));
+
+  class Canceling final : public QueryProgress {
+   public:
+    explicit Canceling(const MemoryInfobase& infobase) : QueryProgress(1), infobase_(infobase) {}
+    void Results() override {}
+    void TimeSlice() override {
+      if (infobase_.textReadCount > 0) ThrowCanceled();
+    }
+
+   private:
+    const MemoryInfobase& infobase_;
+  } progress(infobase_);
+  const auto tree = CreateQueryTree(infobase_, "[field,Title:[orderedprox,0:" + words + "]]");
+  ASSERT_EQ(tree->GetError(), "");
+  EXPECT_TRUE(tree->DoQuery(infobase_, nullptr, &progress).isCanceled);
+  EXPECT_LE(infobase_.textReadCount, 2 * (threads + 1));
 }
 
 }  // namespace
