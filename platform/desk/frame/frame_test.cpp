@@ -212,11 +212,9 @@ TEST_F(FrameTest, HandlesShortcutsAfterAMenuWasCanceled) {
     if (withChild) Child("a");
     PressAndReleaseKey('F', kAltModifier);
     PressAndReleaseKey(VK_ESCAPE);
-    PressAndReleaseKey('O', kCtrlModifier);
-    PressAndReleaseKey(VK_ESCAPE);
     PressAndReleaseKey('P', kCtrlModifier);
-    PressAndReleaseKey('Q');
-    EXPECT_EQ(std::exchange(keys, {}), "FOPQ");
+    PressAndReleaseKey('F');  // doesn't open the menu again
+    EXPECT_EQ(std::exchange(keys, {}), "FPF");
   }
 }
 

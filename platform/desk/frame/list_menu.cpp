@@ -3,6 +3,7 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QPointer>
 
 #include "platform/desk/dialogs/form.h"
@@ -82,6 +83,14 @@ void ListMenu::OnHidden() {
 }
 
 void ListMenu::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape) {
+    const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());
+    QMenu::keyPressEvent(event);
+    // Qt keeps the menu bar active until Escape is pressed again. If the user types something instead, the
+    // letters would open menus and choose commands.
+    if (bar) QApplication::sendEvent(bar, event);
+    return;
+  }
   if (event->key() != Qt::Key_F1 || !context_->hooks.onHelp) return QMenu::keyPressEvent(event);
   Loop_PostCallback([context = context_, id = GetItemId(activeAction())] { context->hooks.onHelp(id); });
   while (QWidget* open = QApplication::activePopupWidget()) open->close();
