@@ -44,7 +44,8 @@ DESK_EXPORT void Loop_RequestIdleCall();
 // Handles events until `isDone` returns true, which is checked after each round of events. Returns false if
 // the program ends first.
 DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& isDone);
-// Displays a top-level window as a modal dialog, and handles events until it is hidden or destroyed.
+// Displays a top-level window as a modal dialog, and handles events until it is hidden or destroyed. Then
+// activates the window that was active before.
 DESK_EXPORT void Loop_RunModal(ZWND window);
 // Handles all pending events, and then those that arrive before the time has passed.
 DESK_EXPORT void Loop_ProcessEvents(int32_t milliseconds = 0);

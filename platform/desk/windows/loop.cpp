@@ -225,10 +225,16 @@ bool Loop_RunUntil(const std::function<bool()>& isDone) {
 void Loop_RunModal(ZWND window) {
   QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
+  const QPointer<QWidget> activeBefore = QApplication::activeWindow();
   widget->hide();  // Qt applies a new modality only when the window is shown
   widget->setWindowModality(Qt::ApplicationModal);
   widget->show();
   Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
+  // Some desktops activate no window if a dialog closes together with its message. Don't activate one if the
+  // user has switched to another program.
+  const bool isProgramActive = QApplication::applicationState() == Qt::ApplicationActive;
+  if (activeBefore && activeBefore->isVisible() && isProgramActive && !QApplication::activeWindow())
+    activeBefore->activateWindow();
 }
 
 void Loop_ProcessEvents(int32_t milliseconds) {

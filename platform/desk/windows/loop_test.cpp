@@ -190,6 +190,26 @@ TEST_F(LoopTest, SuspendsCaptureFocusAndWaitCursorForAModalDialog) {
   EXPECT_NE(QApplication::overrideCursor(), nullptr);
 }
 
+TEST_F(LoopTest, ActivatesThePreviousWindowAfterADialog) {
+  constexpr int32_t kDialog = 5;
+  const ZWND window = Open("Probe");
+  const ZWND dialog =
+      Wnd_Create({.className = "Probe", .style = 0, .id = kDialog, .kind = WindowKind::kTopLevel});
+  QWindow other;
+  ExpectDialog(kDialog, [&](ZWND) {
+    Wnd_Show(dialog, false);
+    ProcessPendingEvents();
+    // Simulate a desktop that activates none of the windows.
+    other.show();
+    other.requestActivate();
+    ProcessPendingEvents();
+    EXPECT_EQ(Wnd_GetActive(), nullptr);
+  });
+  Loop_RunModal(dialog);
+  ProcessPendingEvents();
+  EXPECT_EQ(Wnd_GetActive(), window);
+}
+
 TEST_F(LoopTest, ActivatesAWindowThatReceivesKeys) {
   const ZWND window = Open("Probe");
   QWindow other;
