@@ -141,6 +141,19 @@ TEST_F(Spelling, SkipsIgnoresChangesAndAddsWords) {
   });
 }
 
+TEST_F(Spelling, ReturnsToWhereTheCheckBegan) {
+  ShowRecords({"first", "second teh", "end"});
+  Select(1, 6, 6);
+  Run([&](ZWND dialog) {
+    TypeInto(dialog, kCorrection, "the");
+    ExpectMessageBox();
+    GetMessageAfterClick(dialog, kChange, "Yes");
+  });
+  EXPECT_EQ(Document_GetCaretRecord(document_), 1);
+  EXPECT_EQ(Document_GetCaretPos(document_), 6);
+  EXPECT_EQ(Text(), "first|second the|end");
+}
+
 TEST_F(Spelling, ChangesEverywhereOnlyInOneInfobase) {
   ShowRecords({"teh end teh"});
   Run([&](ZWND dialog) {
