@@ -76,7 +76,7 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   const auto changeable = reinterpret_cast<uintptr_t>(&key);
   if (message == WM_CHAR) {
     Notify(traits_.charEvent, changeable);
-    return OnCharacter(key);
+    return OnCharacter(key) || key != wparam;
   }
   const uint32_t modifiers = Key_Modifiers();
   Notify(message == WM_KEYUP ? traits_.keyUpEvent : traits_.keyDownEvent, changeable,

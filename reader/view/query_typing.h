@@ -1,21 +1,37 @@
 // Decides whether typed letters go into the text or into the query box. After a search, users read, highlight
 // text and write notes. Then they type the next query, usually without checking where the caret is. So while
-// a view has a query, letters that are typed in its text or in a popup go into the query box instead. This
-// ends when the user does something that indicates writing, such as clicking in the text.
+// a view has a query, each of its texts remembers whether letters that are typed there go into the query box
+// instead:
+//
+//   After a search or a jump to a hit, they go into the query box.
+//   After a click or an arrow key, they go into the text until the user adds a note or another annotation.
+//   After the user has written, inserted or formatted something, they go into the text until the next search
+//     or click.
+//
+// Key presses are detected automatically. Everything else is reported through the functions below. `document`
+// is the document window of a view or a popup.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 #include "platform/desk/types.h"
 
 namespace reader {
 
-// Call this function after a search, when moving to a hit, when highlighting text, and when closing a popup.
-void StartTypingIntoQueryBox(ZWND view);
-// Call this function after a click in the text, and in commands that insert something there. Key presses are
-// detected automatically.
-void StopTypingIntoQueryBox(ZWND view);
+// Call this function after a search, and after moving to a hit. It applies to all texts of the view.
+void OnSearched(ZWND view);
+// Call this function after a click in the text, and when the user opens a popup to write in it.
+void OnTextClicked(ZWND document);
+// Call this function after the user has added a note, bookmark, group or highlighter, or has closed a popup
+// that belongs to the text.
+void OnTextAnnotated(ZWND document);
+// Call this function in commands that write, insert or format something.
+void OnTextEdited(ZWND document);
+
 // Handles DOCUMENT_EVENT_TYPED. Returns the result code for that event.
-int32_t HandleTypedText(ZWND view, std::string_view text);
+int32_t HandleTypedText(ZWND view, ZWND document, std::string_view text);
+// Handles HITLIST_EVENT_CHAR. Everything that is typed in the hit list goes into the query box.
+void HandleCharacterInHitList(uint32_t* character);
 
 }  // namespace reader

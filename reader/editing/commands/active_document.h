@@ -17,19 +17,21 @@ inline ZWND FindActiveDocument(uint32_t requirements) {
   return view ? view->activeDocument : nullptr;
 }
 
+// Calls a function of the document window that changes the text or its format. Afterwards, typed letters go
+// into this text, and not into the query box.
+template <class Function, class... Arguments>
+bool EditDocument(ZWND document, Function function, Arguments... arguments) {
+  OnTextEdited(document);
+  return ControlSucceeded(function(document, arguments...));
+}
+
 // Executes a command that only has to call one function of the document window.
 template <class Function, class... Arguments>
 bool RunOnActiveDocument(uint32_t requirements, Function function, Arguments... arguments) {
   const ZWND document = FindActiveDocument(requirements);
-  return !document || ControlSucceeded(function(document, arguments...));
-}
-
-// Like `RunOnActiveDocument`, but for a command that inserts something into the text. Afterwards, typed
-// characters also go to the text, and not to the query box.
-template <class Function, class... Arguments>
-bool RunEditOnActiveDocument(uint32_t requirements, Function function, Arguments... arguments) {
-  StopTypingIntoQueryBox(TavView_GetHwnd());
-  return RunOnActiveDocument(requirements, function, arguments...);
+  if (!document) return true;
+  return requirements & kNeedsWriteable ? EditDocument(document, function, arguments...)
+                                        : ControlSucceeded(function(document, arguments...));
 }
 
 // Returns the font in which dialogs display names, or null if the infobase has no font of its own.

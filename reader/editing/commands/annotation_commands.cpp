@@ -6,7 +6,6 @@
 #include "reader/editing/commands/link_editing.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/shell/frame.h"
-#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -100,7 +99,7 @@ EXECUTE_PROC(Doc_DoBookmark) {
       BookmarkDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->document);
   view = TavView_GetActive();
   if (!view) return 1;
-  if (GetBookmarkAtCaret(view->document) != before) StartTypingIntoQueryBox(view->window);
+  if (GetBookmarkAtCaret(view->document) != before) OnTextAnnotated(view->document);
   return !target || GoToBookmark(view, *target);
 }
 
@@ -118,7 +117,7 @@ EXECUTE_PROC(Doc_DoHighlighter) {
   if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), &chosen, &applied,
                          TavView_GetUnits(view->window)))
     return 1;
-  StartTypingIntoQueryBox(TavView_GetHwnd());
+  OnTextAnnotated(document);
   const desk::WaitCursor waiting;
   return ControlSucceeded(Document_SetHighlighter(document, &chosen));
 }
@@ -150,7 +149,7 @@ EXECUTE_PROC(Doc_DoField) {
                    TavView_GetUnits(view->window)))
     return 1;
   const desk::WaitCursor waiting;
-  return ControlSucceeded(Document_AddFields(document, &chosen, 1));
+  return EditDocument(document, Document_AddFields, &chosen, 1);
 }
 
 EXECUTE_PROC(Doc_DoRemoveField) {
@@ -160,10 +159,9 @@ EXECUTE_PROC(Doc_DoRemoveField) {
   const std::vector<tagTAVID> fields =
       RemoveFieldDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), document);
   if (fields.empty()) return 1;
-  return ControlSucceeded(
-      Document_IsSelection(document)
-          ? Document_RemoveFields(document, fields.data(), static_cast<uint32_t>(fields.size()))
-          : RemoveFieldsAtCaret(document, fields));
+  return Document_IsSelection(document) ? EditDocument(document, Document_RemoveFields, fields.data(),
+                                                       static_cast<uint32_t>(fields.size()))
+                                        : EditDocument(document, RemoveFieldsAtCaret, fields);
 }
 
 UPDATE_PROC(Doc_DoRemoveFieldUI) {
@@ -173,7 +171,7 @@ UPDATE_PROC(Doc_DoRemoveFieldUI) {
 
 EXECUTE_PROC(Doc_DoGroup) {
   return ChangeGroups(GroupDialog, [](ZWND document, const tagTAVID* groups, uint32_t count) {
-    StartTypingIntoQueryBox(TavView_GetHwnd());
+    OnTextAnnotated(document);
     return Document_AddGroups(document, groups, count);
   });
 }

@@ -8,7 +8,6 @@
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/paste_special_dialog.h"
 #include "reader/shell/frame.h"
-#include "reader/view/query_typing.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 
@@ -25,7 +24,7 @@ const tagTAVVIEW* FindViewWithCopyRight(uint32_t needs) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoCut) {
-  return !FindViewWithCopyRight(kNeedsEditing) || RunEditOnActiveDocument(kNeedsEditing, Document_Cut);
+  return !FindViewWithCopyRight(kNeedsEditing) || RunOnActiveDocument(kNeedsEditing, Document_Cut);
 }
 
 UPDATE_PROC(Doc_DoCutUI) {
@@ -44,15 +43,13 @@ UPDATE_PROC(Doc_DoCopyUI) {
 }
 
 EXECUTE_PROC(Doc_DoPaste) {
-  return RunEditOnActiveDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
+  return RunOnActiveDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
 }
 
 EXECUTE_PROC(Doc_DoPasteSpecial) {
   const ZWND document = FindActiveDocument(kNeedsEditing);
   const std::optional<uint32_t> format = document ? PasteSpecialDialog(Frame_GetWindow()) : std::nullopt;
-  if (!format) return 1;
-  StopTypingIntoQueryBox(TavView_GetHwnd());
-  return ControlSucceeded(Document_Paste(document, *format, true));
+  return !format || EditDocument(document, Document_Paste, *format, true);
 }
 
 UPDATE_PROC(Doc_DoPasteUI) {
@@ -61,7 +58,10 @@ UPDATE_PROC(Doc_DoPasteUI) {
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  return RunOnActiveDocument(kNeedsEditing, Document_UndoCommand);
+  // After a search, users may undo a change before they type the next query. So this doesn't count as
+  // editing.
+  const ZWND document = FindActiveDocument(kNeedsEditing);
+  return !document || ControlSucceeded(Document_UndoCommand(document));
 }
 
 UPDATE_PROC(Doc_DoUndoUI) {
@@ -78,9 +78,8 @@ EXECUTE_PROC(Doc_DoInsertObject) {
       .onHelp = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!document || !desk::Dlg_ChooseFileToOpen(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
-  StopTypingIntoQueryBox(TavView_GetHwnd());
   const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, dialog.path.c_str()};
-  return ControlSucceeded(Document_InsertObject(document, &request, nullptr));
+  return EditDocument(document, Document_InsertObject, &request, nullptr);
 }
 
 // This command is always disabled, because there are no programs that provide linked objects.

@@ -25,7 +25,7 @@ Mark GetMark(ZWND document, const Attribute& attribute) {
 // Turns an attribute such as bold on or off. If only part of the selected text has the attribute, it is
 // turned off.
 bool Toggle(const Attribute& attribute) {
-  return RunEditOnActiveDocument(kNeedsEditing, [&](ZWND document) {
+  return RunOnActiveDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
     format.*attribute.member = GetMark(document, attribute) == kOff;
     return Document_SetCharFormat(document, &format);
@@ -110,16 +110,16 @@ UPDATE_PROC(Doc_DoFullJustifyUI) {
 }
 
 EXECUTE_PROC(Doc_DoLineBreak) {
-  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
 }
 EXECUTE_PROC(Doc_DoParagraphBreak) {
-  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
 }
 EXECUTE_PROC(Doc_DoRecordBreak) {
-  return RunEditOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
+  return RunOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
 }
 EXECUTE_PROC(Doc_DoPageBreak) {
-  return RunEditOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
+  return RunOnActiveDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
 }
 
 EXECUTE_PROC(Doc_DoSetHeading) {

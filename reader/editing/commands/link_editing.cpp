@@ -63,7 +63,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   // Select the text for the link again, because it may have moved while the dialog was open.
   if (Document_SelectPlace(document, anchor.get()) != ZRCTRL_OK)
     return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
-  StopTypingIntoQueryBox(window);
+  OnTextEdited(document);
   const std::optional<tagTAVID> style = FindOrAddLinkStyle(*view, type);
   if (style && type == LinkType::kNamedPopup && !Document_IsSelection(document)) {
     char name[TAV_NAME_SIZE] = "";

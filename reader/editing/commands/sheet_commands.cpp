@@ -5,7 +5,6 @@
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/sheets.enu.h"
 #include "reader/shell/frame.h"
-#include "reader/view/query_typing.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -13,16 +12,18 @@ namespace {
 
 bool OpenLayoutSheet(LayoutPage page) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
-  if (view &&
-      DoLayoutDialog(Frame_GetWindow(), view->activeDocument, kAllLayoutPages, page, view->preferences.units))
-    StopTypingIntoQueryBox(TavView_GetHwnd());
+  if (!view) return true;
+  const ZWND document = view->activeDocument;
+  if (DoLayoutDialog(Frame_GetWindow(), document, kAllLayoutPages, page, view->preferences.units))
+    OnTextEdited(document);
   return true;
 }
 
 bool OpenTableSheet(TablePage page) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
-  if (view && Document_IsSelWithinTable(view->activeDocument))
-    DoTableDialog(Frame_GetWindow(), view->activeDocument, page, view->preferences.units);
+  if (!view || !Document_IsSelWithinTable(view->activeDocument)) return true;
+  const ZWND document = view->activeDocument;
+  if (DoTableDialog(Frame_GetWindow(), document, page, view->preferences.units)) OnTextEdited(document);
   return true;
 }
 
@@ -44,11 +45,12 @@ EXECUTE_PROC(Doc_DoBorder) {
 EXECUTE_PROC(Doc_DoStyle) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   if (!view) return true;
+  const ZWND document = view->activeDocument;
   uint32_t kinds = kCharStyleKind | kParaStyleKind | kLinkStyleKind;
   if (TavView_GetActive(kNeedsEditingRecords)) kinds |= kLevelKind;
-  if (StyleDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->activeDocument,
+  if (StyleDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), document,
                   view->preferences.units, kinds))
-    StopTypingIntoQueryBox(TavView_GetHwnd());
+    OnTextEdited(document);
   return true;
 }
 
@@ -74,8 +76,7 @@ EXECUTE_PROC(Doc_DoInsertTable) {
   const ZWND document = view->activeDocument;
   tagTABLEINSERT table{.unit = view->preferences.units};
   if (!TableInsertDialog(Frame_GetWindow(), &table)) return true;
-  StopTypingIntoQueryBox(TavView_GetHwnd());
-  return ControlSucceeded(Document_InsertFormattedTable(document, table.columns, table.rows, &table.format));
+  return EditDocument(document, Document_InsertFormattedTable, table.columns, table.rows, &table.format);
 }
 UPDATE_PROC(Doc_DoInsertTableUI) {
   const ZWND document = FindActiveDocument(kNeedsEditing);

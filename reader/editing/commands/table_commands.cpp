@@ -16,14 +16,14 @@ ZWND FindDocumentWithTableSelection() {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoInsertRows) {
-  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertRows, kAsManyAsSelected);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertRows, kAsManyAsSelected);
 }
 UPDATE_PROC(Doc_DoInsertRowsUI) {
   return FindDocumentWithTableSelection() != nullptr;
 }
 
 EXECUTE_PROC(Doc_DoInsertColumns) {
-  return RunEditOnActiveDocument(kNeedsEditing, Document_InsertCols, kAsManyAsSelected);
+  return RunOnActiveDocument(kNeedsEditing, Document_InsertCols, kAsManyAsSelected);
 }
 
 EXECUTE_PROC(Doc_DoDeleteRows) {

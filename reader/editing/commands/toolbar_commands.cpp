@@ -7,7 +7,6 @@
 #include "reader/editing/formats/font_choice.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
-#include "reader/view/query_typing.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 
 namespace reader {
@@ -38,7 +37,7 @@ bool HandleNotification(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND
     return true;
   }
   const bool applied =
-      RunEditOnActiveDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
+      RunOnActiveDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
   ReturnFocusToText();
   return applied;
 }
@@ -133,7 +132,7 @@ EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
   if (code == kPenAboutToMark) {
-    if (Document_IsSelection(view->activeDocument)) StartTypingIntoQueryBox(view->window);
+    if (Document_IsSelection(view->activeDocument)) OnTextAnnotated(view->activeDocument);
     const ZWND window = view->window;
     TavView_ConfirmEditing(window);
     Highlighter_SetReadOnly(control, !TavView_IsWriteable(window));

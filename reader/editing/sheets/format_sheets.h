@@ -20,8 +20,8 @@ bool DoLayoutDialog(ZWND owner, ZWND document, uint32_t pageMask, LayoutPage sta
 
 enum class TablePage { kTable, kCell, kTableBorder, kCellBorder };
 
-// The selection must be in a table.
-void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit);
+// The selection must be in a table. Returns true if the user clicks OK.
+bool DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit);
 
 struct tagTABLEINSERT {
   uint32_t rows = 2;

@@ -85,7 +85,7 @@ class InsertTableDialog : public CZRDialog {
 
 }  // namespace
 
-void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit) {
+bool DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengthUnit) {
   tagTAVTABLE format = GetFormat(document, Document_GetTableFormat);
   format.mask = kAllFormatMembers;  // a single table can't have mixed values
   const auto getCellBorders = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
@@ -116,7 +116,7 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengt
                CreatePageWithTitle(cellBorder, msg::kCellBorder)},
               static_cast<int>(startPage)};
   const SingleUndoStep command(document);
-  Sheet_Run(&sheet, owner);
+  return Sheet_Run(&sheet, owner) == kIdOk;
 }
 
 bool TableInsertDialog(ZWND owner, tagTABLEINSERT* table) {

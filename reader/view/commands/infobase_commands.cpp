@@ -28,7 +28,7 @@ EXECUTE_PROC(TavView_DoObjectManager) {
   const ZWND document = view->activeDocument;
   tagTAVID object{};
   if (!dialogs::ObjectManagerDialog(desk::Wnd_GetTopLevel(document), view->infobase.get(), &object)) return 1;
-  StopTypingIntoQueryBox(TavView_GetHwnd());
+  OnTextEdited(document);
   return ControlSucceeded(Document_InsertPicture(document, &object, nullptr));
 }
 

@@ -41,7 +41,7 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
   const ZWND window = view->window;
   if (!ControlSucceeded(move(view->document))) return false;
-  StartTypingIntoQueryBox(window);
+  OnSearched(window);
   TavView_SelectCurrentRecordInHitList(window);
   return true;
 }
@@ -53,7 +53,7 @@ bool MoveToHit(int32_t (*move)(ZWND document)) {
   while (TavView_GetViewData(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
     if (result == ZRCTRL_OK) {
-      StartTypingIntoQueryBox(view);
+      OnSearched(view);
       TavView_SelectCurrentRecordInHitList(view);
       return true;
     }

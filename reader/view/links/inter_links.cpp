@@ -123,7 +123,7 @@ class CQueryLink : public CInterLink {
 
   bool Run() {
     const DocumentUpdateLock frozen(GetDocumentWindow(destination_));
-    StartTypingIntoQueryBox(destination_);
+    OnSearched(destination_);
     return TavView_Query(destination_, *query_, kAdvancedQuery) &&
            TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
   }

@@ -52,7 +52,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
     return false;
   }
   if (!TavView_GetTav(view)) return false;
-  if (!query.text.empty()) StartTypingIntoQueryBox(view);
+  if (!query.text.empty()) OnSearched(view);
 
   // If an extension has changed the query, it must be run again, even if a dialog has already run the
   // original one.

@@ -50,7 +50,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   switch (code) {
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      StopTypingIntoQueryBox(popup->view);
+      OnTextClicked(popup->document);
       if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
       popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind};
       Wnd_Post(popup->window, kFollowLinkMessage);
@@ -59,9 +59,9 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_TYPED:
-      return HandleTypedText(popup->view, {reinterpret_cast<const char*>(first), second});
+      return HandleTypedText(popup->view, popup->document, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
-      StopTypingIntoQueryBox(popup->view);
+      OnTextClicked(popup->document);
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);
@@ -158,8 +158,8 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
 }
 
 void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
-  if (TavView_GetPopupHit(popup.view) == kNoPopupHit)
-    StopTypingIntoQueryBox(popup.view);  // the user has opened the popup to write in it
+  // Unless a search has opened the popup, the user wants to write in it.
+  if (TavView_GetPopupHit(popup.view) == kNoPopupHit) OnTextClicked(popup.document);
   constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
   Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
   Wnd_SetText(popup.window, popup.caption);
@@ -228,7 +228,7 @@ bool Popup_Close(ZWND window) {
   popup->isClosing = false;
   if (!mayClose) return false;
   Wnd_Destroy(window);
-  StartTypingIntoQueryBox(popup->view);
+  OnTextAnnotated(popup->source);
   Wnd_Activate(popup->source);
   Wnd_SetFocus(popup->source);
   return true;

@@ -8,6 +8,7 @@
 #include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/popup.h"
 #include "reader/view/popups/strings.enu.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -71,6 +72,8 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
     tagTAVID style = *popup.style;
     if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
       Document_GetLinkStyle(popup.source, &style);
+    else
+      OnTextEdited(popup.source);  // the user has inserted a new link
     code = SetPopupLink(popup.source, link, style,
                         popup.caption.empty() ? GetPopupKindName(popup.kind) : popup.caption);
   }

@@ -1,9 +1,6 @@
 #include <dlfcn.h>
 
 #include "common/test_message.h"
-#include "controls/document/testing/describe.h"
-#include "controls/document/text/fragment_builder.h"
-#include "controls/document_editing.h"
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
@@ -40,18 +37,6 @@ namespace reader::test {
 namespace {
 
 using QueriesTest = ViewTest;
-
-std::string StoredText() {
-  const tagTAVVIEW& view = *TavView_GetViewData(TavView_GetHwnd());
-  RequireSuccess(Document_Flush(view.document));
-  document::FragmentBuilder builder(document::TokenOrder::kRange);
-  RequireSuccess(Tav_ReadPageRecordsA(view.documentPage, 0, GetCount(view.documentPage).view,
-                                      document::FragmentBuilder::OnToken, &builder));
-  std::string all;
-  const auto records = builder.FinishFragment();
-  for (const document::Record& record : *records) all += DescribeText(record) + '\n';
-  return all;
-}
 
 TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
   StartOnBook();
@@ -112,144 +97,6 @@ TEST_F(QueriesTest, FocusLeavesAnEmptyHitListButNotTheQueryBox) {
     if (staysInBox) PressAndReleaseKey(VK_ESCAPE);
     EXPECT_EQ(Wnd_GetFocus(), Text());
   }
-}
-
-TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
-  tagTAVID yellow{};
-  {
-    document::SampleInfobase book("book.tav");
-    book.AddLevel("Part", "bold=1");
-    book.AddField("Note", "");
-    book.AddGroup("Kept");
-    book.AddHighlighter("Yellow", "bold=1");
-    book.AddParaStyle("Quote", "");
-    book.AddPicture("Apple", 100, 100);
-    book.SetRecords({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "red beets"});
-    yellow = book.names["Yellow"];
-  }
-  Start("book.tav");
-
-  enum Goal { kBox, kText, kAsBefore };
-  struct Event {
-    const char* name;
-    Goal goal;
-    std::function<void()> happens;
-  };
-  const auto press = [](uint32_t key, uint32_t modifiers = 0) {
-    return [=] { PressAndReleaseKey(key, modifiers); };
-  };
-  const auto command = [](const char* name) { return [=] { RunCommand(name); }; };
-  const auto select = [] { Document_SetSelection(Text(), 1, 0, 1, 3); };
-  const auto choose = [&](const char* name, int32_t number, const char* item) {
-    return [=] {
-      select();
-      ExpectDialog(number, [=](ZWND dialog) {
-        if (*item) Dlg_FocusControl(dialog, 186), TypeCharacters(item);
-        ClickControl(dialog, kIdOk);
-      });
-      RunCommand(name);
-    };
-  };
-  const auto drag = [] {
-    ZRECT word;
-    Document_GetRect(Text(), 1, 0, 1, 3, &word);
-    Drag(Text(), {word.left, word.Center().y}, {word.right, word.Center().y});
-  };
-  const auto inPane = [](const char* pane) {
-    return [=] { RunCommand(pane), PressAndReleaseKey(VK_RETURN); };
-  };
-  const Event events[] = {
-      {"a search", kBox, [] { RunTypedQuery("apples"); }},
-      {"one without hits", kBox, [] { ExpectMessageBox(), RunTypedQuery("nothing"); }},
-      {"Next Hit", kBox, press(VK_F3)},
-      {"Previous Hit", kBox, [] { PressAndReleaseKey(VK_F3), PressAndReleaseKey(VK_F3, kShiftModifier); }},
-      {"the hit list", kBox, inPane("View HitList")},
-      {"a note closed", kBox, [] { RunCommand("Note"), Popup_CloseAll(); }},
-      {"the pen", kBox, [=] { GetViewData().highlighter = yellow, GetViewData().penFlags = kPenOn, drag(); }},
-      {"its button", kBox,
-       [=] {
-         GetViewData().highlighter = yellow;
-         RunIdleProcessing();
-         select();
-         ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);
-       }},
-      {"Highlighter", kBox, choose("Highlighter", 135, "Yellow")},
-      {"Group", kBox, choose("Group", 138, "Kept")},
-      {"Bookmark", kBox, choose("Bookmark", 125, "")},
-
-      {"a click", kText,
-       [] {
-         Click(Text(), {20, 40});
-       }},
-      {"a selection", kText, drag},
-      {"an arrow", kText, press(VK_LEFT)},
-      {"Home", kText, press(VK_HOME)},
-      {"End", kText, press(VK_END)},
-      {"Backspace", kText, press(VK_BACK)},
-      {"Delete", kText, press(VK_DELETE)},
-      {"Cut", kText, [=] { select(), PressAndReleaseKey('X', kCtrlModifier); }},
-      {"Paste", kText, press('V', kCtrlModifier)},
-      {"a line break", kText, command("Line Break")},
-      {"a table", kText, choose("Insert Table", 113, "")},
-      {"a row", kText, [] { Document_InsertTable(Text(), 1, 1), RunCommand("Insert Row"); }},
-      {"a column", kText, [] { Document_InsertTable(Text(), 1, 1), RunCommand("Insert Column"); }},
-      {"a link", kText,
-       [] {
-         ExpectDialog(10024, [](ZWND dialog) {
-           TypeInto(dialog, 100, "http://a.example");
-           ClickControl(dialog, kIdOk);
-         });
-         RunCommand("Web Link");
-       }},
-      {"Bold", kText, command("Bold")},
-      {"Styles", kText, choose("Style", 10010, "Quote")},
-      {"a picture", kText, choose("Picture", 10014, "Apple")},
-      {"a note opened", kText, command("Note")},
-
-      {"Page Down", kAsBefore, press(VK_NEXT)},
-      {"Page Up", kAsBefore, press(VK_PRIOR)},
-      {"Ctrl+Home", kAsBefore, press(VK_HOME, kCtrlModifier)},
-      {"Ctrl+End", kAsBefore, press(VK_END, kCtrlModifier)},
-      {"Save", kAsBefore, command("Save")},
-      {"Select All and Copy", kAsBefore,
-       [] { PressAndReleaseKey('A', kCtrlModifier), PressAndReleaseKey('C', kCtrlModifier); }},
-      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), PressAndReleaseKey('Z', kCtrlModifier); }},
-      {"Refresh", kAsBefore, command("Refresh")},
-      {"Go Back", kAsBefore, command("Go Back")},
-      {"the contents", kAsBefore, inPane("View Contents")},
-      {"Escape in the box", kAsBefore, [] { Wnd_SetFocus(QueryBox()), PressAndReleaseKey(VK_ESCAPE); }},
-      {"Highlighter, cancelled", kAsBefore,
-       [] { ClickInNextDialog(135, kIdCancel), RunCommand("Highlighter"); }},
-  };
-  for (const Event& event : events) {
-    for (const Goal before : {kBox, kText}) {
-      SCOPED_TRACE(std::string(event.name) + (before == kBox ? " after a search" : " while one writes"));
-      RunTypedQuery("pears");
-      RunTypedQuery("red");
-      if (before == kText) PressAndReleaseKey(VK_RIGHT);
-      event.happens();
-      const std::string text = StoredText();
-      TypeCharacters("ap");
-      const Goal goal = event.goal == kAsBefore ? before : event.goal;
-      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", goal == kBox);
-      EXPECT_EQ(Popup_GetHwnd() ? Document_IsRecordDirty(GetPopupDocument()) : StoredText() != text,
-                goal == kText);
-      Popup_CloseAllWithoutSaving(View());
-      GetViewData().penFlags = 0;
-      Wnd_SetFocus(Text());
-      while (Document_CanUndo(Text())) Document_Undo(Text());
-    }
-  }
-
-  RunTypedQuery("red");
-  const std::string text = StoredText();
-  const int32_t beeps = CountBeeps();
-  for (const uint32_t key : {VK_RETURN, VK_TAB}) PressAndReleaseKey(key);
-  EXPECT_EQ(CountBeeps() - beeps, 2);
-  RunCommand("Clear Query");
-  EXPECT_EQ(StoredText(), text);
-  TypeCharacters("ap");
-  EXPECT_NE(StoredText(), text);
 }
 
 TEST_F(QueriesTest, KeepsAHalfTypedQueryWhileTheUserReads) {

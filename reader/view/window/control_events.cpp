@@ -52,7 +52,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       break;
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      StopTypingIntoQueryBox(view->window);
+      OnTextClicked(view->document);
       if ((code == DOCUMENT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
         FollowClick(view, first);
       break;
@@ -81,11 +81,11 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       TavView_HandleLinkKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_TYPED:
-      return HandleTypedText(view->window, {reinterpret_cast<const char*>(first), second});
+      return HandleTypedText(view->window, view->document, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
-      StopTypingIntoQueryBox(view->window);
+      OnTextClicked(view->document);
       if (view->penFlags & kPenOn) {
-        StartTypingIntoQueryBox(view->window);
+        OnTextAnnotated(view->document);
         HighlightSelection(view->document, view->highlighter);
       }
       break;
@@ -162,9 +162,12 @@ int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintp
       Activate(view, view->hitList);
       break;
     case HITLIST_EVENT_ACTIVATE:
-      StartTypingIntoQueryBox(view->window);
+      OnSearched(view->window);
       GoToRecord(view, view->hitListPage, HitList_GetCurrentRecord(view->hitList),
                  HitList_GetCurrentHit(view->hitList));
+      break;
+    case HITLIST_EVENT_CHAR:
+      HandleCharacterInHitList(reinterpret_cast<uint32_t*>(first));
       break;
     case HITLIST_EVENT_VRANGE:
       SetRange(view->scrollBars[kHitListVBar], first, second);

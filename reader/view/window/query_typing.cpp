@@ -1,12 +1,14 @@
 #include "reader/view/query_typing.h"
 
-#include <set>
+#include <map>
+#include <utility>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/navigation.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/view.h"
 
@@ -15,75 +17,119 @@ namespace {
 
 using namespace desk;
 
-bool OnKey(ZWND target, Keystroke stroke);
+// Where typed letters go while the view has a query.
+enum class Target {
+  kQueryBox,
+  kTextUntilAnnotated,  // after a click: into the text, but only until the user adds an annotation
+  kText,
+};
 
-// The views in which typed letters go into the text and not into the query box.
-std::set<ZWND>& ViewsBeingEdited() {
+bool OnKey(ZWND window, Keystroke stroke);
+
+// The targets of all document windows in which the user has clicked or written something since the last
+// search.
+std::map<ZWND, Target>& Targets() {
   struct Watched {
-    std::set<ZWND> views;
+    std::map<ZWND, Target> targets;
     Subscription keys = Loop_FilterKeys(OnKey);
   };
   static auto* const watched = new Watched;
-  return watched->views;
+  return watched->targets;
 }
 
-bool TypesIntoQueryBox(ZWND view) {
-  return !ViewsBeingEdited().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+Target GetTarget(ZWND document) {
+  const auto found = Targets().find(document);
+  return found == Targets().end() ? Target::kQueryBox : found->second;
 }
 
-// Returns whether the key is normally used for writing: it moves the caret by a short distance, selects text
-// or changes it. Other keys, such as Page Down, are used for reading.
-bool IsForWriting(Keystroke stroke) {
+void SetTarget(ZWND document, Target target) {
+  std::erase_if(Targets(), [](const auto& entry) { return !Wnd_Exists(entry.first); });
+  Targets()[document] = target;
+}
+
+bool TypesIntoQueryBox(ZWND view, ZWND document) {
+  return GetTarget(document) == Target::kQueryBox &&
+         !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+}
+
+enum class KeyUse { kReading, kMoving, kEditing };
+
+// Returns what the key is normally used for. Users move the caret by a short distance or select text before
+// they write. They also use other keys, such as Page Down, for reading.
+KeyUse GetKeyUse(Keystroke stroke) {
   const bool withShift = stroke.modifiers & kShiftModifier;
   switch (stroke.key) {
     case VK_LEFT:
     case VK_RIGHT:
     case VK_UP:
     case VK_DOWN:
-    case VK_BACK:
-    case VK_DELETE:
-      return true;
+      return KeyUse::kMoving;
     case VK_HOME:
     case VK_END:
-      return withShift || !(stroke.modifiers & kCtrlModifier);
+      return withShift || !(stroke.modifiers & kCtrlModifier) ? KeyUse::kMoving : KeyUse::kReading;
     case VK_PRIOR:
     case VK_NEXT:
+      return withShift ? KeyUse::kMoving : KeyUse::kReading;
+    case VK_BACK:
+    case VK_DELETE:
+      return KeyUse::kEditing;
     case VK_INSERT:
     case VK_RETURN:
-      return withShift;
+      return withShift ? KeyUse::kEditing : KeyUse::kReading;
     default:
-      return false;
+      return KeyUse::kReading;
   }
 }
 
-bool OnKey(ZWND target, Keystroke stroke) {
-  const ZWND view = TavView_GetHwnd();
-  if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetCommandForKey(stroke))
-    return false;
-  if (IsForWriting(stroke)) StopTypingIntoQueryBox(view);
+bool OnKey(ZWND window, Keystroke stroke) {
+  const ZWND view = TavView_GetHwnd(), document = TavView_GetActiveDocumentCtl(view);
+  if (!view || !Wnd_IsWithin(window, document) || Frame_GetCommandForKey(stroke)) return false;
+  const KeyUse use = GetKeyUse(stroke);
+  if (use == KeyUse::kEditing) OnTextEdited(document);
+  if (use == KeyUse::kMoving && GetTarget(document) == Target::kQueryBox) OnTextClicked(document);
+  if (stroke.modifiers & kCtrlModifier || (stroke.key != VK_RETURN && stroke.key != VK_TAB)) return false;
   // While letters go into the query box, Enter and Tab must not change the text either. Users easily press
   // Enter twice when they close a dialog.
-  const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
-  if (!endsField || stroke.modifiers & kCtrlModifier || !TypesIntoQueryBox(view)) return false;
-  Desk_Beep();
-  return true;
+  if (TypesIntoQueryBox(view, document)) return Desk_Beep(), true;
+  if (stroke.key == VK_RETURN) OnTextEdited(document);
+  return false;
 }
 
 }  // namespace
 
-void StartTypingIntoQueryBox(ZWND view) {
-  ViewsBeingEdited().erase(view);
+void OnSearched(ZWND view) {
+  const tagTAVVIEW* data = TavView_GetViewData(view);
+  if (!data) return;
+  Targets().erase(data->document);
+  Popup_EnumDocumentWindows([](ZWND document) { return Targets().erase(document), true; });
 }
 
-void StopTypingIntoQueryBox(ZWND view) {
-  std::erase_if(ViewsBeingEdited(), [](ZWND other) { return !Wnd_Exists(other); });
-  ViewsBeingEdited().insert(view);
+void OnTextClicked(ZWND document) {
+  SetTarget(document, Target::kTextUntilAnnotated);
 }
 
-int32_t HandleTypedText(ZWND view, std::string_view text) {
-  if (!TypesIntoQueryBox(view)) return ZRCTRL_OK;
+void OnTextAnnotated(ZWND document) {
+  if (GetTarget(document) == Target::kTextUntilAnnotated) SetTarget(document, Target::kQueryBox);
+}
+
+void OnTextEdited(ZWND document) {
+  SetTarget(document, Target::kText);
+}
+
+int32_t HandleTypedText(ZWND view, ZWND document, std::string_view text) {
+  if (!TypesIntoQueryBox(view, document)) {
+    OnTextEdited(document);
+    return ZRCTRL_OK;
+  }
   if (!QueryTool_TypeText(text)) Desk_Beep();
   return ZRCTRL_REFUSED;
+}
+
+void HandleCharacterInHitList(uint32_t* character) {
+  constexpr uint32_t kDeleteCharacter = 127;
+  if (*character <= ' ' || *character == kDeleteCharacter) return;
+  const auto typed = static_cast<char>(std::exchange(*character, 0));
+  if (!QueryTool_TypeText({&typed, 1})) Desk_Beep();
 }
 
 }  // namespace reader

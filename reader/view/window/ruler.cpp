@@ -4,6 +4,7 @@
 #include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
+#include "reader/view/query_typing.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -15,6 +16,7 @@ void ApplyFormatFromRuler(const tagTAVVIEW* view, auto getFromRuler, auto setInD
   Format format;
   TAV_INIT(format);
   getFromRuler(view->ruler, &format);
+  OnTextEdited(view->document);
   if (ControlSucceeded(setInDocument(view->document, &format))) return;
   TavView_UpdateRuler(view);
   uikit::Brevio_ErrorMessageBox(view->window, desk::kIconWarning);
