@@ -27,7 +27,7 @@ DESK_EXPORT ZRECT Mdi_AvailableArea(ZWND frame);
 // program moves it when it receives WM_SIZE.
 DESK_EXPORT ZWND Mdi_ClientWindow(ZWND frame);
 // Like `Wnd_IgnoreInput`, makes the client window or a tool window ignore input. But if the user clicks the
-// window or presses a key there, `target` is activated.
+// window or presses a key there, `target` is activated and receives the key.
 DESK_EXPORT void Wnd_RedirectInput(ZWND window, ZWND target);
 
 enum class WindowState { kNormal, kMinimized, kMaximized };

@@ -82,10 +82,10 @@ desk::Font Frame_GetToolbarFont();
 // Shows a context menu with the current texts, shortcuts, pictures and states of its commands. If the user
 // chooses a command, WM_COMMAND is posted to the frame.
 void Frame_ShowContextMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
-// Returns true while the frame prepares the Edit menu and a text field, such as the search box, has the
-// focus. Commands that act on the view must then report whether they would be enabled if the view had the
-// focus, because the view receives the focus when the user chooses one of them.
-bool Frame_WillMenuReturnFocusToView();
+// Returns true while the frame determines which commands its menus and toolbars offer. Commands that act on
+// the view must then report whether they would be enabled if the view had the focus, because the view
+// receives the focus when the user chooses one of them.
+bool Frame_IsOfferingCommands();
 // Notifies every toolbar control that another infobase is active. `infobase` is null if no view is active.
 void Frame_ResetToolBarControls(tagTAV* infobase);
 // Returns an empty picture if the command has none.

@@ -124,10 +124,8 @@ ZWND GetInputTarget(const QWidget* widget) {
 }
 
 bool DropInput(QWidget* widget, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::KeyPress) {
-    if (const ZWND preferred = GetInputTarget(widget)) Wnd_Activate(preferred);
-  }
   if (event->type() == QEvent::MouseButtonRelease) {
+    if (const ZWND preferred = GetInputTarget(widget)) Wnd_Activate(preferred);
     // A widget that has received the press must not continue to treat the button as pressed. So standard
     // widgets still receive the release, and custom windows lose the mouse capture.
     if (!dynamic_cast<ClientWidget*>(widget)) return false;
@@ -200,6 +198,19 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
   return taken;
 }
 
+// If the input of this widget is redirected, passes a key press on to the other window and activates that
+// window. This happens when the user types after closing a menu, before the desktop has activated the window.
+bool RedirectKey(const QWidget* widget, const QEvent& event) {
+  const ZWND target = event.type() == QEvent::KeyPress ? GetInputTarget(widget) : nullptr;
+  if (!target) return false;
+  Wnd_Activate(target);
+  QWidget* receiver = Wnd_Widget(target)->window()->focusWidget();
+  const std::unique_ptr<QEvent> key(event.clone());
+  if (receiver && !FilterKey(receiver, static_cast<QKeyEvent*>(key.get())))
+    QApplication::sendEvent(receiver, key.get());
+  return true;
+}
+
 // Opens the context menu if the user has pressed Shift+F10. Qt itself only supports the menu key, which many
 // keyboards don't have.
 bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
@@ -265,7 +276,7 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
     TrackEvent(*input.drag, event);
     return true;
   }
-  if (IsIgnored(widget)) return DropInput(widget, event);
+  if (IsIgnored(widget)) return RedirectKey(widget, *event) || DropInput(widget, event);
   if (!fromUser) return false;
   if (IsKey(event->type())) {
     auto* key = static_cast<QKeyEvent*>(event);

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "platform/desk/desktop.h"
+#include "platform/desk/frame.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
 
@@ -118,6 +119,21 @@ TEST_F(LoopTest, KeepsWindowsEnabledThatIgnoreInput) {
   Wnd_IgnoreInput(frame, false);
   TypeCharacters("a");
   EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 key 65"));
+}
+
+TEST_F(LoopTest, PassesKeysOnToTheWindowToWhichInputIsRedirected) {
+  const ZWND frame = Open("Probe");
+  const ZWND popup =
+      Wnd_Create({.className = "Probe", .style = 0, .parent = frame, .id = 2, .kind = WindowKind::kTool});
+  Wnd_Show(popup);
+  Wnd_SetFocus(popup);
+  Wnd_RedirectInput(frame, popup);
+  Wnd_Activate(frame);
+  ProcessPendingEvents();
+  ASSERT_EQ(Wnd_GetActive(), frame);
+  RecordMessages({WM_CHAR});
+  TypeCharacters("ab");
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("2 char 97", "2 char 98"));
 }
 
 TEST_F(LoopTest, TracksADragUntilReleaseEscapeOrADialog) {

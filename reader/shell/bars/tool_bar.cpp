@@ -11,7 +11,6 @@
 #include "platform/desk/window.h"
 #include "reader/shell/bars/command_pictures.h"
 #include "reader/shell/extensions/extension_manager.h"
-#include "uikit/commands/command_manager.h"
 
 namespace reader::shell {
 
@@ -241,11 +240,11 @@ ZSIZE CToolBar::GetWindowSize(const BarLayout& layout) const {
       ZRECT::FromPositionAndSize({}, layout.size).Inflated(kBarMargin.x, kBarMargin.y).Size());
 }
 
-void CToolBar::UpdateCommandUI() {
+void CToolBar::UpdateCommandUI(const std::function<uikit::CommandState(uint32_t, ZWND)>& getState) {
   for (const Entry& one : std::vector(entries_)) {
     if (one.item.kind == BarItem::kSeparator) continue;
     const uikit::CommandState state =
-        uikit::CmdMgr_GetState(one.command, one.item.kind == BarItem::kControl ? one.window : nullptr);
+        getState(one.command, one.item.kind == BarItem::kControl ? one.window : nullptr);
     if (Wnd_IsEnabled(one.window) != state.enabled) Wnd_Enable(one.window, state.enabled);
     if (auto* button = Wnd_GetWidgetAs<Button>(one.window); button && state.check)
       button->SetMark(*state.check);

@@ -10,6 +10,7 @@
 #include "manager/tav.h"
 #include "reader/shell/bars/bar_units.h"
 #include "reader/shell/bars/dock_layout.h"
+#include "uikit/commands/command_manager.h"
 
 namespace reader::shell {
 
@@ -64,7 +65,9 @@ class CToolBar : public CControlBar {
   ZSIZE LayOutForSide(DockSide side) override;
   ZSIZE GetWindowSize(const BarLayout& layout) const;  // in pixels, including the margin
 
-  void UpdateCommandUI();
+  // Updates all buttons and controls. `getState` returns the state of a command. The second argument is the
+  // command's control, or null for a button.
+  void UpdateCommandUI(const std::function<uikit::CommandState(uint32_t command, ZWND control)>& getState);
   void EnableAllItems();  // lets the user drag disabled buttons, too, while customizing toolbars
   void SetInfobase(tagTAV* infobase);
 

@@ -16,7 +16,6 @@
 #include "reader/shell/tav_view.h"
 #include "reader/view/commands/commands.enu.h"
 #include "uikit/base/help_client.h"
-#include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
@@ -26,8 +25,18 @@ using namespace desk;
 
 namespace {
 
+// Returns the message that the Undo, Cut, Copy or Paste command sends to a text field, or 0 for any other
+// command.
+uint32_t GetEditMessage(uint32_t commandId) {
+  return commandId == msg::kCmdCut     ? WM_CUT
+         : commandId == msg::kCmdCopy  ? WM_COPY
+         : commandId == msg::kCmdPaste ? WM_PASTE
+         : commandId == msg::kCmdUndo  ? WM_UNDO
+                                       : 0;
+}
+
 bool Frame_PassClipboardToEdit(uint32_t id) {
-  const uint32_t message = Frame_GetEditMessage(id);
+  const uint32_t message = GetEditMessage(id);
   const ZWND focus = Wnd_GetFocus();
   if (message == 0 || !(Wnd_IsClass(focus, "Edit") || Wnd_IsClass(focus, "ComboBox"))) return false;
   Wnd_Send(focus, message);
@@ -67,11 +76,11 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
-// Moves the focus from a text field to the view if the command is disabled while the field has the focus.
+// Moves the focus to the view or its open popup if the command only works there.
 void FocusViewIfNecessary(uint32_t id) {
-  const ZWND view = GetActiveInfobaseView();
-  if (view && Frame_GetFocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
-    Wnd_SetFocus(view);
+  const ZWND view = GetActiveInfobaseView(), target = Popup_GetHwnd() ? Popup_GetHwnd() : view;
+  if (!view || Wnd_IsWithin(Wnd_GetFocus(), target) || uikit::CmdMgr_GetState(id).enabled) return;
+  Wnd_SetFocus(target);
 }
 
 // Updates the toolbars at most 20 times per second. If the last update was too recent, sets a timer for the
@@ -108,17 +117,18 @@ void ReturnFocusToPopup() {
 
 }  // namespace
 
-ZWND Frame_GetFocusedField() {
+ZWND Frame_GetFieldForCommand(uint32_t commandId) {
   const ZWND focus = Wnd_GetFocus();
-  return Wnd_IsClass(focus, "Edit") ? focus : nullptr;
+  return GetEditMessage(commandId) != 0 && Wnd_IsClass(focus, "Edit") ? focus : nullptr;
 }
 
-uint32_t Frame_GetEditMessage(uint32_t commandId) {
-  return commandId == msg::kCmdCut     ? WM_CUT
-         : commandId == msg::kCmdCopy  ? WM_COPY
-         : commandId == msg::kCmdPaste ? WM_PASTE
-         : commandId == msg::kCmdUndo  ? WM_UNDO
-                                       : 0;
+uikit::CommandState Frame_GetCommandState(uint32_t commandId, ZWND control) {
+  if (const ZWND field = Frame_GetFieldForCommand(commandId))
+    return {.enabled = commandId != msg::kCmdUndo || Wnd_Send(field, EM_CANUNDO) != 0};
+  GetFrameState().isOfferingCommands = true;
+  uikit::CommandState state = uikit::CmdMgr_GetState(commandId, control);
+  GetFrameState().isOfferingCommands = false;
+  return state;
 }
 
 void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode) {
@@ -159,7 +169,7 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
 
 void Frame_UpdateToolBars() {
   for (CToolBar* bar : GetFrameState().bars->GetToolBars()) {
-    if (bar->visible) bar->UpdateCommandUI();
+    if (bar->visible) bar->UpdateCommandUI(Frame_GetCommandState);
   }
 }
 

@@ -4,15 +4,16 @@
 #include <string>
 
 #include "platform/desk/keys.h"
+#include "uikit/commands/command_manager.h"
 
 namespace reader::shell {
 
-// Returns the text field that has the focus, such as the search box. Returns null if another kind of window
-// has the focus.
-ZWND Frame_GetFocusedField();
-// Returns the message that the Undo, Cut, Copy or Paste command sends to a text field, or 0 for any other
-// command.
-uint32_t Frame_GetEditMessage(uint32_t commandId);
+// Returns the text field on which the command acts. This is the field that has the focus, such as the search
+// box, if the command is Undo, Cut, Copy or Paste. Returns null if the command acts on something else.
+ZWND Frame_GetFieldForCommand(uint32_t commandId);
+// Returns the state that menus and toolbars display for the command. `control` is the toolbar control of the
+// command, or null if it has none.
+uikit::CommandState Frame_GetCommandState(uint32_t commandId, ZWND control = nullptr);
 
 // Executes the command. If it fails, displays the error message.
 void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode);

@@ -71,43 +71,22 @@ std::optional<Menu> CreateReplacementItems(uint32_t id, ZWND view) {
   return std::nullopt;
 }
 
-// Creates the menu item for a command that acts on the text field with the focus, such as Paste.
-MenuItem CreateTextFieldItem(uint32_t id, ZWND field) {
-  return {.id = id,
-          .text = uikit::CmdMgr_GetMenuText(id).value_or(""),
-          .key = shell::AccelMgr_GetCue(GetFrameState().settings.keys, id),
-          .enabled = id != msg::kCmdUndo || Wnd_Send(field, EM_CANUNDO) != 0};
-}
-
 MenuItem CreateCommandItem(uint32_t id, ZWND view) {
-  if (const ZWND field = shell::Frame_GetFocusedField(); field && shell::Frame_GetEditMessage(id) != 0)
-    return CreateTextFieldItem(id, field);
-  const uikit::CommandState state = uikit::CmdMgr_GetState(id);
+  const uikit::CommandState state = shell::Frame_GetCommandState(id);
   MenuItem item{.id = id,
                 .text = state.text ? *state.text : uikit::CmdMgr_GetMenuText(id).value_or(""),
                 .key = shell::AccelMgr_GetCue(GetFrameState().settings.keys, id),
                 .enabled = state.enabled};
   if (state.check == 1) item.mark = state.radio ? MenuItem::kRadio : MenuItem::kChecked;
-  if (id == msg::kCmdUndo && view) {
+  if (id == msg::kCmdUndo && view && !shell::Frame_GetFieldForCommand(id)) {
     if (const std::string name = TavView_GetUndoName(view); !name.empty())
       item.text = uikit::FormatResourceString(msg::kUndoOfStep, {item.text, name});
   }
   return item;
 }
 
-// Reports whether this is the Edit menu or one of its submenus. Users can rearrange and rename menus, so this
-// function looks for two typical commands.
-bool IsEditMenu(const Menu& items) {
-  return std::ranges::any_of(items, [](const MenuItem& item) {
-    return item.id == msg::kCmdPaste || shell::Frame_GetFirstCommandOfRange(item.id) == msg::kCmdObjectVerbs;
-  });
-}
-
 void OnInitMenuPopup(Menu* items) {
   const ZWND view = shell::GetActiveInfobaseView();
-  const bool leavesFocus = shell::Frame_GetFocusedField() && IsEditMenu(*items);
-  if (view && !Popup_GetHwnd() && !leavesFocus && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
-  GetFrameState().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
   Menu prepared;
   for (MenuItem& item : *items) {
     if (item.kind != MenuItem::kCommand || shell::Frame_GetFirstCommandOfRange(item.id) != item.id) {
@@ -121,7 +100,6 @@ void OnInitMenuPopup(Menu* items) {
       prepared.insert(prepared.end(), list->begin(), list->end());
     }
   }
-  GetFrameState().menuLeavesFocus = false;
   *items = std::move(prepared);
 }
 

@@ -82,8 +82,8 @@ ZWND Frame_GetStatusBar() {
 Font Frame_GetToolbarFont() {
   return {};
 }
-bool Frame_WillMenuReturnFocusToView() {
-  return GetFrameState().menuLeavesFocus;
+bool Frame_IsOfferingCommands() {
+  return GetFrameState().isOfferingCommands;
 }
 uint32_t Frame_GetCommandForKey(Keystroke stroke) {
   return shell::AccelMgr_Translate(GetFrameState().settings.keys, stroke);

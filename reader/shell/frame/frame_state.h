@@ -27,7 +27,7 @@ struct tagFRAME {
   ZRFRAMEMGR initialSettings;
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
-  bool menuLeavesFocus = false;  // see Frame_WillMenuReturnFocusToView
+  bool isOfferingCommands = false;  // see Frame_IsOfferingCommands
 
   ZWND activeView = nullptr;
   int32_t cascadeIndex = 0;

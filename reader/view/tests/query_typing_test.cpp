@@ -1,4 +1,6 @@
 // Tests where typed letters go: into the text or into the query box.
+#include <QWindow>
+
 #include "controls/document/testing/describe.h"
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
@@ -30,6 +32,12 @@ class QueryTypingTest : public ViewTest {
     TypeCharacters("mine");
     ExpectMessageBox("Yes");
     PressAndReleaseKey(VK_ESCAPE);
+  }
+
+  // Returns the state of the command's button after the toolbars have been updated.
+  static bool IsButtonEnabled(uint32_t command) {
+    shell::Frame_UpdateToolBars();
+    return Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), static_cast<int32_t>(command)));
   }
 };
 
@@ -181,6 +189,39 @@ TEST_F(QueryTypingTest, LastActionDecidesWhereTypedLettersGo) {
   EXPECT_EQ(GetStoredText(), text);
   TypeCharacters("ap");
   EXPECT_NE(GetStoredText(), text);
+}
+
+TEST_F(QueryTypingTest, MenusLeaveTheFocusInTheQueryBoxUnlessACommandNeedsTheText) {
+  StartOnBook();
+  RunIdleProcessing();
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "pea");
+  PressAndReleaseKey('V', kAltModifier);
+  PressAndReleaseKey(VK_ESCAPE);
+  TypeCharacters("rs");
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+  EXPECT_TRUE(IsButtonEnabled(msg::kCmdNote));
+  PressAndReleaseKey('O', kAltModifier);
+  PressAndReleaseKey('B');
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+}
+
+TEST_F(QueryTypingTest, ButtonsStayEnabledWhileAnotherProgramIsActive) {
+  StartOnBook();
+  QWindow other;
+  other.show();
+  other.requestActivate();
+  ProcessPendingEvents();
+  ASSERT_EQ(Wnd_GetFocus(), nullptr);
+  EXPECT_TRUE(IsButtonEnabled(msg::kCmdNote));
+  Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdNote);
+  EXPECT_TRUE(Popup_GetHwnd());
+}
+
+TEST_F(QueryTypingTest, MenusActOnTheOpenNote) {
+  StartOnBook();
+  RunCommand("Note");
+  Wnd_SetFocus(Text());  // a click on the menu bar does this
+  EXPECT_TRUE(IsEnabled("Line Break"));
 }
 
 }  // namespace

@@ -266,11 +266,24 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
   return 0;
 }
 
+// Returns the window on which commands act: a pane of the view, or the text of the topmost popup. Returns the
+// window with the focus if it is outside the view, such as the search box, unless the view would receive the
+// focus from there.
+ZWND GetCommandTarget(const tagTAVVIEW& view) {
+  const ZWND focus = Wnd_GetFocus();
+  const bool isInView = Wnd_IsWithin(focus, view.window);
+  if (Popup_GetHwnd()) {
+    // A click on a menu moves the focus to the frame or the view, where it can't be used.
+    const bool isInPopup = isInView || focus == Frame_GetWindow() || Frame_IsOfferingCommands();
+    return isInPopup ? view.activeDocument : focus;
+  }
+  return Frame_IsOfferingCommands() && !isInView ? ActiveControl(&view) : focus;
+}
+
 // Checks whether the view meets these conditions. If it doesn't, returns the number of the text that explains
 // why, or 0 if no message should be shown. Returns nothing if all conditions are met.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
-  const ZWND popup = Popup_GetHwnd(),
-             focus = Frame_WillMenuReturnFocusToView() ? ActiveControl(&view) : Wnd_GetFocus();
+  const ZWND popup = Popup_GetHwnd(), target = GetCommandTarget(view);
   const bool editsNote = Popup_GetType(popup) == kNotePopup;
   const struct {
     uint32_t need;
@@ -286,10 +299,10 @@ std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
       {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, msg::kRequiresHighlighterRight},
       {kNeedsBookmarkRight, (view.security & TAV_RIGHT_BOOKMARKS) != 0, msg::kRequiresBookmarkRight},
       {kNeedsNoteRight, (view.security & TAV_RIGHT_NOTES) != 0, msg::kRequiresNoteRight},
-      {kNeedsDocumentFocus, focus == view.activeDocument || (popup && focus == Frame_GetWindow()), 0},
-      {kNeedsContentsFocus, focus == view.contents, 0},
-      {kNeedsHitListFocus, focus == view.hitList, 0},
-      {kNeedsObjectFocus, focus && focus == view.object, 0},
+      {kNeedsDocumentFocus, target == view.activeDocument, 0},
+      {kNeedsContentsFocus, target == view.contents, 0},
+      {kNeedsHitListFocus, target == view.hitList, 0},
+      {kNeedsObjectFocus, target && target == view.object, 0},
   };
   for (const auto& [need, isMet, text] : conditions) {
     if ((needs & need) && !isMet) return text;
