@@ -77,8 +77,9 @@ bool UndoSteps::ContinuesTyping(const Step& step) const {
          steps_.back().replacement->to == step.replacement->from;
 }
 
-// When the user begins a new paragraph, or has paused, typing begins a new undo step. So a single Undo
-// doesn't remove more text than the user remembers.
+// When the user begins a new paragraph, enters or leaves a link, or has paused, typing begins a new undo
+// step. So a single Undo doesn't remove more text than the user remembers, nor a popup together with the text
+// after its link.
 bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
@@ -86,6 +87,9 @@ bool UndoSteps::MergeTyping(const Step& step) {
   if (step.typedAt - last.typedAt > kMaxTypingPause || from.record != to.record ||
       to.offset > records_.Locate(from).ParagraphEnd())
     return false;
+  const Record& text = records_.Text(to.record);
+  const uint32_t start = step.replacement->from.offset;
+  if (!IsSameLink(text.Locate(start - 1).run->link, text.Locate(start).run->link)) return false;
   if (last.headingsAfter != step.headingsBefore) last.headingsBefore.reset();
   last.headingsAfter = step.headingsAfter;
   last.replacement->to = to;

@@ -82,6 +82,20 @@ TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
   }
 }
 
+TEST_F(UndoTest, KeepsLinkWhenTypingAfterItIsUndone) {
+  ShowRecords({"one."});
+  SetCaret(0, 4);
+  const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
+  for (const auto& [linkSet, text] : {std::pair{&link, "two"}, {nullptr, " three"}}) {
+    ASSERT_DONE(Document_SetLink(window_, linkSet, nullptr));
+    TypeCharacters(text);
+  }
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one.two|"));
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one.|"));
+}
+
 TEST_F(UndoTest, UndoesJoinedCommandsTogether) {
   ShowRecords({"one", "two"});
   const Texts first = DescribeStoredRecords();
