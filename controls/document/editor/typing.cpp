@@ -40,9 +40,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
-  // If two paragraphs are joined, keep the notes of both.
+  // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
+  // together with its note.
   const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
-  if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && first.paragraph->note)
+  const bool keepsFirst = first.offset > first.paragraphStart || editor.GetView().GetSelection().IsEmpty();
+  if (keepsFirst && first.paragraph != last.paragraph && first.paragraph->note)
     replacement.note =
         last.paragraph->note ? JoinNotes(first.paragraph->note, last.paragraph->note) : first.paragraph->note;
   editor.Replace(UndoKind::kDelete, replacement);

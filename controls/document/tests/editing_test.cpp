@@ -132,13 +132,16 @@ TEST_F(EditingTest, JoinedParagraphsKeepBothNotes) {
                                        {"{note A}one{p}two", "A|"},
                                        {"one{p}{note B}two", "B|"},
                                        {"{note A}one{p}{note A}two", "A|"},
-                                       {"{note A}one{p}{table}{note B}two{/table}", "A|B|"}}) {
+                                       {"{note A}one{p}{table}{note B}two{/table}", "A|B|"},
+                                       {"{note A}{p}two", "A|"},
+                                       {"{note A}{p}{note B}two", "A|B|"}}) {
     SCOPED_TRACE(records);
     ShowRecords({records});
     const Texts first = DescribeStoredRecords();
-    SetCaret(0, 3);
+    const uint32_t end = first[0].find("one") == std::string::npos ? 0 : 3;
+    SetCaret(0, end);
     PressAndReleaseKey(VK_DELETE);
-    const LinkPtr note = FlushAndReadRecords()[0].Locate(3).paragraph->note;
+    const LinkPtr note = FlushAndReadRecords()[0].Locate(end).paragraph->note;
     ASSERT_TRUE(note);
     EXPECT_EQ(DescribeText(ParseStoredText(note->content).value()), notes);
     UndoAll();

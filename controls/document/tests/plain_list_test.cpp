@@ -94,9 +94,11 @@ struct Model {
     return index;
   }
 
-  void Delete() {
-    // If one of the joined paragraphs has a note, the result has a note.
-    const bool hasNote = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
+  void Delete(bool isSelected = true) {
+    // If one of the joined paragraphs has a note, the result has a note. A selected paragraph is deleted
+    // together with its note.
+    const bool hasNote =
+        !(isSelected && BeginsParagraph(from)) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
     if (hasNote) Set(EndOfParagraph(from), kNoted, true);
@@ -283,14 +285,15 @@ class PlainListTest : public EditingTest {
 
  private:
   int32_t DeleteOne(ZWND window, bool forward) {
-    if (model_.from == model_.to) {
+    const bool isSelected = model_.from < model_.to;
+    if (!isSelected) {
       if (forward ? model_.to + 1 == model_.list.size() : model_.from == 0) return 0;
       if (forward)
         ++model_.to;
       else
         --model_.from;
     }
-    model_.Delete();
+    model_.Delete(isSelected);
     return Document_Delete(window, 1, forward);
   }
 
