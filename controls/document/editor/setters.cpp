@@ -109,6 +109,23 @@ void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id)
 
 }  // namespace
 
+void CheckTypingItemsExist(Editor& editor) {
+  View& view = editor.GetView();
+  if (!view.HasTypingRun()) return;
+  const Run run = GetTypingRun(view);
+  view.MoveCaret(view.GetSelection().caret, false);  // resets the attributes for typed text
+  const CharAttributes &chosen = *run.attributes, &around = *view.GetReportedLocation().run->attributes;
+  if (chosen.style != around.style)
+    CheckExist(editor, Tav_GetCharStyleNameA, {&chosen.style, 1}, msg::kStyleDeletedByOtherUser);
+  if (chosen.highlighter != around.highlighter)
+    CheckExist(editor, Tav_GetHighlighterNameA, {&chosen.highlighter, 1},
+               msg::kHighlighterDeletedByOtherUser);
+  for (const tagTAVID& field : chosen.fields)
+    if (std::ranges::count(around.fields, field) == 0)
+      CheckExist(editor, Tav_GetFieldNameA, {&field, 1}, msg::kFieldDeletedByOtherUser);
+  view.SetTypingRun(run);
+}
+
 void SetCharStyle(Editor& editor, const tagTAVID& style) {
   ChangeAttributes(editor, UndoKind::kCharStyle, GetDefinedMembers(editor, Tav_ReadCharStyleA, style),
                    [&](CharAttributes& attributes) {

@@ -6,6 +6,10 @@
 
 namespace document {
 
+// Throws if another user has deleted a style, highlighter or field that was set for the text to type. The
+// text is then typed without it. Call this after locking the record, because that loads the changes of other
+// users.
+void CheckTypingItemsExist(Editor& editor);
 void SetCharStyle(Editor& editor, const tagTAVID& style);
 void SetCharFormat(Editor& editor, const tagTAVCHARA& request);
 void SetHighlighter(Editor& editor, const tagTAVID& highlighter);

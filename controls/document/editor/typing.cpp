@@ -4,6 +4,7 @@
 #include "controls/document/changes/table_changes.h"
 #include "controls/document/editor/duplicate_marks.h"
 #include "controls/document/editor/joined_notes.h"
+#include "controls/document/editor/setters.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/view/strings.enu.h"
@@ -174,9 +175,10 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
 Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
-  editor.LockSelectedRecords();
-  RemoveHitHighlighting(editor, view.GetSelection().caret.record,
-                        GetReportedLocation(view.Records(), view.GetSelection()));
+  const uint32_t record = view.GetSelection().caret.record;
+  editor.GetStore().Lock(record, record, view.HasTypingRun());
+  CheckTypingItemsExist(editor);
+  RemoveHitHighlighting(editor, record, GetReportedLocation(view.Records(), view.GetSelection()));
   return GetTypingRun(view);
 }
 

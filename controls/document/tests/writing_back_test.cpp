@@ -367,6 +367,57 @@ TEST_F(WritingBackTest, DoesNotAssignItemsThatOthersHaveDeleted) {
   EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), "one|\n");
 }
 
+TEST_F(WritingBackTest, DoesNotTypeWithItemsThatOthersHaveDeleted) {
+  Sample().AddHighlighter("Pen", "underline=1");
+  Sample().AddCharStyle("Strong", "bold=1");
+  Sample().AddField("Law", "");
+  const struct {
+    const char* item;
+    int32_t (*remove)(tagTAV* infobase, const char* name);
+    int32_t (*choose)(ZWND window, const tagTAVID* id);
+  } cases[] = {
+      {"Pen", Tav_RemoveHighlighterA, Document_SetHighlighter},
+      {"Strong", Tav_RemoveCharStyleA, Document_SetCharStyle},
+      {"Law", Tav_RemoveFieldA, [](ZWND w, const tagTAVID* id) { return Document_AddFields(w, id, 1); }}};
+  ShowRecords({"one", "two", "three"});
+  Reopen();
+  SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+  TypeCharacters("x");  // locks the first record
+  for (uint32_t record = 0; const auto& [item, remove, choose] : cases) {
+    SCOPED_TRACE(item);
+    SetCaret(record++, 0);
+    ASSERT_DONE(choose(window_, &Sample().names.at(item)));
+    RequireSuccess(remove(theirs.infobase, item));
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    EXPECT_NE(Document_InsertA(window_, "a", 0), 0);
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("Another user has deleted this"));
+    ASSERT_DONE(Document_InsertA(window_, "b", 0));
+  }
+  std::string all;
+  for (const Record& record : FlushAndReadRecords()) all += DescribeRecord(record);
+  EXPECT_EQ(all, "bxone|\nbtwo|\nbthree|\n");
+}
+
+TEST_F(WritingBackTest, TypesWithChosenFormatAfterOthersHaveSaved) {
+  ShowRecords({"one", "two"});
+  Reopen();
+  SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+  const tagTAVCHARA bold = ParseCharFormat("bold=1");
+  for (const char* const text : {"2", "zwei"}) {
+    SetCaret(0, 0);
+    ASSERT_DONE(Document_SetCharFormat(window_, &bold));
+    theirs.ReplaceRecord(1, text);
+    RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    if (text[0] == 'z') RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
+    TypeCharacters("x");
+    EXPECT_TRUE(FlushAndReadRecords()[0].Locate(0).run->attributes->local.bold) << text;
+    Save();
+    SetCaret(0, 0);
+    PressAndReleaseKey(VK_DELETE);
+    Save();
+  }
+}
+
 TEST_F(WritingBackTest, TextKeepsIdAndNoteIfOtherTextIsInsertedAbove) {
   const auto breakRecord = [&] { PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier); };
   const std::function<void()> cases[] = {

@@ -14,11 +14,15 @@ void RemoveReference(CharAttributes& attributes, uint32_t kind, const tagTAVID& 
   if (kind == TAV_EVENT_LINK_STYLE && attributes.linkStyle == id) attributes.linkStyle = {};
 }
 
+bool IsDeletion(const DefinitionChange& change) {
+  return (change.event & kChangeBits) == TAV_EVENT_REMOVED;
+}
+
 // If a definition was deleted, returns the record without references to it. Formats that the text itself
 // specifies are kept.
 Record ApplyChange(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
-  if ((change.event & kChangeBits) != TAV_EVENT_REMOVED) return record;
+  if (!IsDeletion(change)) return record;
   if (kind == TAV_EVENT_LEVEL) {
     if (record.level != change.id) return record;
     Record changed = record;
@@ -55,6 +59,9 @@ void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> change
         record->layout.SetText(ApplyChange(record->layout.Text(), change));
     }
   });
+  // The attributes for typed text may refer to the deleted definition. Reset them.
+  if (view.HasTypingRun() && std::ranges::any_of(changes, IsDeletion))
+    view.MoveCaret(view.GetSelection().caret, false);
 }
 
 }  // namespace document

@@ -63,8 +63,9 @@ class View {
   std::optional<ZRECT> CaretRect();
 
   // The following two settings apply until the next call of `Select`: the attributes for text that the user
-  // types, and that the selected text was found by a search.
+  // types, and that the selected text was found by a search. The attributes are kept when the page changes.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
+  bool HasTypingRun() const { return typingRun_.has_value(); }
   void MarkSelectionAsFound() { isFound_ = true; }
   bool IsSelectionFound() const { return isFound_; }
   // Like the function in attributes.h, but with the attributes for typed text if `SetTypingRun` was called.

@@ -99,7 +99,9 @@ void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
 
 void View::UpdateRecordCount() {
   records_.UpdateRecordCount();
+  const std::optional<Run> typingRun = typingRun_;
   Select(selection_.anchor, selection_.caret);
+  typingRun_ = typingRun;
   viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
@@ -121,8 +123,10 @@ void View::ReloadRecords() {
       now.offset = FindNewOffset(now.offset, GetCharacters(*text), GetCharacters(records_.Text(now.record)));
     return now;
   };
+  const std::optional<Run> typingRun = typingRun_;
   Select(find(viewPosition.anchorRecord, before.anchor, anchorText),
          find(viewPosition.caretRecord, before.caret, caretText));
+  if (GetRecordId(selection_.caret.record) == viewPosition.caretRecord) typingRun_ = typingRun;
   // If the record is now shorter than the distance from its top to the view, show its start. Otherwise, the
   // view would move to the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
