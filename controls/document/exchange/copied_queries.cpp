@@ -52,14 +52,15 @@ void Send(const Change& change, TokenSink& sink, uint32_t token, uintptr_t a, ui
 }  // namespace
 
 void SendWithItemNames(tagTAV* source, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
-  const auto change = [source](const std::string& query) {
-    return query::AddItemIds(nullptr, query::UpdateItemNames(source, query));
-  };
+  const auto change = [source](const std::string& query) { return query::UpdateItemNames(source, query); };
   Send(change, sink, token, a, b);
 }
 
-void SendWithItemIds(tagTAV* target, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
-  const auto change = [target](const std::string& query) { return query::AddItemIds(target, query); };
+void SendWithItemIds(tagTAV* target, bool isFromTarget, TokenSink& sink, uint32_t token, uintptr_t a,
+                     uintptr_t b) {
+  const auto change = [=](const std::string& query) {
+    return query::AddItemIds(target, isFromTarget ? query::UpdateItemNames(target, query) : query);
+  };
   Send(change, sink, token, a, b);
 }
 

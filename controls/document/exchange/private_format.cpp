@@ -98,7 +98,7 @@ uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   return (isForCell && isBreak) || (!hasPage && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA} : token;
 }
 
-Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids) {
+Fragment Build(Editor& editor, const ClipboardContent& content, bool isFromOpenInfobase, const IdMap* ids) {
   const bool isForCell = IsInsertingInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::OnToken, &builder);
@@ -112,7 +112,7 @@ Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids
   TokenSink mapped(map);
   auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_RECORD_BREAK) editor.GetProgress().ReportActivity();
-    SendWithItemIds(editor.Infobase(), mapped, FitToken(token, isForCell, hasPage), a, b);
+    SendWithItemIds(editor.Infobase(), isFromOpenInfobase, mapped, FitToken(token, isForCell, hasPage), a, b);
     return !mapped.IsRefused();
   };
   TokenSink sink(fit);
@@ -174,7 +174,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   Fragment fragment;
   try {
     content = Read(data);
-    fragment = Build(editor, content, nullptr);
+    fragment = Build(editor, content, isFromOpenInfobase, nullptr);
   } catch (const common::DamagedBytes&) {
     controls::Fail(ZRCTRL_FAILED, msg::kDamagedClipboard);
   }
@@ -192,7 +192,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
                                        : IdMap::Source::kCopy);
   if (!hasSameId || ids.IsMappingNeeded()) {
     editor.GetHost().ApplyPendingChanges();
-    fragment = Build(editor, content, &ids);
+    fragment = Build(editor, content, isFromOpenInfobase, &ids);
   }
   fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
   for (Record& record : fragment) {

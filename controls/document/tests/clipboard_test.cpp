@@ -286,7 +286,7 @@ TEST_F(ClipboardTest, PastedTextKeepsFieldNameIfCopyOfInfobaseHasReplacedOrigina
   EXPECT_EQ(GetName(copy, Tav_GetFieldNameA, fields[0]), "Author");
 }
 
-TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
+TEST_F(ClipboardTest, QueryLinksReferToSameItemsAfterPasting) {
   Sample().AddGroup("Mine");
   ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
@@ -304,15 +304,27 @@ TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
       "{link Query " + QuoteBytes({reinterpret_cast<const char*>(data.data()), data.size()}) + "}b{/link}");
   Document_SetSelection(window_, 1, 1, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
+  const auto getQuery = [&](const SampleInfobase& infobase, uint32_t record) {
+    const LinkPtr link = ReadPageRecords(infobase.page)[record].Locate(0).run->link;
+    const std::string stored = link ? common::ReadLinkData(link->ToRecord())->query : "";
+    EXPECT_EQ(Query_DecodeA(infobase.infobase, stored.data(), static_cast<uint32_t>(stored.size()),
+                            query.data(), static_cast<uint32_t>(query.size()), 0),
+              0);
+    return std::string(query.c_str());
+  };
   for (SampleInfobase* const target : {&copy, &Sample()}) {
     PasteInto(*target);
-    const Record pasted = ReadPageRecords(target->page)[0];
-    ASSERT_TRUE(pasted.Locate(0).run->link);
-    const std::string stored = common::ReadLinkData(pasted.Locate(0).run->link->ToRecord())->query;
-    ASSERT_DONE(Query_DecodeA(target->infobase, stored.data(), static_cast<uint32_t>(stored.size()),
-                              query.data(), static_cast<uint32_t>(query.size()), 0));
-    EXPECT_STREQ(query.c_str(), "[Group\tKept]");
+    EXPECT_EQ(getQuery(*target, 0), "[Group\tKept]");
   }
+
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  Select(0, 1);
+  ASSERT_DONE(Document_Copy(window_));
+  RequireSuccess(Tav_RenameGroupA(Sample().infobase, "Kept", "Renamed"));
+  SetCaret(1, 0);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  ASSERT_DONE(Document_Flush(window_));
+  EXPECT_EQ(getQuery(Sample(), 1), "[Group\tRenamed]");
 }
 
 TEST_F(ClipboardTest, CopyingDoesNotMoveDestinationsAndBookmarks) {
