@@ -1,6 +1,7 @@
 #include "reader/editing/named/item_dialog.h"
 
 #include "dialogs/rename_dialog.h"
+#include "manager/tav_rollback.h"
 #include "platform/desk/window.h"
 #include "reader/editing/named/named.enu.h"
 #include "uikit/dialog/window_tools.h"
@@ -104,10 +105,9 @@ void CItemDlg::RenameItem(const NamedItem& item) {
   const ItemKind& kind = *item.kind;
   const auto rename = [&](ZWND dialog, const std::string& name) {
     if (IsReserved(kind, name)) return ShowError(msg::kReservedNames, {}, dialog);
-    return LockAndChange(
-               item,
-               [&](const char* oldName) { return kind.rename(context_.infobase, oldName, name.c_str()); }) ||
-           ShowManagerError(kind.texts.renameFailed, dialog);
+    return LockAndChange(item, kind.texts.renameFailed, dialog, [&](const char* oldName) {
+      return kind.rename(context_.infobase, oldName, name.c_str());
+    });
   };
   const std::optional<std::string> name = dialogs::RenameDialog(
       Window(), context_.font, GetString(kind.texts.renameCaption), item.name, kind.maxRenameLength, rename);
@@ -125,13 +125,26 @@ void CItemDlg::UpdateAfterDelete(const NamedItem&) {
 }
 
 bool CItemDlg::Remove(const NamedItem& item) {
-  return LockAndChange(item, [&](const char* name) { return item.kind->remove(context_.infobase, name); }) ||
-         ShowManagerError(item.kind->texts.deleteFailed);
+  return LockAndChange(item, item.kind->texts.deleteFailed, Window(),
+                       [&](const char* name) { return item.kind->remove(context_.infobase, name); });
 }
 
-bool CItemDlg::LockAndChange(const NamedItem& item, const std::function<int32_t(const char* name)>& change) {
-  return item.kind->LockForEditing(context_.infobase, item.id) == TAV_OK &&
-         change(item.kind->FindName(context_.infobase, item.id).c_str()) == TAV_OK;
+bool CItemDlg::LockAndChange(const NamedItem& item, uint32_t failureTextId, ZWND parent,
+                             const std::function<int32_t(const char* name)>& change) {
+  tagTAV* infobase = context_.infobase;
+  const bool wasSaved = !Tav_IsModified(infobase);
+  if (item.kind->LockForEditing(infobase, item.id) == TAV_OK &&
+      change(item.kind->FindName(infobase, item.id).c_str()) == TAV_OK)
+    return true;
+  const std::string reason = Tav_GetErrorA();
+  if (wasSaved) {
+    // Locks are released when the infobase is saved, but the user now has nothing to save.
+    Tav_Rollback(infobase);
+    const NamedItem current{item.kind, item.kind->FindName(infobase, item.id), item.id};
+    List(current.name.empty() ? nullptr : &current);
+    ShowCurrentItem();
+  }
+  return ShowError(failureTextId, reason, parent);
 }
 
 bool CItemDlg::ShowManagerError(uint32_t textId, ZWND parent) {

@@ -82,8 +82,10 @@ class CItemDlg : public uikit::CZRDialog {
   void RenameItem(const NamedItem& item);
   void Delete(const NamedItem& item);
   // Locks the item and calls `change` with its current name, because `item.name` could belong to another item
-  // by now. Returns whether both succeeded.
-  bool LockAndChange(const NamedItem& item, const std::function<int32_t(const char* name)>& change);
+  // by now. If one of them fails, displays the manager's error message and returns false. If nothing was
+  // unsaved before, the item is then unlocked again.
+  bool LockAndChange(const NamedItem& item, uint32_t failureTextId, ZWND parent,
+                     const std::function<int32_t(const char* name)>& change);
 
   std::unique_ptr<dialogs::NameList> names_;
 };

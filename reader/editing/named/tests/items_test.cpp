@@ -165,6 +165,21 @@ TEST_P(EveryKind, CannotBeLockedIfAnotherItemHasReplacedIt) {
   EXPECT_EQ(case_.kind->LockForEditing(infobase_, id), TAV_NOT_FOUND);
 }
 
+TEST_P(EveryKind, IsUnlockedAfterFailedRenaming) {
+  ShowRecords({"text"});
+  ExpectDialog(case_.dialog, [&](ZWND dialog) {
+    AddItemWithProposedName(dialog, 1);
+    AddItemWithProposedName(dialog, 2);
+    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, GetNumberedName(1)),
+                HasSubstr("already exists"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr(GetNumberedName(2))) << "still selected";
+    ClickControl(dialog, kIdCancel);
+  });
+  case_.run(infobase_, document_);
+  EXPECT_EQ(case_.kind->rename(OpenAsOtherUser(2), GetNumberedName(2).c_str(), "Theirs"), TAV_OK);
+}
+
 TEST_P(EveryKind, ShowsErrorOfManager) {
   ShowRecords({"text"});
   ExpectDialog(case_.dialog, [&](ZWND dialog) {
