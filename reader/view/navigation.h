@@ -32,11 +32,11 @@ LinkCopy GetLinkAtCaret(ZWND document);
 bool SelectLinkAtCaret(ZWND document);
 
 // Finds the style that has the same name as this type of link, and creates it if the infobase doesn't have
-// it. The style is a zero ID if another user has created it, but not saved it yet. Returns the manager's
-// result code.
+// it. If another user has created it but not saved it yet, the name of the style contains a number, such as
+// "Popup (2)". Returns the manager's result code.
 int32_t TavView_FindLinkStyle(tagTAV* infobase, common::LinkType type, tagTAVID* style);
 // Adds the styles for all types of links to a new infobase. Otherwise, two users could later add the same
-// style at the same time.
+// style at the same time, and the infobase would then contain two styles for this type.
 int32_t TavView_AddLinkStyles(tagTAV* infobase);
 
 // Clears the selection without moving the caret.

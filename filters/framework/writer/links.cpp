@@ -6,6 +6,7 @@
 #include "filters/kit/link_style.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
+#include "uikit/base/link_styles.h"
 
 namespace framework::infobase {
 namespace {
@@ -54,10 +55,8 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
   tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
   format.underline = 1;
   format.textColor = defaults.color;
-  return LeaveOutIfInUse(
-      FindOrAdd([&] { return Tav_GetLinkStyleIDA(infobase_, defaultName, style); },
-                [&] { return Tav_AddLinkStyleA(infobase_, defaultName, &format, nullptr, style); }),
-      msg::kLinkStyle, style);
+  return host_.LogIfNotDefined(uikit::FindOrAddLinkStyle(infobase_, defaultName, format, style),
+                               msg::kLinkStyle);
 }
 
 int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
@@ -119,21 +118,16 @@ int32_t Links::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, 
 
 int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
-  return LeaveOutIfInUse(FindOrAdd([&] { return Tav_GetFieldIDA(infobase_, name, id); },
-                                   [&] {
-                                     return Tav_AddFieldA(infobase_, name, kTextField,
-                                                          TAVFIELD_WORDS | TAVFIELD_OUTSIDE, &kNoFormat, 0,
-                                                          nullptr, id);
-                                   }),
-                         msg::kField, id);
-}
-
-// Checks the result of finding or adding a link style or field. If another user is adding it, clears the ID
-// and returns 0, because a link or note without it is better than none. Logs this only for the first one.
-int32_t Links::LeaveOutIfInUse(int32_t result, uint32_t kindTextId, tagTAVID* id) {
-  if (result != TAV_IN_USE) return host_.LogIfNotDefined(result, kindTextId);
+  const int32_t result =
+      FindOrAdd([&] { return Tav_GetFieldIDA(infobase_, name, id); },
+                [&] {
+                  return Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS | TAVFIELD_OUTSIDE,
+                                       &kNoFormat, 0, nullptr, id);
+                });
+  if (result != TAV_IN_USE) return host_.LogIfNotDefined(result, msg::kField);
+  // Another user is adding the field. A popup without it is better than none.
   *id = {};
-  if (loggedKinds_.insert(kindTextId).second) host_.LogIfNotDefined(result, kindTextId);
+  if (!std::exchange(hasLoggedMissingField_, true)) host_.LogIfNotDefined(result, msg::kField);
   return 0;
 }
 

@@ -3,7 +3,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 
 #include "common/link_data.h"
@@ -29,8 +28,7 @@ class Links {
         otherQueries_(host, nullptr) {}
 
   // Finds the link style that the code specifies. If it specifies none, finds the default style for this type
-  // of link, and creates it if necessary. If another user is creating it, too, `style` becomes empty, and the
-  // link must be written without a style.
+  // of link, and creates it if necessary. If another user is creating it, too, its name gets a number.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
   // Sets the data of a link. Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
@@ -43,7 +41,6 @@ class Links {
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:
-  int32_t LeaveOutIfInUse(int32_t result, uint32_t kindTextId, tagTAVID* id);
   int32_t DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, common::LinkData* link);
   int32_t DescribeObject(const FLTOBJECTLINK& objectLink, common::LinkData* link);
   int32_t DescribeQuery(const FLTQUERYLINK& queryLink, common::LinkData* link);
@@ -57,7 +54,8 @@ class Links {
   LinkQueries ownQueries_, otherQueries_;
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;
-  std::set<uint32_t> loggedKinds_;  // kinds of items that were left out because another user is adding them
+  // Whether the user knows that a field was left out because another user is adding it.
+  bool hasLoggedMissingField_ = false;
 };
 
 }  // namespace framework::infobase

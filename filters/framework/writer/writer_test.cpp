@@ -294,13 +294,13 @@ TEST_F(SharedInfobaseTest, UsesExistingDefinitionsThatOtherUserIsChanging) {
   EXPECT_EQ(importWithMode("mode=1"), "DEFINE_CHAR_STYLE=4 DEFINE_FIELD=4 DEFINE_LEVEL_STYLE=4");
 }
 
-TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAdding) {
+TEST_F(SharedInfobaseTest, RenamesLinkStylesAndLeavesOutFieldsThatOtherUserIsAdding) {
   const std::string codes =
       "WWW_URL_LINK('http://a') 'a' END_LINK NOTE 'n' END_NOTE POPUP_LINK 'p' START_LINK_TEXT 'b' "
       "END_LINK";
   ASSERT_EQ(otherUser_->RunStep(kAddDefinitions), TAV_OK);
   EXPECT_EQ(ImportCodes("RECORD_NEW " + codes), "");
-  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr("Link Style"), HasSubstr("Field")));
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr("Field")));
   {
     InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
     writer.WriteCode({TF_RECORD_NEW});
@@ -317,9 +317,9 @@ TEST_F(SharedInfobaseTest, KeepsLinksAndNotesWithoutDefinitionsThatOtherUserIsAd
       "RECORD_NEW WWW_URL_LINK('http://a', 'Web') 'a' END_LINK NOTE({title='Note' width=2880 height=2880 "
       "field='Note'}) 'n' END_NOTE POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 "
       "field='Popup'}) 'p' START_LINK_TEXT 'b' END_LINK "
-      "RECORD_NEW WWW_URL_LINK('http://a', 'Web') 'a' END_LINK NOTE({title='Note' width=2880 height=2880}) "
-      "'n' END_NOTE POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880}) 'p' START_LINK_TEXT "
-      "'b' END_LINK RECORD_NEW");
+      "RECORD_NEW WWW_URL_LINK('http://a', 'Web (2)') 'a' END_LINK NOTE({title='Note' width=2880 "
+      "height=2880}) 'n' END_NOTE POPUP_LINK({style='Popup (2)' title='Popup' width=2880 height=2880}) 'p' "
+      "START_LINK_TEXT 'b' END_LINK RECORD_NEW");
 }
 
 TEST_F(SharedInfobaseTest, RenamesObjectsAndDestinationsThatOtherUserIsAdding) {

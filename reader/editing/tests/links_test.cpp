@@ -262,10 +262,17 @@ TEST_F(LinkCommands, CanBeAddedWhileAnotherUserIsAddingTheirStyles) {
   document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
   for (const LinkType type : {LinkType::kWeb, LinkType::kPopup})
     theirs.AddLinkStyle(common::GetLinkTypeName(type), "");
-  Select(kPlain, 4, 10);
-  Run("Web Link", 10024, [](ZWND dialog) { TypeText(dialog, "http://a.example"); });
-  SetCaret(kPlain, 6);
-  EXPECT_EQ(DataAtCaret().text, "http://a.example");
+  for (const uint32_t start : {0, 4}) {
+    Select(kPlain, start, start + 3);
+    Run("Web Link", 10024, [](ZWND dialog) { TypeText(dialog, "http://a.example"); });
+    SetCaret(kPlain, start + 2);
+    EXPECT_EQ(DataAtCaret().text, "http://a.example");
+    tagTAVID style{};
+    char name[TAV_NAME_SIZE] = "";
+    Document_GetLinkStyle(Text(), &style);
+    RequireSuccess(Tav_GetLinkStyleNameA(Infobase(), &style, name));
+    EXPECT_STREQ(name, "Web (2)");
+  }
   Select(kPlain, 4, 10);
   RunCommand("Popup Link");
   TypeCharacters("why");

@@ -5,6 +5,7 @@
 #include "manager/tav.h"
 #include "platform/desk/types.h"
 #include "reader/view/navigation.h"
+#include "uikit/base/link_styles.h"
 
 namespace reader {
 namespace {
@@ -22,21 +23,12 @@ constexpr std::pair<LinkType, ZCOLOR> kColors[] = {
 }  // namespace
 
 int32_t TavView_FindLinkStyle(tagTAV* infobase, LinkType type, tagTAVID* style) {
-  const char* name = common::GetLinkTypeName(type);
-  if (Tav_GetLinkStyleIDA(infobase, name, style) == TAV_OK) return TAV_OK;
   const tagTAVCHARA format{
       .size = sizeof format,
       .mask = TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR,
       .underline = 1,
       .textColor = std::ranges::find(kColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
-  const int32_t added = Tav_AddLinkStyleA(infobase, name, &format, nullptr, style);
-  // Another user has added the style, but not saved it yet. Keep the link without the style.
-  if (added == TAV_IN_USE) {
-    *style = {};
-    return TAV_OK;
-  }
-  // Another user may have added the style in the meantime.
-  return added == TAV_EXISTS ? Tav_GetLinkStyleIDA(infobase, name, style) : added;
+  return uikit::FindOrAddLinkStyle(infobase, common::GetLinkTypeName(type), format, style);
 }
 
 int32_t TavView_AddLinkStyles(tagTAV* infobase) {
