@@ -92,6 +92,8 @@ struct tagTAVVIEW {
   struct LabeledQuery : Query {
     uint32_t label = 0;         // number of the text before the query in the status bar
     std::string reportedFault;  // the last error in this query that the user has seen
+    // True if changes of other users were loaded in another window since the query was last checked.
+    bool isUnchecked = false;
   };
   std::optional<LabeledQuery> lastQuery;
   QueryHistory advancedHistory, naturalHistory;

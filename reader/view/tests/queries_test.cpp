@@ -452,6 +452,20 @@ TEST_F(QueriesTest, RefreshAndSaveReportOnceThatAQueriedFieldWasRenamed) {
   }
 }
 
+TEST_F(QueriesTest, OtherWindowsReportWhenActivatedThatAQueriedFieldWasRenamed) {
+  StartOnBook();
+  const ZWND first = View();
+  RunTypedQuery("[Field Author: miller]");
+  RunCommand("New Window");
+  ASSERT_NE(View(), first);
+  RequireSuccess(Tav_RenameFieldA(TavView_GetTav(first), "Author", "Writer"));
+  RunCommand("Refresh");
+  ExpectMessageBox();
+  Mdi_Activate(first);
+  ProcessPendingEvents();
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("'Author'")));
+}
+
 TEST_F(QueriesTest, RefreshListsQueryTemplatesOfOtherUsers) {
   MakeBook("book.tav");
   platform::TestProcess other({[] {

@@ -281,6 +281,11 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   Contents_Refresh(view->contents);
   if (dropsChanged) TavView_LoadHitListColumns(view);
   HitList_Refresh(view->hitList);
+  for (const ZWND window : ViewSite_GetViews()) {
+    tagTAVVIEW* other = TavView_GetViewData(window);
+    if (other && other != view && other->infobase == view->infobase && other->lastQuery)
+      other->lastQuery->isUnchecked = true;
+  }
   return true;
 }
 

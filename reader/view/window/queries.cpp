@@ -212,6 +212,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
 
 bool TavView_CheckLastQuery(tagTAVVIEW* view) {
   if (!view->lastQuery) return true;
+  view->lastQuery->isUnchecked = false;
   const std::string fault = FindFault(view);
   const bool isKnown = std::exchange(view->lastQuery->reportedFault, fault) == fault;
   return isKnown || fault.empty() || Brevio_Fail(msg::kCannotRunQuery, {fault});

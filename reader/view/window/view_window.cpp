@@ -29,6 +29,7 @@ using namespace desk;
 
 constexpr uint32_t kViewIcon = 2;
 constexpr int32_t kReferenceMargin = 10;
+constexpr uint32_t kCheckQueryMessage = WM_USER + 1;
 
 tagTAVVIEW* g_pActiveTavView = nullptr;
 ZWND focusedView = nullptr;
@@ -140,6 +141,8 @@ void OnActivate(tagTAVVIEW* view, bool active) {
     ShowSelections(view, true);
     QueryTool_SetFont(view->infobaseFont);
     Frame_ResetToolBarControls(view->infobase.get());
+    // Post a message, because the error must not appear before the view is completely activated.
+    if (view->lastQuery && view->lastQuery->isUnchecked) Wnd_Post(view->window, kCheckQueryMessage);
   } else if (g_pActiveTavView == view) {
     g_pActiveTavView = nullptr;
     Frame_ResetToolBarControls(nullptr);
@@ -247,6 +250,9 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       break;
     case WM_CLOSE:
       OnClose(view->window);
+      break;
+    case kCheckQueryMessage:
+      if (!TavView_CheckLastQuery(view)) uikit::Brevio_ErrorMessageBox(view->window);
       break;
     case FM_QUERYENDSESSION:
       return TavView_CanClose(view->window, true);

@@ -80,7 +80,7 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 
 // Call this function after changes of other users were loaded. Returns false and sets the error message if
 // the current query no longer works, for example because it contains a field that was renamed. Each error is
-// reported only once.
+// reported only once. Other views of the infobase check their queries when the user activates them.
 bool TavView_CheckLastQuery(tagTAVVIEW* view);
 
 constexpr uint32_t kMaxRankedHits = 50;
