@@ -66,9 +66,11 @@ std::optional<int64_t> BlockPaginator::GetTopOfKeptCells(uint32_t row) const {
   const Table& table = *block_.table->table;
   std::optional<uint32_t> topRow;
   for (uint32_t column = 0; column < table.Columns(); column = table.CellAt(row, column).EndColumn()) {
+    const Cell& cell = table.CellAt(row, column);
     const auto keepsTogether = [&](const CellPassage& within) { return keepsTogether_(within.passage); };
-    if (std::ranges::any_of(block_.table->cells[table.CellIndexAt(row, column)], keepsTogether))
-      topRow = std::min(topRow.value_or(row), table.CellAt(row, column).row);
+    if (cell.local.flag1 ||
+        std::ranges::any_of(block_.table->cells[table.CellIndexAt(row, column)], keepsTogether))
+      topRow = std::min(topRow.value_or(row), cell.row);
   }
   if (!topRow) return std::nullopt;
   return block_.top + block_.table->rowEdges[*topRow];

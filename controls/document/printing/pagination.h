@@ -30,8 +30,8 @@ struct Portion {
 // Distributes a block over one or more columns.
 class BlockPaginator {
  public:
-  // `keepsTogether` reports whether a passage has the format "Keep lines together". A table row that contains
-  // such a passage isn't split either.
+  // `keepsTogether` reports whether a passage has the format "Keep lines together". A table row isn't split
+  // if one of its cells has this format or contains such a passage.
   BlockPaginator(LayoutBlock block, std::function<bool(const Passage&)> keepsTogether)
       : block_(std::move(block)),
         keepsTogether_(std::move(keepsTogether)),

@@ -111,15 +111,16 @@ class Columns {
   }
 
   // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, the block
-  // after them, they are printed in the next column. `next` is null at the end of a page.
+  // after them, they are printed in the next column. If `next` needs a column of its own, such as a picture
+  // as high as the page, they remain below the text before them. `next` is null at the end of a page.
   void PrintWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
-    const int64_t availableHeight = body_.Height() - usedHeight_ - GetWaitingHeight();
-    const auto fits = [&] {
+    const auto fitsIntoColumn = [&](int64_t usedHeight) {
+      const int64_t availableHeight = body_.Height() - usedHeight - GetWaitingHeight();
       return availableHeight > 0 &&
              !BlockPaginator(*next, keepsTogether_).FillColumn(availableHeight, body_.Height()).empty();
     };
-    if (next && isOpen_ && usedHeight_ > 0 && !fits()) EndColumn();
+    if (next && isOpen_ && usedHeight_ > 0 && !fitsIntoColumn(usedHeight_) && fitsIntoColumn(0)) EndColumn();
     for (const Piece& piece : std::exchange(waiting_, {})) PrintPiece(piece, [] { return true; });
   }
 

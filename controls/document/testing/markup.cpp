@@ -115,6 +115,7 @@ void SendCell(std::string_view text, TokenSink& sink) {
   settings.Take("header", 0, header);
   settings.Take("height", TAVCELL_HEIGHT, settings.format.height);
   settings.Take("align", TAVCELL_ALIGNMENT, settings.format.alignment);
+  settings.Take("together", TAVCELL_FLAG1, settings.format.flag1);
   settings.TakeFrame(TAVCELL_LEFTBORDER, TAVCELL_TOPBORDER, TAVCELL_RIGHTBORDER, TAVCELL_BOTTOMBORDER,
                      TAVCELL_SHADE);
   sink.Send(TXR_CELL, (columns - 1) << kCellColumnsShift | (rows - 1) << kCellRowsShift | header);

@@ -79,15 +79,25 @@ TEST_F(Printing, FillsColumnsAndBreaksPages) {
 }
 
 TEST_F(Printing, KeepsTableRowsTogetherIfTheyFitOnAPage) {
-  ShowRecords(
-      {"{table}{cell}a{r}{cell}{para together=1}b{n}c{r}{cell}{para together=1}d{n}e{n}f{n}g{r}{/table}h"});
-  EXPECT_THAT(Lines({400, 50}),
-              ElementsAre("page", "a", "page", "b", "c", "page", "d", "e", "page", "f", "g", "page", "h"));
+  const auto makeTable = [](const std::string& cell) {
+    return "{table}{cell}a{r}" + cell + "b{n}c{r}" + cell + "d{n}e{n}f{n}g{r}{/table}h";
+  };
+  ShowRecords({makeTable("{cell}{para together=1}"), makeTable("{cell together=1}")});
+  for (const uint32_t record : {0, 1}) {
+    EXPECT_THAT(Lines({400, 50}, {record, 0}, {record, DOCUMENT_END}),
+                ElementsAre("page", "a", "page", "b", "c", "page", "d", "e", "page", "f", "g", "page", "h"));
+  }
 }
 
 TEST_F(Printing, KeepsHeadingsWithTextBelow) {
   ShowRecords({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
   EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "c", "d", "e", "page", "f"));
+}
+
+TEST_F(Printing, KeepsHeadingsWithTextAboveIfNothingFitsBelow) {
+  Sample().AddPicture("High", 3000, 12000);  // is reduced to the height of the page
+  ShowRecords({"a", "{para next=1}b", "{picture High 3000 12000}", "c"});
+  EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "page", "c"));
 }
 
 TEST_F(Printing, PrintsOnlyRangeButCompleteTables) {
