@@ -1,6 +1,7 @@
 #include "platform/desk/sheet.h"
 
 #include <QBoxLayout>
+#include <QFontDatabase>
 #include <QPushButton>
 #include <QShortcut>
 #include <QTabWidget>
@@ -27,6 +28,7 @@ class SheetWindow : public DialogWindow {
     bool grows = false;
     for (size_t index = 0; index < sheet->pages.size(); ++index) grows |= AddPage(static_cast<int>(index));
     auto* layout = new QVBoxLayout(this);
+    layout->addStrut(GetTitleWidth());
     layout->addWidget(tabs_);
     layout->addLayout(MakeButtons());
     SetResizable(grows);
@@ -78,6 +80,16 @@ class SheetWindow : public DialogWindow {
     child->setWindowTitle(title);
     tabs_->addTab(child, QString(title).replace("&", "&&"));
     return HasExpandingContent(*form);
+  }
+
+  // Returns the width of the title bar that shows the whole title, or a smaller width if the title is very
+  // long.
+  int GetTitleWidth() const {
+    constexpr int kIconAndButtons = 4;
+    const QFontMetrics metrics(QFontDatabase::systemFont(QFontDatabase::TitleFont));
+    const int width = metrics.horizontalAdvance(windowTitle()) +
+                      kIconAndButtons * style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    return std::min(width, Desk_WorkAreaOf(Handle()).Width() / 2);
   }
 
   QLayout* MakeButtons() {

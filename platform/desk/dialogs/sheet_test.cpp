@@ -43,6 +43,20 @@ TEST_F(Sheets, NotifiesOnlyPagesThatWereDisplayed) {
   EXPECT_EQ(TakeEvents(), "b.init b.enter b.help b.leave b.apply ");
 }
 
+TEST_F(Sheets, IsWideEnoughForItsTitle) {
+  const auto getWidth = [&](const std::string& caption) {
+    int32_t width = 0;
+    sheet_.caption = caption;
+    ExpectDialog(kSheetDialog, [&](ZWND sheet) {
+      width = Wnd_GetClientRect(sheet).Width();
+      ClickControl(sheet, kIdCancel);
+    });
+    Sheet_Run(&sheet_, nullptr);
+    return width;
+  };
+  EXPECT_GT(getWidth(std::string(50, 'm')), getWidth("Short"));
+}
+
 TEST_F(Sheets, StaysOnAPageThatRejectsLeaving) {
   ExpectDialog(kSheetDialog, [&](ZWND sheet) {
     ClickControl(Sheet_CurrentPage(sheet), 197);
