@@ -66,6 +66,12 @@ TEST_F(Showing, PaintsFormats) {
   }
 }
 
+TEST_F(Showing, PaintsFramesForDamagedPictures) {
+  Sample().AddPicture("Damaged", 0, 0);
+  ShowRecords({"{picture Damaged 300 300}"});
+  EXPECT_THAT(GetPaintedLines(window_), Contains("frame 24,0,44,20 #000000"));
+}
+
 TEST_F(Showing, ShowsCodesAndHiddenTextOnRequest) {
   ShowText("a{t}{char size=240 hidden=1}b{char size=240}c");
   EXPECT_THAT(GetPaintedTexts(window_), ElementsAre("24,12 a", "72,12 c"));

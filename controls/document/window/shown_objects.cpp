@@ -25,13 +25,10 @@ void ShownObject::Resize(ZSIZE size) {
 
 void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
   hasBeenPainted = true;
-  if (handler_) {
-    handler_->Paint(surface, picture.left, picture.top, picture,
-                    desk::Draw_IsPrinter(surface) ? surface : nullptr);
-  } else {
-    desk::Draw_Fill(surface, picture, kPaperColor);
-    desk::Draw_Frame(surface, picture, kTextColor);
-  }
+  const ZDC printer = desk::Draw_IsPrinter(surface) ? surface : nullptr;
+  if (handler_ && handler_->Paint(surface, picture.left, picture.top, picture, printer) == 0) return;
+  desk::Draw_Fill(surface, picture, kPaperColor);
+  desk::Draw_Frame(surface, picture, kTextColor);
 }
 
 void ShownObjects::BindInfobase(tagTAV* infobase) {

@@ -17,7 +17,7 @@ class ShownObject {
   // Receives the notifications of an object's handler: a code (OBJ_CLIENT_) and two values.
   using Listener = std::function<void(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second)>;
 
-  // Loads the object. If that fails, a placeholder is displayed instead.
+  // Loads the object. If that fails, or if its data can't be read later, a placeholder is displayed instead.
   ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener);
   ShownObject(const ShownObject&) = delete;
   ShownObject& operator=(const ShownObject&) = delete;

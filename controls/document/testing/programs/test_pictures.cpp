@@ -2,6 +2,7 @@
 //
 // Verb 0 changes the object, and any other verb fails. When the changed object is saved, all waiting messages
 // are processed first, and its width is doubled. The 10 x 10 pixels in the top left corner are a link.
+// Painting an object with the height 0 fails.
 #include <cstdio>
 #include <string>
 
@@ -51,7 +52,8 @@ int32_t Obj_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
   return 0;
 }
 
-int32_t Obj_Paint(tagOBJECT*, ZDC surface, int32_t, int32_t, const ZRECT* area, ZDC) {
+int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t, int32_t, const ZRECT* area, ZDC) {
+  if (object->height == 0) return 1;
   desk::Draw_Fill(surface, *area, desk::Rgb(0x88, 0xCC, 0xFF));
   desk::Draw_Path(surface, desk::Path().AddEllipse(area->Inflated(-area->Width() / 4, -area->Height() / 4)),
                   {}, {desk::Rgb(0xFF, 0xCC, 0)});
