@@ -71,10 +71,10 @@ void DefinitionSender::SendUnusedGroups(const IdSet& usedGroups) {
 void DefinitionSender::SendEachItem(CreateIterator createIterator, GetId getId,
                                     const std::function<int32_t(const char*, const tagTAVID&)>& send) {
   std::vector<std::string> names;
-  source_.Check(ListNames(infobase_, createIterator, &names));
+  source_.HasRead(ListNames(infobase_, createIterator, &names));
   for (const std::string& name : names) {
     tagTAVID id;
-    source_.Check(getId(infobase_, name.c_str(), &id));
+    if (!source_.HasRead(getId(infobase_, name.c_str(), &id))) continue;
     // Continue after TFERR_NOT_REDEFINED. It only means that the writer keeps its own item of this name.
     if (const int32_t result = send(name.c_str(), id); result != 0 && result != TFERR_NOT_REDEFINED) return;
   }
@@ -91,7 +91,7 @@ void DefinitionSender::SendLevels() {
   if (hasList) source_.SendCode(TF_END_LIST);
   SendEachItem(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition level(Tav_ReadLevelA, infobase_, id);
-    source_.Check(level.GetDefinition() ? TAV_OK : TAV_FAILED);
+    if (!source_.HasRead(level.GetDefinition() ? TAV_OK : TAV_FAILED)) return 0;
     return source_.SendCode(TF_DEFINE_LEVEL_STYLE,
                             IsNone(id) && !source_.options.namesNormalLevel ? nullptr : name,
                             level.GetDefinition());
@@ -108,13 +108,13 @@ void DefinitionSender::SendDefaultPartition() {
 void DefinitionSender::SendStyles() {
   SendEachItem(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition style(Tav_ReadParaStyleA, infobase_, id);
-    source_.Check(style.GetDefinition() ? TAV_OK : TAV_FAILED);
+    if (!source_.HasRead(style.GetDefinition() ? TAV_OK : TAV_FAILED)) return 0;
     return source_.SendCode(TF_DEFINE_PARA_STYLE, name, style.GetDefinition());
   });
   const auto sendAll = [&](TFCODE code, CreateIterator create, GetId getId, CharDefinition::Read read) {
     SendEachItem(create, getId, [&](const char* name, const tagTAVID& id) {
       const CharDefinition style(read, infobase_, id);
-      source_.Check(style.GetDefinition() ? TAV_OK : TAV_FAILED);
+      if (!source_.HasRead(style.GetDefinition() ? TAV_OK : TAV_FAILED)) return 0;
       return source_.SendCode(code, name, style.GetDefinition());
     });
   };
@@ -128,9 +128,10 @@ int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
   char picture[kMaxFieldFormatSize] = "";
   tagFLTFIELDDEF block{.charFormat = &format, .picture = picture};
   uint32_t pictureIndex = 0;
-  source_.Check(Tav_ReadFieldA(infobase_, &id, &format, &pictureIndex));
-  source_.Check(Tav_GetFieldType(infobase_, &id, &block.type));
-  source_.Check(Tav_GetFieldIndexOptions(infobase_, &id, &block.indexOptions));
+  if (!source_.HasRead(Tav_ReadFieldA(infobase_, &id, &format, &pictureIndex)) ||
+      !source_.HasRead(Tav_GetFieldType(infobase_, &id, &block.type)) ||
+      !source_.HasRead(Tav_GetFieldIndexOptions(infobase_, &id, &block.indexOptions)))
+    return 0;
   if (block.type != kTextField &&
       Tav_GetFieldPictureA(infobase_, block.type, pictureIndex, picture, nullptr) != TAV_OK)
     Tav_GetFieldPictureA(infobase_, block.type, 0, picture, nullptr);
@@ -138,6 +139,9 @@ int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
 }
 
 void DefinitionSender::SendInfobaseProperties() {
+  uint32_t size = 0;
+  const int32_t titleResult = Tav_GetPropertySizeA(infobase_, nullptr, 0, kTitleProperty, &size);
+  source_.HasRead(titleResult == TAV_FAILED ? TAV_FAILED : TAV_OK);  // an infobase without a title is intact
   if (const auto title = properties_.ReadText(kTitleProperty); title && !title->empty())
     source_.SendCode(TF_TITLE, title->c_str());
   if (char date[TAV_NAME_SIZE];

@@ -43,8 +43,13 @@ int32_t InfobaseReader::GetPositionInfo(tagFLTPOSINFO* position) {
 int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
   if (!reader_) return TFERR_NOT_HANDLED;
   switch (request) {
-    case FLTREQUEST_OUTPUT_OPENED:
-      return reader_->BeginOutput();
+    case FLTREQUEST_OUTPUT_OPENED: {
+      const int32_t result = reader_->BeginOutput();
+      // In an export, the program reads the records, and then decides what happens to the output.
+      if (Session()->kind == FLTSESSION_EXPORT && reader_->LacksDefinitions())
+        Session()->outcome = FLTOUTCOME_KEPT_SEPARATELY;
+      return result;
+    }
     case FLTREQUEST_OUTPUT_CLOSING:
       return reader_->EndOutput();
     case FLTREQUEST_RESEND_DEFINITIONS:
@@ -92,6 +97,7 @@ int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
       if (read(next, 1)) reader_->ProcessToken(TXR_RECORD_BREAK, 0, 0);
   }
   flt::Check(reader_->EndOutput());
+  if (reader_->LacksDefinitions()) failure = TFERR_GENERAL;
   if (failure && reader_->Start().record > 0) Session()->outcome = FLTOUTCOME_KEPT_SEPARATELY;
   return failure;
 }

@@ -133,7 +133,7 @@ bool ObjectExport::NeedsExport(const tagTAVID& id) {
 void ObjectExport::ForEachObjectOfClass(const char* className,
                                         const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
   std::vector<std::string> names;
-  source_.Check(ListObjects(source_.infobase, className, &names));
+  source_.HasRead(ListObjects(source_.infobase, className, &names));
   for (const std::string& name : names) {
     tagTAVID id;
     if (const int32_t result = Tav_GetObjectIDA(source_.infobase, className, name.c_str(), &id)) {

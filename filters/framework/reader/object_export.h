@@ -14,7 +14,7 @@ namespace framework::infobase {
 
 class ObjectExport {
  public:
-  explicit ObjectExport(const Source& source) : source_(source) {}
+  explicit ObjectExport(Source& source) : source_(source) {}
 
   enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {
@@ -74,7 +74,7 @@ class ObjectExport {
   int32_t WriteBytes(const tagTAVID& id, const std::string& path) const;
   std::string MakeTemporaryPath();
 
-  const Source& source_;
+  Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
   // Objects that are used in hypergraphics (pictures with links) and still have to be exported.

@@ -36,6 +36,8 @@ class Reader {
   int32_t EndOutput();
 
   bool HasFailed() const { return error_ != 0; }
+  // Reports whether definitions were left out, because they could not be read.
+  bool LacksDefinitions() const { return source_.lacksDefinitions; }
   // Reports whether there are tokens of a record that hasn't been sent yet.
   bool HasRecord() const { return record_.HasTokens(); }
 

@@ -123,6 +123,32 @@ TEST_F(ReaderTest, SendsNothingAfterErrorAndDeletesTemporaryFiles) {
   EXPECT_EQ(ExportRecords(), "RECORD_NEW('H') => -906");
 }
 
+// Damages each page of an infobase in turn. If a definition can't be read, the records must still be sent,
+// but the output must not replace an older one.
+TEST_F(ReaderTest, OutputWithoutDamagedDefinitionsIsIncomplete) {
+  constexpr size_t kPageSize = 4096;
+  ImportCodes(
+      "TITLE('t') ADD_LEVEL('H') DEFINE_CHAR_STYLE('S', {}) RECORD_NEW('H') 'heading' RECORD_NEW 'end'");
+  Save();
+  const std::string intact = Get(path_);
+  int count = 0;
+  for (size_t page = 1; page < intact.size() / kPageSize; ++page) {
+    std::string damaged = intact;
+    damaged[page * kPageSize + 1000] ^= 1;
+    WriteTestFile("damaged.tav", damaged);
+    session_.outcome = FLTOUTCOME_REPLACES_OLD;
+    const std::string codes = ReadFile<InfobaseReader>("damaged.tav", "{Options:}");
+    const auto contains = [&](const char* code) { return codes.find(code) != codes.npos; };
+    if (!contains("'end'") ||
+        (contains("TITLE('t')") && contains("ADD_LEVEL('H')") && contains("CHAR_STYLE('S'")))
+      continue;
+    EXPECT_TRUE(contains("'heading'")) << codes;
+    EXPECT_EQ(session_.outcome, FLTOUTCOME_KEPT_SEPARATELY) << codes;
+    ++count;
+  }
+  EXPECT_GT(count, 1);
+}
+
 TEST_F(ReaderTest, KeepsAllContentIfOutputIsSplitWithinRecord) {
   AddPictures();
   ImportCodes("RECORD_NEW BRIXA_OBJECT('a') 'first'");

@@ -1,5 +1,7 @@
 #include "filters/framework/reader/source.h"
 
+#include <utility>
+
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
@@ -39,8 +41,10 @@ Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options,
       queries(host, infobase),
       otherQueries(host, nullptr) {}
 
-void Source::Check(int32_t result) const {
-  if (result != TAV_OK) flt::Fail(host.LogFailure(TFERR_GENERAL, msg::kManagerFailure));
+bool Source::HasRead(int32_t result) {
+  if (result != TAV_OK && !std::exchange(lacksDefinitions, true))
+    host.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
+  return result == TAV_OK;
 }
 
 CharDefinition::CharDefinition(Read read, tagTAV* infobase, const tagTAVID& id) {

@@ -42,9 +42,10 @@ struct Source {
   int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
-  // Checks the result of a function of the manager. If the function has failed, logs the error and throws an
-  // exception.
-  void Check(int32_t result) const;
+  // Reports whether a function of the manager has read a definition successfully. If not, the infobase is
+  // damaged. The caller must then leave the definition out, and the output is incomplete. Only the first
+  // error is logged.
+  bool HasRead(int32_t result);
 
   const Host& host;
   tagTAV* const infobase;
@@ -55,6 +56,8 @@ struct Source {
   const bool allowsDefinitions;
   // The queries of links: for this infobase, and for other infobases to which it links.
   LinkQueries queries, otherQueries;
+
+  bool lacksDefinitions = false;  // whether some definitions could not be read
 
   // These members specify what the next filter supports. They are set according to its results for such
   // codes.

@@ -165,8 +165,15 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
                                  view.infobase.get(), &sink.procedure, &sink.context, &begun);
   const FilterSession session(begun);
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
-  std::optional<std::string> failure =
-      SendRecords(view, choice.range, &sink, progress.get(), &begun->outcome);
+  // The filter has already read the definitions, such as styles, and has left out those that are damaged.
+  const bool lacksDefinitions = begun->outcome == FLTOUTCOME_KEPT_SEPARATELY;
+  FLTOUTCOME outcome;
+  std::optional<std::string> failure = SendRecords(view, choice.range, &sink, progress.get(), &outcome);
+  if (lacksDefinitions && outcome == FLTOUTCOME_REPLACES_OLD) {
+    outcome = FLTOUTCOME_KEPT_SEPARATELY;
+    failure = FastString(msg::kDefinitionsAreDamaged);
+  }
+  begun->outcome = outcome;
   const int32_t closed = TavFlt_CloseOutputFile(begun);
   if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
   if (failure && !begun->keptOutputFolder.empty())

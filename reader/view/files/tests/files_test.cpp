@@ -394,6 +394,28 @@ TEST_F(Files, ExportAsksBeforeReplacingOtherFilesInTheFolder) {
   EXPECT_EQ(GetMessageBoxTexts().size(), 2u) << "it is ours now";
 }
 
+TEST_F(Files, ExportsAllTextOfAnInfobaseWithDamagedFormats) {
+  constexpr int64_t kPageSize = 4096;
+  const Texts words = Exported();
+  const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
+  AllowUnexpectedDialogs(true);
+  int count = 0;
+  for (int64_t page = 1; page < pages; ++page) {
+    const std::string name = "damaged" + std::to_string(page);
+    std::filesystem::copy("book.tav", name + ".tav");
+    std::fstream(name + ".tav", std::ios::in | std::ios::out | std::ios::binary)
+            .seekp(page * kPageSize + 1000)
+        << '!';
+    const bool isOpen = TavView_Open(view_->window, name + ".tav");
+    if (!isOpen || view_->editing != EditingState::kNever) continue;
+    Run(kExport, kText, name);
+    EXPECT_EQ(GetWords(name + " (incomplete)/" + name + ".txt"), words);
+    EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kDefinitionsAreDamaged, "bqrenu4"));
+    ++count;
+  }
+  EXPECT_GT(count, 0);
+}
+
 TEST_F(Files, ExportWarnsThatTheCopyIsNotProtected) {
   ASSERT_EQ(Tav_ChangePassPhraseA(view_->infobase.get(), "", "sesame"), 0);
   Run(kExport, kText, "out");
