@@ -11,6 +11,7 @@
 #include "common/options.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"
+#include "platform/error_text.h"
 
 namespace storage {
 namespace {
@@ -65,7 +66,8 @@ bool RetryTimer::WaitForRetry() {
 
 void CEZFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
   if (file_.ReadAt(offset, buffer, count) == count) return;
-  common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotRead,
+  const int error = file_.SystemError();
+  common::CException::ThrowSystem(TAV_FAILED, error ? error : platform::kFileIncomplete, msg::kCannotRead,
                                   {count, High(offset), Low(offset), GetPath()});
 }
 

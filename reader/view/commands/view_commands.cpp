@@ -43,9 +43,9 @@ EXECUTE_PROC(TavView_DoSave) {
   if (!view) return 1;
   const bool saved = TavView_Save(view);
   const std::string error = uikit::Brevio_GetError();
-  TavView_Refresh(view);
-  uikit::Brevio_SetError(error);
-  return saved && TavView_CheckLastQuery(view);
+  const bool refreshed = TavView_Refresh(view);
+  if (!saved) uikit::Brevio_SetError(error);
+  return saved && refreshed && TavView_CheckLastQuery(view);
 }
 
 UPDATE_PROC(TavView_DoSaveUI) {

@@ -247,14 +247,13 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   std::ofstream("letter.docx") << "no infobase";
   std::filesystem::copy("book.tav", "cut.tav");
   std::filesystem::resize_file("cut.tav", std::filesystem::file_size("cut.tav") / 2);
+  std::filesystem::copy("book.tav", "start.tav");
+  std::filesystem::resize_file("start.tav", 4096);
   const std::pair<const char*, uint32_t> cases[] = {
-      {"cut.tav", msg::kInfobaseIsIncomplete},
-      {"missing.tav", msg::kNoSuchFile},
-      {"folder.tav", msg::kFileIsFolder},
-      {"empty.tav", msg::kInfobaseIsEmpty},
-      {"junk.tav", 0},
-      {"letter.txt", msg::kFileIsNoInfobase},
-      {"letter.docx", msg::kFileIsOfficeDocument},
+      {"cut.tav", msg::kInfobaseIsIncomplete}, {"start.tav", msg::kInfobaseIsIncomplete},
+      {"missing.tav", msg::kNoSuchFile},       {"folder.tav", msg::kFileIsFolder},
+      {"empty.tav", msg::kInfobaseIsEmpty},    {"junk.tav", 0},
+      {"letter.txt", msg::kFileIsNoInfobase},  {"letter.docx", msg::kFileIsOfficeDocument},
   };
   for (const auto& [name, advice] : cases) {
     EXPECT_FALSE(TavView_Open(currentFolder_ + "/" + name));
@@ -270,6 +269,42 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   EXPECT_FALSE(SetOpenError(currentFolder_ + "/book.tav", TAV_FAILED,
                             "'" + currentFolder_ + "/book.tav': add 1 = " + currentFolder_ + "/locks"));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + currentFolder_ + "/locks"));
+
+  const std::string damage =
+      common::FormatText(common::ReadEnglishText("tavenu4", msg::kDamagedInfobase),
+                         std::array<common::Insert, 2>{currentFolder_ + "/book.tav", 38});
+  EXPECT_FALSE(SetSaveError(TavView_GetTav(View()), damage));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kCannotSaveDamagedInfobase, "bqrenu4"));
+}
+
+TEST_F(OpeningTest, InfobaseWithDamagedTitleOrFormatsIsReadOnly) {
+  constexpr int64_t kPageSize = 4096;
+  StartOnBook({{"TTL", "Garden"}});
+  tagTAVID level;
+  RequireSuccess(Tav_GetLevelIDA(TavView_GetTav(View()), "Part", &level));
+  AllowUnexpectedDialogs(true);
+  int count = 0;
+  const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
+  for (int64_t page = 1; page < pages; ++page) {
+    const std::string name = "damaged" + std::to_string(page) + ".tav";
+    std::filesystem::copy("book.tav", name);
+    std::fstream(name, std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000)
+        << "damage";
+    if (!TavView_Open(View(), name)) continue;
+    tagTAVSTYLE style{.size = sizeof style};
+    tagTAVPARA paragraph{.size = sizeof paragraph};
+    tagTAVCHARA character{.size = sizeof character};
+    if (Wnd_GetText(View()) == "Garden" &&
+        Tav_ReadLevelA(TavView_GetTav(View()), &level, &style, &paragraph, &character) == TAV_OK)
+      continue;
+    EXPECT_EQ(GetViewData().editing, EditingState::kNever) << page;
+    EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kInfobaseIsDamaged, "bqrenu4")) << page;
+    EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
+    EXPECT_FALSE(TavView_Refresh(&GetViewData()));
+    EXPECT_EQ(GetViewData().editing, EditingState::kNever) << page;
+    ++count;
+  }
+  EXPECT_GT(count, 1);
 }
 
 TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {

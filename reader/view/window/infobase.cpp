@@ -252,7 +252,7 @@ bool TavView_Init(tagTAVVIEW* view) {
   if (!TavView_CreateBinder(view) || !TavView_BindControls(view) ||
       !TavView_ViewRecords(view->window, kViewAllRecords) || !ReconcileIfNeeded(view)) {
     TavView_DestroyBinder(view);
-    SetIncompleteError(GetLocator(view->infobase.get()), uikit::Brevio_GetError());
+    SetDamageError(GetLocator(view->infobase.get()), uikit::Brevio_GetError());
     return false;
   }
   // Ignore errors, because the infobase can be read without its query templates.
@@ -271,6 +271,14 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options) {
   return TavView_Refresh(view);  // reconciling has also changed the definitions of styles, fields and so on
 }
 
+bool TavView_CheckForDamage(const std::shared_ptr<tagTAV>& infobase) {
+  if (CanReadDefinitions(infobase.get())) return true;
+  const std::string reason = Tav_GetErrorA(), file = FindDamagedFile(infobase.get(), reason);
+  if (file.empty()) return uikit::Brevio_SetError(reason), false;
+  TavView_SetReadOnly(infobase, true);
+  return uikit::Brevio_Fail(msg::kInfobaseIsDamaged, {file});
+}
+
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
@@ -286,7 +294,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
     if (other && other != view && other->infobase == view->infobase && other->lastQuery)
       other->lastQuery->isUnchecked = true;
   }
-  return true;
+  return TavView_CheckForDamage(view->infobase);
 }
 
 void TavView_SetWindowCaption(tagTAVVIEW* view) {

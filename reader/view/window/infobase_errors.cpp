@@ -2,10 +2,14 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <filesystem>
 
 #include "common/ascii.h"
+#include "common/locale.h"
 #include "common/locator.h"
+#include "language/enu/strings.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -51,6 +55,16 @@ bool HasReason(const std::string& message, int error) {
          message.find(platform::GetErrorText(error)) != message.npos;
 }
 
+// Reports whether a message of the engine says that this file is damaged or incomplete.
+bool ReportsDamage(const std::string& message, const std::string& path) {
+  if (path.empty() || message.find(path) == message.npos) return false;
+  return HasReason(message, platform::kFileIncomplete) ||
+         std::ranges::any_of(common::GetMessageTranslations(msg::kDamagedInfobase), [&](std::string text) {
+           text.resize(std::min(text.size(), text.find("%2")));  // the number of the damaged page
+           return message.find(common::FormatText(text, std::array{common::Insert(path)})) != message.npos;
+         });
+}
+
 // Removes the folder of the infobase from an error message. Other paths remain complete, because the user may
 // have to type them.
 std::string WithoutFolder(std::string text, const std::string& path) {
@@ -70,20 +84,62 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
   // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
   if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
-  if (SetIncompleteError(locator, reason)) return false;
+  if (SetDamageError(locator, reason)) return false;
   return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
 }
 
-bool SetIncompleteError(const std::string& locator, const std::string& reason) {
+bool SetDamageError(const std::string& locator, const std::string& reason) {
   const std::string path(common::SplitUIL(locator).path);
-  return HasReason(reason, platform::kFileIncomplete) && reason.find(path) != reason.npos &&
+  return ReportsDamage(reason, path) &&
          uikit::Brevio_Error(msg::kInfobaseIsIncomplete, {platform::GetFileName(path)});
 }
 
-bool SetSaveError(const std::string& locator, const std::string& reason) {
-  const std::string path(common::SplitUIL(locator).path);
+bool CanReadDefinitions(tagTAV* infobase) {
+  tagTAVSTYLE style;
+  tagTAVPARA paragraph;
+  tagTAVCHARA character;
+  TAV_INIT(style), TAV_INIT(paragraph), TAV_INIT(character);
+  const auto canReadEach = [&](auto createIterator, auto getId, auto read, auto... formats) {
+    tagTAVITERATOR* names = nullptr;
+    char name[TAV_NAME_SIZE];
+    tagTAVID id;
+    int32_t result = createIterator(infobase, "*", &names);
+    if (result == TAV_OK) result = Tav_FirstA(names, 0, name);
+    while (result == TAV_OK) {
+      result = getId(infobase, name, &id);
+      if (result == TAV_OK) result = read(infobase, &id, formats...);
+      if (result != TAV_FAILED) result = Tav_NextA(names, 0, name);
+    }
+    if (names) Tav_DestroyIterator(names);
+    return result != TAV_FAILED;
+  };
+  uint32_t size = 0;
+  return Tav_GetPropertySizeA(infobase, nullptr, 0, "TTL", &size) != TAV_FAILED &&
+         canReadEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_ReadLevelA, &style, &paragraph,
+                     &character) &&
+         canReadEach(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA, &style,
+                     &paragraph, &character) &&
+         canReadEach(Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_ReadCharStyleA, &character) &&
+         canReadEach(Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_ReadLinkStyleA, &character) &&
+         canReadEach(Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_ReadHighlighterA,
+                     &character) &&
+         canReadEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_ReadFieldA, &character, nullptr);
+}
+
+std::string FindDamagedFile(tagTAV* infobase, const std::string& reason) {
+  for (const std::string& locator : {GetLocator(infobase), GetMasterLocator(infobase)}) {
+    const std::string path(common::SplitUIL(locator).path);
+    if (ReportsDamage(reason, path)) return platform::GetFileName(path);
+  }
+  return {};
+}
+
+bool SetSaveError(tagTAV* infobase, const std::string& reason) {
+  const std::string path(common::SplitUIL(GetLocator(infobase)).path);
   if (HasReason(reason, platform::kDiskFull))
     return uikit::Brevio_Fail(msg::kDiskIsFull, {platform::GetFileName(path)});
+  if (const std::string damaged = FindDamagedFile(infobase, reason); !damaged.empty())
+    return uikit::Brevio_Fail(msg::kCannotSaveDamagedInfobase, {damaged});
   return uikit::Brevio_Fail(msg::kCannotSaveInfobase, {WithoutFolder(reason, path)});
 }
 
@@ -92,7 +148,8 @@ std::string GetShadowAdvice(const tagTAVVIEW* view) {
   const bool needsShadow =
       view && !g_bBrixaHelp && (view->editing == EditingState::kNever || !(view->security & TAV_RIGHT_WRITE));
   const bool isShadow = needsShadow && !GetMasterLocator(view->infobase.get()).empty();
-  return needsShadow && !isShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
+  return needsShadow && !isShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW) &&
+                 CanReadDefinitions(view->infobase.get())
              ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
              : "";
 }

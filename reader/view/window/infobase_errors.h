@@ -11,15 +11,23 @@ namespace reader {
 // Both functions set the current error and return false. `reason` is the manager's message, which is used if
 // there is no better explanation.
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
-bool SetSaveError(const std::string& locator, const std::string& reason);
+bool SetSaveError(tagTAV* infobase, const std::string& reason);
 
-// If the reason is that this infobase is incomplete, sets the current error and returns true. If the master
-// of a shadow is incomplete, returns false, because only the manager's message names the master.
-bool SetIncompleteError(const std::string& locator, const std::string& reason);
+// Reads the title and the names of all formats. Returns false if one of them exists but can't be read, and
+// `Tav_GetErrorA` then returns the reason. Other code treats a title or format that can't be read as missing.
+bool CanReadDefinitions(tagTAV* infobase);
+
+// If the reason is that this infobase is incomplete or damaged, sets the current error and returns true. If
+// this applies to the master of a shadow, returns false, because only the manager's message names the master.
+bool SetDamageError(const std::string& locator, const std::string& reason);
+
+// If the reason is that this infobase or its master is damaged or incomplete, returns the name of the damaged
+// file. Otherwise, returns an empty string.
+std::string FindDamagedFile(tagTAV* infobase, const std::string& reason);
 
 // Returns a sentence that explains how to write notes in a read-only infobase by creating a shadow. Messages
 // that the infobase is read-only end with this sentence. Returns an empty string if the user doesn't need a
-// shadow or can't create one. `view` may be null.
+// shadow or can't create one, or if the infobase is damaged. `view` may be null.
 std::string GetShadowAdvice(const tagTAVVIEW* view);
 
 }  // namespace reader

@@ -130,6 +130,12 @@ void ShowTitlePageOnce(tagTAVVIEW* view) {
     TavView_ShowTitlePage(view);
 }
 
+void ReportDamage(ZWND window) {
+  const tagTAVVIEW* const view = TavView_GetViewData(window);
+  if (view && view->infobase && !TavView_CheckForDamage(view->infobase))
+    uikit::Brevio_ErrorMessageBox(window, kIconWarning);
+}
+
 // Saves typed text in the other windows to the infobase, so that a new window shows it.
 void FlushOthers(const tagTAV* infobase) {
   for (const ZWND window : ViewSite_GetViews())
@@ -156,7 +162,8 @@ ZWND OpenViewWindow(std::shared_ptr<tagTAV> infobase, const std::string& locator
   if (!window) return nullptr;
   ShowTitlePageOnce(TavView_GetViewData(window));
   ExtMgr_FirePostOpen(locator, window);
-  return window;
+  ReportDamage(window);
+  return TavView_GetViewData(window) ? window : nullptr;
 }
 
 // The state of a view that is needed to show its previous infobase again if the new one can't be opened.
@@ -302,6 +309,7 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   former.infobase.reset();
   ShowTitlePageOnce(view);
   ExtMgr_FirePostOpen(locator, window);
+  ReportDamage(window);
   return true;
 }
 
@@ -361,7 +369,7 @@ bool TavView_Save(tagTAVVIEW* view) {
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   if (Tav_CommitA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get()) != TAV_OK) {
     return progress->WasCancelled() ? Brevio_Fail(msg::kSavingWasCanceled)
-                                    : SetSaveError(GetLocator(view->infobase.get()), Tav_GetErrorA());
+                                    : SetSaveError(view->infobase.get(), Tav_GetErrorA());
   }
   TavView_SetWindowCaption(view);  // the file may have been renamed
   Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
