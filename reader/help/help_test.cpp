@@ -161,6 +161,9 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"where are my notes stored", "Stored Notes"},
       {"turn off the highlighting of search results", "Clear Search"},
       {"how do I open a second document", "Open Books"},
+      {"damaged book", "Damaged Book"},  // as recommended by a message
+      {"my file is corrupt", "Damaged Book"},
+      {"the computer crashed before I saved", "After a Crash"},
       {"letters are tiny", "Text Size"},
       {"dark mode", "Program Colors"},
       {"how can I underline important sentences", "Highlight Text"},
@@ -242,6 +245,9 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
+      {"beschädigtes Buch", "Damaged Book"},  // as recommended by a message
+      {"mein Buch ist kaputt", "Damaged Book"},
+      {"Brevio ist abgestürzt", "After a Crash"},
       {"Datum in einer Suchanfrage", "Dates"},
       {"Suchvorlage umbenennen", "Managing Templates"},
       {"Spalten der Trefferliste ändern", "Hit List Properties"},
