@@ -9,6 +9,7 @@
 #include "filters/kit/formats.h"
 #include "filters/kit/run_files.h"
 #include "filters/kit/strings.enu.h"
+#include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
@@ -149,8 +150,8 @@ int32_t Close(FilterSession& session) {
 void KeepIncompleteOutput(FilterSession& session) {
   const flt::Messages messages(session.tool);
   const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
-  session.keptOutputFolder =
-      session.output.draft.KeepInFolder(common::FormatPrintf(messages.GetString(msg::kIncomplete), {name}));
+  session.keptOutputFolder = session.output.draft.KeepInFolder(
+      common::FormatPrintf(platform::ToUtf8(messages.GetString(msg::kIncomplete)), {name}));
   if (!session.keptOutputFolder.empty())
     messages.FltLogMessage(msg::kPartialOutputKept, {session.keptOutputFolder});
 }

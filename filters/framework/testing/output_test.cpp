@@ -9,6 +9,7 @@
 #include "filters/kit/run_files.h"
 #include "framework_fixture.h"
 #include "platform/file.h"
+#include "uikit/base/locale_resources.h"
 
 namespace framework {
 namespace {
@@ -135,6 +136,11 @@ TEST_F(OutputTest, KeepsReadablePartOfDamagedInfobaseNextToOldFile) {
   }
   EXPECT_EQ(Get("out/a.b.tmf"), "old");
   EXPECT_EQ(std::distance(fs::directory_iterator("out"), {}), 3);
+
+  constexpr uint32_t kGerman = 1031;
+  tool_->resources = uikit::LoadLocaleDLL(nullptr, kGerman, "Fxr%s%s");
+  EXPECT_NE(RunStep("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.b.tmf", "BrixaFlatFile"}}), 0);
+  EXPECT_TRUE(fs::exists("out/a.b (unvollständig)/a.b.tmf"));
 }
 
 TEST_F(OutputTest, KeepsOldFileIfTransformFails) {
