@@ -269,42 +269,47 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   EXPECT_FALSE(SetOpenError(currentFolder_ + "/book.tav", TAV_FAILED,
                             "'" + currentFolder_ + "/book.tav': add 1 = " + currentFolder_ + "/locks"));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + currentFolder_ + "/locks"));
-
-  const std::string damage =
-      common::FormatText(common::ReadEnglishText("tavenu4", msg::kDamagedInfobase),
-                         std::array<common::Insert, 2>{currentFolder_ + "/book.tav", 38});
-  EXPECT_FALSE(SetSaveError(TavView_GetTav(View()), damage));
-  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kCannotSaveDamagedInfobase, "bqrenu4"));
 }
 
-TEST_F(OpeningTest, InfobaseWithDamagedTitleOrFormatsIsReadOnly) {
+// Damages each page of an infobase in turn. If the title or the formats can't be read, the infobase must be
+// read-only. Otherwise, typing and saving either work or explain what to do.
+TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   constexpr int64_t kPageSize = 4096;
   StartOnBook({{"TTL", "Garden"}});
   tagTAVID level;
   RequireSuccess(Tav_GetLevelIDA(TavView_GetTav(View()), "Part", &level));
-  AllowUnexpectedDialogs(true);
-  int count = 0;
-  const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
-  for (int64_t page = 1; page < pages; ++page) {
-    const std::string name = "damaged" + std::to_string(page) + ".tav";
-    std::filesystem::copy("book.tav", name);
-    std::fstream(name, std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000)
-        << "damage";
-    if (!TavView_Open(View(), name)) continue;
+  const auto isComplete = [&] {
     tagTAVSTYLE style{.size = sizeof style};
     tagTAVPARA paragraph{.size = sizeof paragraph};
     tagTAVCHARA character{.size = sizeof character};
-    if (Wnd_GetText(View()) == "Garden" &&
-        Tav_ReadLevelA(TavView_GetTav(View()), &level, &style, &paragraph, &character) == TAV_OK)
+    return Wnd_GetText(View()) == "Garden" &&
+           Tav_ReadLevelA(TavView_GetTav(View()), &level, &style, &paragraph, &character) == TAV_OK;
+  };
+  AllowUnexpectedDialogs(true);
+  int incomplete = 0, notSaved = 0;
+  const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
+  for (int64_t page = 1; page < pages; ++page) {
+    SCOPED_TRACE(page);
+    const std::string name = "damaged" + std::to_string(page) + ".tav";
+    std::filesystem::copy("book.tav", name);
+    std::fstream(name, std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000) << '!';
+    if (!TavView_Open(View(), name)) continue;
+    if (isComplete()) {
+      uikit::Brevio_SetError({});
+      Document_SetSelection(Text(), 2, 0, 2, 0);
+      TypeCharacters("x");
+      notSaved += !TavView_Save(&GetViewData());
+      EXPECT_THAT(uikit::Brevio_GetError(), Not(HasSubstr("CRC")));
       continue;
-    EXPECT_EQ(GetViewData().editing, EditingState::kNever) << page;
-    EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kInfobaseIsDamaged, "bqrenu4")) << page;
-    EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
+    }
+    ++incomplete;
+    EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kInfobaseIsDamaged, "bqrenu4"));
     EXPECT_FALSE(TavView_Refresh(&GetViewData()));
-    EXPECT_EQ(GetViewData().editing, EditingState::kNever) << page;
-    ++count;
+    EXPECT_EQ(GetViewData().editing, EditingState::kNever);
+    EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
   }
-  EXPECT_GT(count, 1);
+  EXPECT_GT(incomplete, 1);
+  EXPECT_GT(notSaved, 1);
 }
 
 TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {

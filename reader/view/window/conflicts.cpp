@@ -73,6 +73,9 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
     if (isReadOnly && view && view->editing == EditingState::kMustConfirm)
       return void(TavView_ConfirmEditing(view->window));
     uikit::Brevio_XvtBrixaCtlError(code);
+    const std::string damaged =
+        view ? FindDamagedFile(view->infobase.get(), uikit::Brevio_GetError()) : std::string();
+    if (!damaged.empty()) uikit::Brevio_Error(msg::kCannotEditDamagedInfobase, {damaged});
     if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + GetShadowAdvice(TavView_GetActive()));
   } else if (ResolveConflicts(document)) {
     return;

@@ -9,6 +9,7 @@
 #include "common/ascii.h"
 #include "common/locale.h"
 #include "common/locator.h"
+#include "controls/templates/template_file.h"
 #include "language/enu/strings.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
@@ -113,6 +114,13 @@ bool CanReadDefinitions(tagTAV* infobase) {
     if (names) Tav_DestroyIterator(names);
     return result != TAV_FAILED;
   };
+  const auto listTemplates = [](tagTAV* from, const char* mask, tagTAVITERATOR** names) {
+    return Tav_CreateObjectIteratorA(from, templates::kTemplateClass, mask, names);
+  };
+  const auto getTemplateId = [](tagTAV* from, const char* name, tagTAVID* id) {
+    return Tav_GetObjectIDA(from, templates::kTemplateClass, name, id);
+  };
+  const auto readNothing = [](tagTAV*, const tagTAVID*) { return int32_t{TAV_OK}; };
   uint32_t size = 0;
   return Tav_GetPropertySizeA(infobase, nullptr, 0, "TTL", &size) != TAV_FAILED &&
          canReadEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_ReadLevelA, &style, &paragraph,
@@ -123,7 +131,8 @@ bool CanReadDefinitions(tagTAV* infobase) {
          canReadEach(Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_ReadLinkStyleA, &character) &&
          canReadEach(Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_ReadHighlighterA,
                      &character) &&
-         canReadEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_ReadFieldA, &character, nullptr);
+         canReadEach(Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_ReadFieldA, &character, nullptr) &&
+         canReadEach(listTemplates, getTemplateId, readNothing);
 }
 
 std::string FindDamagedFile(tagTAV* infobase, const std::string& reason) {

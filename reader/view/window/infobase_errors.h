@@ -13,8 +13,8 @@ namespace reader {
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
 bool SetSaveError(tagTAV* infobase, const std::string& reason);
 
-// Reads the title and the names of all formats. Returns false if one of them exists but can't be read, and
-// `Tav_GetErrorA` then returns the reason. Other code treats a title or format that can't be read as missing.
+// Reads the title, all formats and the names of the query templates. Returns false if one of them exists but
+// can't be read, and `Tav_GetErrorA` then returns the reason. Other code treats them as missing in this case.
 bool CanReadDefinitions(tagTAV* infobase);
 
 // If the reason is that this infobase is incomplete or damaged, sets the current error and returns true. If

@@ -66,8 +66,8 @@ void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly)
 // confirmed this.
 void TavView_AssumeSingleEditor(tagTAV* infobase);
 
-// Checks whether the title and the names of all formats can be read. If not, returns false and sets an error
-// message. If the reason is that the infobase is damaged, also makes it read-only.
+// Checks whether the title, the formats and the query templates can be read. If not, returns false and sets
+// an error message. If the reason is that the infobase is damaged, also makes it read-only.
 bool TavView_CheckForDamage(const std::shared_ptr<tagTAV>& infobase);
 void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
