@@ -190,8 +190,8 @@ struct tagTocInfo {
 ZRCTRL_EXPORT int32_t Contents_SaveToc(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreToc(tagTocInfo* info);
 // These two functions save and restore only the check boxes, and don't open or close any headings.
-ZRCTRL_EXPORT int32_t Contents_SaveChecks(tagTocInfo* info);
-ZRCTRL_EXPORT int32_t Contents_RestoreChecks(tagTocInfo* info);
+ZRCTRL_EXPORT int32_t Contents_SaveCheckBoxes(tagTocInfo* info);
+ZRCTRL_EXPORT int32_t Contents_RestoreCheckBoxes(tagTocInfo* info);
 
 // These two functions fill `expanded` and `checked` from the headings that are currently in the page.
 ZRCTRL_EXPORT int32_t Contents_StoreAllExpandedNodes(tagTocInfo* info);

@@ -19,7 +19,7 @@ ZRCTRL_EXPORT int32_t Ole_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTA
 
 // Deletes the temporary copies of files that were opened from the infobase. Call this before closing the
 // infobase.
-ZRCTRL_EXPORT void Ole_DeleteOpenedFiles(tagTAV* infobase);
+ZRCTRL_EXPORT void Ole_DeleteTemporaryCopies(tagTAV* infobase);
 
 ZRCTRL_EXPORT Obj_Start_Func Ole_Start;
 ZRCTRL_EXPORT Obj_Stop_Func Ole_Stop;

@@ -114,7 +114,7 @@ void Ole_Stop() {
   State().folders.clear();
 }
 
-void Ole_DeleteOpenedFiles(tagTAV* infobase) {
+void Ole_DeleteTemporaryCopies(tagTAV* infobase) {
   State().folders.erase(infobase);
 }
 

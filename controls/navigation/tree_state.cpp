@@ -190,11 +190,11 @@ int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
   });
 }
 
-int32_t Contents_SaveChecks(tagTocInfo* info) {
+int32_t Contents_SaveCheckBoxes(tagTocInfo* info) {
   return Guarded([&] { StoreChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
 }
 
-int32_t Contents_RestoreChecks(tagTocInfo* info) {
+int32_t Contents_RestoreCheckBoxes(tagTocInfo* info) {
   return ChangeTree(info, [&](ContentsWindow&) {
     ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});
   });
@@ -204,7 +204,7 @@ int32_t Contents_SaveToc(tagTocInfo* info) {
   info->currentRecord = Contents_GetCurrentRecord(info->contents);
   info->headingDepth = Contents_GetHeadingDepth(info->contents);
   return Contents_StoreAllExpandedNodes(info) && Contents_ExpandAllCheckedNodes(info) &&
-         Contents_StoreAllCheckedNodes(info) && Contents_SaveChecks(info);
+         Contents_StoreAllCheckedNodes(info) && Contents_SaveCheckBoxes(info);
 }
 
 int32_t Contents_RestoreToc(tagTocInfo* info) {

@@ -24,7 +24,7 @@ int32_t ScrolledAxis::GetMaxPosition() const {
   return std::max(objectSize - windowSize, 0);
 }
 
-int32_t ScrolledAxis::Origin() const {
+int32_t ScrolledAxis::GetObjectStart() const {
   return std::max((windowSize - objectSize) / 2, 0) - position;
 }
 

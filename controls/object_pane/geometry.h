@@ -16,7 +16,7 @@ struct ScrolledAxis {
   int32_t GetMaxPosition() const;
   // Returns the position of the object's left or top edge in the window. An object that is smaller than the
   // window is centered.
-  int32_t Origin() const;
+  int32_t GetObjectStart() const;
   // Returns the scroll position that results from a desk::SB_ code, limited to the possible range.
   int32_t GetTargetPosition(uint32_t code, int32_t thumb) const;
 

@@ -54,7 +54,8 @@ void ObjectWindow::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t secon
   if (code == OBJ_CLIENT_REPAINT) desk::Wnd_PaintNow(Window());
   const auto* const area = reinterpret_cast<const tagOBJLINK*>(first);
   if ((code != OBJ_CLIENT_LINK_CLICKED && code != OBJ_CLIENT_LINK_DOUBLE_CLICKED) || !area) return;
-  const tagOBJLINK clicked{area->link, area->rect.Moved(horizontalAxis_.Origin(), verticalAxis_.Origin())};
+  const tagOBJLINK clicked{
+      area->link, area->rect.Moved(horizontalAxis_.GetObjectStart(), verticalAxis_.GetObjectStart())};
   Notify(code == OBJ_CLIENT_LINK_CLICKED ? OBJECT_EVENT_CLICK : OBJECT_EVENT_ACTIVATE,
          reinterpret_cast<uintptr_t>(&clicked), second);
 }
@@ -157,7 +158,7 @@ void ObjectWindow::SetPalette(void* palette) {
 }
 
 ZRECT ObjectWindow::ObjectRect() const {
-  return ZRECT::FromPositionAndSize({horizontalAxis_.Origin(), verticalAxis_.Origin()},
+  return ZRECT::FromPositionAndSize({horizontalAxis_.GetObjectStart(), verticalAxis_.GetObjectStart()},
                                     {horizontalAxis_.objectSize, verticalAxis_.objectSize});
 }
 
@@ -265,8 +266,8 @@ bool ObjectWindow::OnChar(uint32_t character) {
 // keeps the object in memory, because a click on a link may show another object or destroy the window.
 bool ObjectWindow::SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point) {
   const std::shared_ptr<CHandlerObject> object = object_;
-  return object && object->EventHandler(Window(), horizontalAxis_.Origin(), verticalAxis_.Origin(), message,
-                                        keys, point) != 0;
+  return object && object->EventHandler(Window(), horizontalAxis_.GetObjectStart(),
+                                        verticalAxis_.GetObjectStart(), message, keys, point) != 0;
 }
 
 void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {
@@ -277,7 +278,8 @@ void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& cal
 
 void ObjectWindow::ExecuteVerb(int32_t verb) {
   CallObject([&](CHandlerObject& object) {
-    return object.ExecuteVerb(Window(), horizontalAxis_.Origin(), verticalAxis_.Origin(), verb);
+    return object.ExecuteVerb(Window(), horizontalAxis_.GetObjectStart(), verticalAxis_.GetObjectStart(),
+                              verb);
   });
 }
 

@@ -72,12 +72,12 @@ void DialogComponent::SetInfobase(tagTAV* infobase, tagTAVBINDER* binder) {
   binding_->SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
 }
 
-bool DialogComponent::IsOlderInfobase() const {
+bool DialogComponent::IsInfobaseInOlderFormat() const {
   return Tav_GetInfobaseVersion(infobase_) < query::kCurrentInfobaseVersion;
 }
 
 std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) const {
-  if (!isAdvanced_ || !binding_->IsLoaded() || IsOlderInfobase()) return typed;
+  if (!isAdvanced_ || !binding_->IsLoaded() || IsInfobaseInOlderFormat()) return typed;
   const query::ComponentResult rewritten =
       query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
   if (rewritten.code != QUERY_OK) return typed;
@@ -119,7 +119,7 @@ DialogComponent::WordList DialogComponent::MakeComponentWordList(const tagQUERYS
 
 std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::ListRequest& request) const {
   if (request.kind == QUERYLIST_KEYWORDS)
-    return std::make_shared<StringIterator>(ListKeywords(IsOlderInfobase()));
+    return std::make_shared<StringIterator>(ListKeywords(IsInfobaseInOlderFormat()));
   const auto made = std::make_shared<TavListIterator>();
   const auto create = [&](const char* name, const char* mask, tagTAVITERATOR** handle) {
     switch (request.kind) {
@@ -127,7 +127,7 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
         return Tav_CreateTermIteratorA(infobase_, mask, handle);
       case QUERYLIST_NOTE_WORDS:
       case QUERYLIST_POPUP_WORDS:
-        if (IsOlderInfobase()) name = request.kind == QUERYLIST_NOTE_WORDS ? "\2Note" : "\2Popup";
+        if (IsInfobaseInOlderFormat()) name = request.kind == QUERYLIST_NOTE_WORDS ? "\2Note" : "\2Popup";
         [[fallthrough]];
       case QUERYLIST_FIELD_WORDS:
         return Tav_CreateFieldTermIteratorA(infobase_, name, mask, handle);
@@ -158,7 +158,7 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());
   const std::string named = request.name.substr(0, end),
                     given = request.name.substr(std::min(end + 1, request.name.size()));
-  if (IsOlderInfobase())
+  if (IsInfobaseInOlderFormat())
     return Tav_CreateHeadingIteratorA(infobase_, named.c_str(), given.empty() ? "*" : given.c_str(), handle);
 
   tagTAVID level;

@@ -19,10 +19,10 @@ class DialogComponent {
   void SetInfobase(tagTAV* infobase, tagTAVBINDER* binder);
   tagTAV* Infobase() const { return infobase_; }
   tagTAVBINDER* Binder() const { return binder_; }
-  bool IsOlderInfobase() const;
+  bool IsInfobaseInOlderFormat() const;
 
   const query::QueryComponentBinding& Binding() const { return *binding_; }
-  bool HasMap() const { return binding_->GetEntryPoints().Query_TranslateMapA; }
+  bool HasQueryMap() const { return binding_->GetEntryPoints().Query_TranslateMapA; }
   bool HasWordLists() const { return binding_->GetEntryPoints().Query_GetIteratorInfoA; }
 
   // Converts a query from the syntax of version 3.1 to the current one. Other queries are returned unchanged.

@@ -55,7 +55,7 @@ void QueryDialog::OnInitDialog() {
   hitsFormat_ = Dlg_Text(Window(), kResultsText);
   if (hitsFormat_.find('%') == hitsFormat_.npos) hitsFormat_ = uikit::FastString(msg::kPartitionWithHits);
   Dlg_SetText(Window(), kResultsText, "");
-  Wnd_Enable(GetControl(kResultsMap), component_.HasMap());
+  Wnd_Enable(GetControl(kResultsMap), component_.HasQueryMap());
   for (const int id : {kWordList, kResultsMap})
     if (record_.font) Wnd_SetFont(GetControl(id), *record_.font);
   SearchDialog::OnInitDialog();

@@ -84,7 +84,7 @@ void SearchDialog::ShowOptionBoxes() {
   Dlg_SetChecked(Window(), kCheckedBranchesBox,
                  record_.flags & QUERYDLG_CHECKED_BRANCHES && record_.checkedBranches);
   Dlg_Enable(Window(), kCheckedBranchesBox,
-             record_.flags & QUERYDLG_CHECKED_BRANCHES && !component_.IsOlderInfobase() &&
+             record_.flags & QUERYDLG_CHECKED_BRANCHES && !component_.IsInfobaseInOlderFormat() &&
                  HasChecks(component_.Binder()));
 }
 

@@ -323,7 +323,7 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     if (view.GetAccess() == storage::kOpenForCreating) continue;
     view.DropStaleCachedContent();
     view.TestUserConnections();
-    view.CheckWaitNotCanceled();
+    view.AskWhetherToKeepWaiting();
     view.FlushCache(true);
     // If the version number is higher than the time, the clock was once ahead. The next save then only adds
     // 1, so a backup that was copied over the file may have got the same numbers for other changes.

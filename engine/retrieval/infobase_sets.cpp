@@ -68,7 +68,7 @@ storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, con
   return LimitToVisible(infobase, std::move(all));
 }
 
-std::vector<STAVID> FindFieldsLeftOutOfText(SearchedInfobase& infobase) {
+std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase) {
   const auto anyName = infobase.GetLanguageInfo().CreateMatchPattern("*", false, true);
   std::vector<STAVID> fields = infobase.FindItems(anyName, engine::kFieldClass);
   std::erase_if(fields, [&](const STAVID& id) {
@@ -78,9 +78,9 @@ std::vector<STAVID> FindFieldsLeftOutOfText(SearchedInfobase& infobase) {
   return fields;
 }
 
-storage::Set GetRecordsWithLeftOutText(SearchedInfobase& infobase) {
+storage::Set GetRecordsWithFieldsNotInTextField(SearchedInfobase& infobase) {
   storage::Set all;
-  for (const STAVID& field : FindFieldsLeftOutOfText(infobase))
+  for (const STAVID& field : FindFieldsNotInTextField(infobase))
     all = Union(all, *infobase.FieldSetGet(field));
   return all;
 }

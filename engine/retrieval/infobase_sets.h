@@ -25,9 +25,9 @@ storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth);
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter);
 
 // Returns the fields whose words don't belong to the text field (engine::kIndexLeftOutOfText).
-std::vector<STAVID> FindFieldsLeftOutOfText(SearchedInfobase& infobase);
+std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase);
 // Returns the records that contain such fields. In these records, words of other fields may be missing from
 // the text field, too, because fields can be nested.
-storage::Set GetRecordsWithLeftOutText(SearchedInfobase& infobase);
+storage::Set GetRecordsWithFieldsNotInTextField(SearchedInfobase& infobase);
 
 }  // namespace retrieval

@@ -173,7 +173,7 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
     words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetSetPointers(sets), {.offsets = true})));
   }
   return Union(Intersection(candidates, Find(infobase, words, {})),
-               Intersection(candidates, GetRecordsWithLeftOutText(infobase)));
+               Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }
 
 // Adds only the item to the list, because the words of this operator are hits by their positions. Positions

@@ -342,7 +342,7 @@ void CQueryBuilder::BeginItemNode(const Event& event) {
   if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
     item.definition.options &= ~engine::kIndexCaseSensitive;
   item.positionSource = GetPositionSource(item.definition, text.definition);
-  if (item.positionSource == PositionSource::kTextIndex && !FindFieldsLeftOutOfText(infobase_).empty())
+  if (item.positionSource == PositionSource::kTextIndex && !FindFieldsNotInTextField(infobase_).empty())
     item.positionSource = PositionSource::kTexts;
 
   context.isField = event.id == kQueryField || event.id == kQueryHighlighter;

@@ -29,7 +29,7 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
-  const storage::Set incomplete = Intersection(records, GetRecordsWithLeftOutText(infobase));
+  const storage::Set incomplete = Intersection(records, GetRecordsWithFieldsNotInTextField(infobase));
   if (const std::optional<std::vector<std::string>> words = GetWords()) {
     for (const std::string& word : *words) {
       const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);

@@ -67,7 +67,7 @@ class BitmapClass final : public ObjectClass, public Paster {
            GetPainting().ClipboardHasBitmap();
   }
 
-  Content PasteContent(tagTAV*) const override {
+  Content ReadClipboard(tagTAV*) const override {
     const platform::Raster raster = GetPainting().PasteBitmap();
     if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
     if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kImportFailed);

@@ -94,7 +94,7 @@ class MetafileClass final : public ObjectClass, public Paster {
     return (format == 0 || format == desk::CF_METAFILEPICT) && GetPainting().ClipboardHasMetafile();
   }
 
-  Content PasteContent(tagTAV* infobase) const override {
+  Content ReadClipboard(tagTAV* infobase) const override {
     if (!CanPaste(0)) Obj_Error(msg::kNoMetafileToPaste);
     auto content = GetContent(infobase, GetPainting().PasteMetafile());
     if (!content) Obj_Error(msg::kCannotReadClipboard);

@@ -77,7 +77,7 @@ class Paster {
  public:
   // If `format` is 0, reports whether the clipboard contains any format that this class supports.
   virtual bool CanPaste(uint32_t format) const = 0;
-  virtual Content PasteContent(tagTAV* infobase) const = 0;
+  virtual Content ReadClipboard(tagTAV* infobase) const = 0;
   // Returns the number of the message that contains the names of new objects, such as "Bitmap %d".
   virtual uint32_t GetNamePatternId() const = 0;
 

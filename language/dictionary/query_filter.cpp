@@ -39,7 +39,7 @@ bool QueryFilter::Run(std::string_view query) {
   return true;
 }
 
-uint32_t QueryFilter::GetErrorMessage() const {
+uint32_t QueryFilter::GetErrorMessageId() const {
   switch (GetError()) {
     case common::kQueryTextExpected:
     case common::kQueryCloseExpected:

@@ -22,7 +22,7 @@ class QueryFilter : private common::CQueryParser {
 
   using CQueryParser::GetError;
   using CQueryParser::GetErrorStart;
-  uint32_t GetErrorMessage() const;  // number of the message, which has a placeholder for the position
+  uint32_t GetErrorMessageId() const;  // number of the message, which has a placeholder for the position
 
  private:
   void Start() override { Anything(); }

@@ -22,7 +22,7 @@ class QueryFilterTest : public platform::TestFolder {
   std::string Filter(const std::string& query) {
     QueryFilter filter(language_, dictionary_);
     if (filter.Run(query)) return filter.GetResult();
-    return std::to_string(filter.GetErrorMessage()) + " at " + std::to_string(filter.GetErrorStart());
+    return std::to_string(filter.GetErrorMessageId()) + " at " + std::to_string(filter.GetErrorStart());
   }
 
   LoadedModule module_{"tavenu4"};

@@ -179,7 +179,7 @@ int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText,
   return RunSafely(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
     language::QueryFilter filter(Module::Get().GetLanguage(), GetDictionary());
     if (!filter.Run(ToString(query))) {
-      const std::string text = Module::Get().GetText(filter.GetErrorMessage(), {filter.GetErrorStart()});
+      const std::string text = Module::Get().GetText(filter.GetErrorMessageId(), {filter.GetErrorStart()});
       common::CopyErrorText(text, errorText, errorTextSize);
       return NL_FILTER_FAILED;
     }

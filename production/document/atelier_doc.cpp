@@ -294,7 +294,7 @@ bool CAtelierDoc::Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows) {
 }
 
 void CAtelierDoc::ReorderSources(const std::vector<size_t>& newOrder) {
-  ATProject_Reorder(project_, newOrder);
+  ATProject_KeepInOrder(project_, newOrder);
   SetModifiedFlag();
 }
 
@@ -310,8 +310,8 @@ void CAtelierDoc::SetOptions(size_t row, const std::string& options) {
   UpdateFileInfo(row, 1);
 }
 
-void CAtelierDoc::UpdateSourceTypes() {
-  if (!production::UpdateSourceTypes(project_)) return;
+void CAtelierDoc::ReplaceMissingFilters() {
+  if (!production::ReplaceMissingFilters(project_)) return;
   SetModifiedFlag();
   UpdateFileInfo();
 }

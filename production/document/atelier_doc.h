@@ -71,7 +71,7 @@ class CAtelierDoc : public workbench::Document {
   void ReorderSources(const std::vector<size_t>& newOrder);
   void SetSourceFilter(size_t row, const Tool& filter);
   void SetOptions(size_t row, const std::string& options);
-  void UpdateSourceTypes();
+  void ReplaceMissingFilters();
 
   // Determines the size and date of the source files from row `first` on in the background.
   void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }

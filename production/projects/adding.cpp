@@ -121,7 +121,7 @@ void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter) {
   source.options.clear();
 }
 
-bool UpdateSourceTypes(tagATPROJECT& project) {
+bool ReplaceMissingFilters(tagATPROJECT& project) {
   ADDFILES adding;
   bool changed = false, isCanceled = false;
   for (tagSOURCEFILENODE& source : project.sources) {

@@ -43,6 +43,6 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
 void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter);
 // Call this after filters were renamed or removed. It updates the displayed type of each source, and selects
 // a new filter if the old one no longer exists. Returns false if nothing changed.
-bool UpdateSourceTypes(tagATPROJECT& project);
+bool ReplaceMissingFilters(tagATPROJECT& project);
 
 }  // namespace production

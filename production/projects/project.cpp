@@ -22,7 +22,7 @@ Rows Others(const tagATPROJECT& project, const Rows& rows) {
 void Gather(tagATPROJECT& project, Rows& rows, size_t at) {
   std::vector<size_t> order = Others(project, rows);
   order.insert(order.begin() + at, rows.begin(), rows.end());
-  ATProject_Reorder(project, order);
+  ATProject_KeepInOrder(project, order);
   std::iota(rows.begin(), rows.end(), at);
 }
 
@@ -118,10 +118,10 @@ bool ATProject_Movedown(tagATPROJECT& project, Rows& rows) {
 }
 
 void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows) {
-  ATProject_Reorder(project, Others(project, rows));
+  ATProject_KeepInOrder(project, Others(project, rows));
 }
 
-void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& newOrder) {
+void ATProject_KeepInOrder(tagATPROJECT& project, const std::vector<size_t>& newOrder) {
   std::vector<tagSOURCEFILENODE> sources;
   sources.reserve(newOrder.size());
   for (const size_t row : newOrder) sources.push_back(std::move(project.sources[row]));

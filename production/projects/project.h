@@ -88,7 +88,7 @@ bool CanMoveSourcesUp(const Rows& rows);
 bool CanMoveSourcesDown(const tagATPROJECT& project, const Rows& rows);
 void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows);
 // Rearranges the sources. Only the sources at these positions are kept, in this order.
-void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& newOrder);
+void ATProject_KeepInOrder(tagATPROJECT& project, const std::vector<size_t>& newOrder);
 
 // Returns, for example, "11263B", "11KB" or "9MB".
 std::string FormatSize(uint64_t size);

@@ -558,7 +558,7 @@ TEST_F(Project, ReplacesMissingFilters) {
   document.InsertFiles({"f.tmf"}, "Infobase");
   document.InsertFiles({"http://a/b"}, "Web");
   for (const std::string& key : {variant, {"Infobase"}, {"Web"}}) RemoveFilter(key, FLTTYPE_FROM);
-  document.UpdateSourceTypes();
+  document.ReplaceMissingFilters();
   const auto& sources = document.GetProject().sources;
   EXPECT_EQ(sources[0].filter + sources[1].filter + sources[2].description, "TextBrixaFlatFileWeb");
   EXPECT_EQ(Read("/F Web\nhttp://a/b").sources.at(0).filter, "Web");

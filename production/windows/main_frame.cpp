@@ -78,7 +78,7 @@ void CMainFrame::AddCommands() {
   };
   const auto builds = [this] {
     RunConfigurationDialog([this] { ConfigureBuilds(this, builds_); });
-    std::ranges::for_each(GetForms(), &CProjectForm::ShowBuilds);
+    std::ranges::for_each(GetForms(), &CProjectForm::UpdateBuildList);
   };
   const auto steps = [this] {
     RunConfigurationDialog([this] { ConfigureSteps(this); });
@@ -87,7 +87,7 @@ void CMainFrame::AddCommands() {
   const auto filters = [this] {
     RunConfigurationDialog([this] { ConfigureFilters(this); });
     for (CProjectForm* form : GetForms()) {
-      form->GetDocument().UpdateSourceTypes();
+      form->GetDocument().ReplaceMissingFilters();
       form->ShowSources();
     }
   };
@@ -210,7 +210,7 @@ void CMainFrame::OnActiveDocumentChanged(Document* document) {
 void CMainFrame::OnRefresh() {
   if (CProjectForm* form = GetActiveForm()) {
     form->EnableButtons();
-    form->ShowInfobase();
+    form->UpdateInfobaseField();
   }
 }
 

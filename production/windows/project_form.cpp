@@ -75,8 +75,8 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
   connect(list_, &QTreeView::doubleClicked, this, [this] { commands_.Run(kEditFiles); });
   infobase_->installEventFilter(this);
   build_->installEventFilter(this);
-  ShowInfobase();
-  ShowBuilds();
+  UpdateInfobaseField();
+  UpdateBuildList();
 }
 
 void CProjectForm::AddCommands(MainWindow& frame) {
@@ -116,7 +116,7 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kProjectDirectories, "", "", {}, settings(SettingsPage::kDirectories));
   add(kProjectDefaultBuild, "", "", {}, settings(SettingsPage::kDefaultBuild));
   add(kProjectMaster, "", "", {}, settings(SettingsPage::kMaster));
-  add(kAddFile, "Ctrl+A", "", {}, [](Form& form) { form.AddChosenFiles(msg::kAddFileToProject, false); });
+  add(kAddFile, "Ctrl+A", "", {}, [](Form& form) { form.LetUserAddFiles(msg::kAddFileToProject, false); });
   add(kAddFiles, "Ins", "list-add", {}, &Form::OnAddfiles);
   add(kAddUrls, "Alt+Ins", "globe", {}, &Form::OnAddurl);
   add(kRemoveFiles, "Del", "list-remove", some, &Form::OnRemove);
@@ -161,13 +161,13 @@ void CProjectForm::EnableButtons() {
     button->setEnabled(commands_.GetAction(command)->isEnabled());
 }
 
-void CProjectForm::ShowInfobase() {
+void CProjectForm::UpdateInfobaseField() {
   if (!infobaseBeforeEdit_) infobase_->SetPath(project_.infobase);
 }
 
 // Updates the list of builds. If the selected build or the project's default build has been renamed, it stays
 // selected or the default.
-void CProjectForm::ShowBuilds() {
+void CProjectForm::UpdateBuildList() {
   const auto shown = [](const std::string& name) { return desk::ToQt(GetDisplayBuildName(name)); };
   const QString chosen = build_->currentText(), chosenKey = build_->currentData().toString(),
                 defaultKey = build_->itemData(build_->findText(shown(project_.defaultBuild))).toString();
@@ -209,7 +209,7 @@ void CProjectForm::ApplyInfobaseField() {
     document_.SetDestInfobase(typed);
     if (project_.infobase != *before) StartDialogsInFolderOf(project_.GetInfobase());
   }
-  ShowInfobase();
+  UpdateInfobaseField();
 }
 
 void CProjectForm::contextMenuEvent(QContextMenuEvent* event) {
@@ -248,7 +248,7 @@ void CProjectForm::OnBrowse() {
 
 void CProjectForm::OnBuild() {
   document_.ChooseFreeInfobaseName();
-  ShowInfobase();
+  UpdateInfobaseField();
   Run run(project_, GetBuild());
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
   // If this build used the master and the default build doesn't, make this build the default. The next
@@ -272,14 +272,14 @@ void CProjectForm::OnProjectSettings(SettingsPage page) {
   const std::string defaultBuild = project_.defaultBuild, infobase = project_.infobase;
   if (!RunProjectSettings(this, document_, builds_, page)) return;
   if (project_.infobase != infobase) StartDialogsInFolderOf(project_.GetInfobase());
-  ShowInfobase();
+  UpdateInfobaseField();
   if (project_.defaultBuild != defaultBuild)
     build_->setCurrentText(desk::ToQt(GetDisplayBuildName(project_.defaultBuild)));
 }
 
 // --- Sources ---
 
-void CProjectForm::AddChosenFiles(uint32_t titleId, bool allowMultiple) {
+void CProjectForm::LetUserAddFiles(uint32_t titleId, bool allowMultiple) {
   const Tools filters = ListFileFilters();
   if (!CheckFilterList(filters, FLTTYPE_FROM)) return;
   COpenFileDialog dialog(titleId, msg::kAddChosen, GetFileTypes(filters, FLTTYPE_FROM), &project_);

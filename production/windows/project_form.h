@@ -24,17 +24,17 @@ class CProjectForm : public QWidget {
   CAtelierDoc& GetDocument() const { return document_; }
   CSourceList& GetSourceList() const { return *list_; }
 
-  void ShowBuilds();
+  void UpdateBuildList();
   void ShowSources() { list_->ResetList(list_->GetSelection()); }
   void ShowFileInfo();
   void EnableButtons();
   // Updates the field with the infobase. Call this after the project was saved, because saving can change the
   // name of the infobase.
-  void ShowInfobase();
+  void UpdateInfobaseField();
   // Applies the text or file type that the user is currently editing. Call this before running a command.
   void FinishEditing();
 
-  void OnAddfiles() { AddChosenFiles(msg::kAddFilesToProject, true); }
+  void OnAddfiles() { LetUserAddFiles(msg::kAddFilesToProject, true); }
   void OnAddurl();
   void OnDropFiles(const std::vector<std::string>& paths);
 
@@ -51,7 +51,7 @@ class CProjectForm : public QWidget {
   void ApplyInfobaseField();
   const CBuild& GetBuild() const;
 
-  void AddChosenFiles(uint32_t titleId, bool allowMultiple);
+  void LetUserAddFiles(uint32_t titleId, bool allowMultiple);
   void AddSources(const std::vector<std::string>& paths, const std::string& filter);
   void OnBrowse();
   void OnBuild();

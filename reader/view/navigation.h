@@ -21,7 +21,7 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
 // Sets the error that a link cannot be followed, and returns false. `typeName` is the type that the link
 // stores.
-bool RejectLink(std::string_view typeName);
+bool FailToFollowLink(std::string_view typeName);
 
 // A copy of a link, including its data and content.
 using LinkCopy = std::shared_ptr<const tagTAVLINKA>;
@@ -111,7 +111,7 @@ void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool for
 
 // Handles Ctrl+Enter, which follows the link at the caret. The document never processes this key, not even if
 // the caret is next to a link instead of in it. Otherwise, the key would split the paragraph there.
-void TavView_HandleLinkKey(tagDOCUMENTKEY& key);
+void TavView_FollowLinkOnCtrlEnter(tagDOCUMENTKEY& key);
 
 // --- Commands ---
 

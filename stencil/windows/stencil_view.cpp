@@ -98,7 +98,7 @@ void CStencilView::UpdateCursor() {
     canvas_->setCursor(mouse_.tool ? Qt::CrossCursor : CursorFor(mouse_.GetDragPart(pointer_)));
 }
 
-void CStencilView::ScrollToPrimary() {
+void CStencilView::ScrollToPrimaryControl() {
   const auto primary = GetEditor().GetPrimaryControl();
   if (!primary) return;
   canvas_->Update();
@@ -129,7 +129,7 @@ bool CStencilView::CanPaste() const {
 void CStencilView::Paste() {
   const std::optional<std::string> bytes = desk::Clip_GetData(ClipboardFormat());
   if (bytes && !PasteControls(GetEditor(), *bytes, document_.GetTitle())) ShowPasteError();
-  ScrollToPrimary();
+  ScrollToPrimaryControl();
 }
 
 // --- Input ---
@@ -178,10 +178,10 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
     if (key == Qt::Key_Escape) mouse_.Cancel();
   } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
     GetEditor().SelectNextControl(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
-    ScrollToPrimary();
+    ScrollToPrimaryControl();
   } else if (key == Qt::Key_Space && mouse_.tool) {
     if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return ShowPasteError();
-    ScrollToPrimary();
+    ScrollToPrimaryControl();
   } else if (const UnitSize by = GetStep(key); by != UnitSize() && GetEditor().GetPrimaryControl()) {
     (event->modifiers() & Qt::ShiftModifier ? ResizeSelected : MoveSelected)(GetEditor(), by);
   } else {

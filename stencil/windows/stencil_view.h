@@ -39,7 +39,7 @@ class CStencilView : public QScrollArea {
   void OnMouse(const QMouseEvent& event);
   void UpdateAccessibleText();
   void UpdateCursor();
-  void ScrollToPrimary();
+  void ScrollToPrimaryControl();
   void ShowPasteError();
 
   CStencilDoc& document_;

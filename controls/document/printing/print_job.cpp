@@ -215,8 +215,9 @@ class PrintJob {
     for (uint32_t index = first.record; index <= last.record; ++index) {
       percent_ =
           static_cast<uint32_t>(uint64_t{index - first.record + 1} * 100 / (last.record - first.record + 1));
-      Record record = GetPrintedPart(Records().GetRecordCopy(index), index == first.record ? first.offset : 0,
-                                     index == last.record ? last.offset : DOCUMENT_END);
+      Record record =
+          CopyCharacterRange(Records().GetRecordCopy(index), index == first.record ? first.offset : 0,
+                             index == last.record ? last.offset : DOCUMENT_END);
       const bool endsPage = record.hasPageBreak && options_.pageBreaks;
       if (!Print(paths.AddHeadingPath(notes.AddNoteNumbers(std::move(record))))) return;
       if (endsPage) columns_.EndPage();

@@ -100,7 +100,7 @@ Content ReadOwnContent(const Link& link, const std::string& label) {
 
 }  // namespace
 
-Record GetPrintedPart(const Record& record, uint32_t from, uint32_t to) {
+Record CopyCharacterRange(const Record& record, uint32_t from, uint32_t to) {
   to = std::min(to, record.Length() - 1);
   from = std::min(from, to);
   if (from == 0 && to == record.Length() - 1) return record;

@@ -37,9 +37,10 @@ ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
 // record.
 std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
-  if (record + 1 != viewport.TopRecord()) return viewport.FindTop(record);
+  if (record + 1 != viewport.TopRecord()) return viewport.FindTopOfRecord(record);
   RecordLayout& above = view.Records().GetLayout(record);
-  return above.IsComplete() ? std::optional(-viewport.TopDistance() - above.Height()) : std::nullopt;
+  return above.IsComplete() ? std::optional(-viewport.DistanceIntoTopRecord() - above.Height())
+                            : std::nullopt;
 }
 
 // Returns nothing if the position is out of view. Text that isn't laid out yet can't be in view.

@@ -148,7 +148,7 @@ SearchStart GetSearchStart(View& view) {
   const int32_t height = viewport.Size().height;
   if (height == 0) return {caret};
   RecordLayout& layout = view.Records().GetLayout(caret.record);
-  const std::optional<int64_t> top = viewport.FindTop(caret.record);
+  const std::optional<int64_t> top = viewport.FindTopOfRecord(caret.record);
   bool isAbove = caret.record < viewport.TopRecord();
   if (top && caret.offset < layout.LaidOutLength()) {
     const LineBox line = layout.FindLine(caret.offset);
@@ -189,7 +189,7 @@ SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
     return start;
   const Position hit{index, last.offset};
   const bool isAtCaret = view.GetSelection().caret == hit;
-  if (isAtCaret ? start.isCaret : !view.GetViewport().FindTop(index)) return start;
+  if (isAtCaret ? start.isCaret : !view.GetViewport().FindTopOfRecord(index)) return start;
   const bool isHit = GetListPosition(view, kRecordsWithHits, index).relation == kMember;
   const uint32_t from = start.position.record;
   if (!isHit || (!isAtCaret && from == index) || AreHitsInOrderOfText(view)) return start;

@@ -23,7 +23,7 @@ void View::ShowPage(tagTAVPAGE* page) {
 
 void View::OnTextChanged(Position anchor, Position caret) {
   Select(anchor, caret);
-  viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.TopDistance());
+  viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.DistanceIntoTopRecord());
 }
 
 void View::ResetView() {
@@ -51,7 +51,7 @@ void View::Resize(ZSIZE size, int32_t margin) {
   if (size.width != viewport_.Size().width || margin != viewport_.Margin())
     return ChangeLayout([&] { viewport_.SetSizeAndMargin(size, margin); });
   viewport_.SetSizeAndMargin(size, margin);
-  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.TopDistance());
+  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.DistanceIntoTopRecord());
 }
 
 void View::SetMaxTextWidth(int32_t twips) {
@@ -63,7 +63,7 @@ void View::ChangeLayout(const std::function<void()>& change) {
   const bool caretWasInView = CaretRect().has_value();
   change();
   mixedAttributes_.reset();
-  records_.ResetLayout(viewport_.GetTextArea());
+  records_.ResetLayout(viewport_.GetTextAreaWidth());
   viewport_.Restore(anchor);
   if (!caretWasInView) return;
   if (!CaretRect()) viewport_.RevealPosition(selection_.caret, kAnywhere);

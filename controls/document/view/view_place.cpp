@@ -38,14 +38,14 @@ tagTAVID View::GetRecordId(uint32_t index) {
 }
 
 tagDOCUMENTVIEWPOS View::GetViewPosition() {
-  return {
-      GetRecordId(viewport_.TopRecord()),
-      static_cast<int32_t>(viewport_.HorizontalOrigin()),
-      static_cast<int32_t>(std::min<int64_t>(viewport_.TopDistance(), std::numeric_limits<int32_t>::max())),
-      GetRecordId(selection_.caret.record),
-      selection_.caret.offset,
-      GetRecordId(selection_.anchor.record),
-      selection_.anchor.offset};
+  return {GetRecordId(viewport_.TopRecord()),
+          static_cast<int32_t>(viewport_.HorizontalOrigin()),
+          static_cast<int32_t>(
+              std::min<int64_t>(viewport_.DistanceIntoTopRecord(), std::numeric_limits<int32_t>::max())),
+          GetRecordId(selection_.caret.record),
+          selection_.caret.offset,
+          GetRecordId(selection_.anchor.record),
+          selection_.anchor.offset};
 }
 
 std::optional<Position> View::Find(const tagTAVID& recordId, uint32_t offset) {
@@ -80,7 +80,7 @@ void View::OnRecordsInserted(uint32_t first, uint32_t count) {
     const auto correctIndex = [&](uint32_t index) { return index >= first ? index + count : index; };
     for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
       end->record = correctIndex(end->record);
-    viewport_.UpdateTopRecord(correctIndex(viewport_.TopRecord()), viewport_.TopDistance());
+    viewport_.UpdateTopRecord(correctIndex(viewport_.TopRecord()), viewport_.DistanceIntoTopRecord());
   }
   records_.OnRecordsInserted(first, count);
 }
@@ -93,7 +93,7 @@ void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
   for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
     *end = {correctIndex(end->record), isGone(end->record) ? 0 : end->offset};
   const uint32_t top = viewport_.TopRecord();
-  viewport_.UpdateTopRecord(correctIndex(top), isGone(top) ? 0 : viewport_.TopDistance());
+  viewport_.UpdateTopRecord(correctIndex(top), isGone(top) ? 0 : viewport_.DistanceIntoTopRecord());
   records_.OnRecordsRemoved(first, count);
 }
 
@@ -102,7 +102,7 @@ void View::UpdateRecordCount() {
   const std::optional<Run> typingRun = typingRun_;
   Select(selection_.anchor, selection_.caret);
   typingRun_ = typingRun;
-  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.TopDistance());
+  viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.DistanceIntoTopRecord());
 }
 
 void View::ReloadRecords() {

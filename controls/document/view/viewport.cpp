@@ -10,7 +10,7 @@ constexpr int64_t kPageInches = 11;
 
 }  // namespace
 
-TextAreaWidth Viewport::GetTextArea() const {
+TextAreaWidth Viewport::GetTextAreaWidth() const {
   const int64_t availableWidth = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
   const int64_t width =
       maxTextWidth_ ? std::min(availableWidth, typesetter_.ToDeviceUnits(maxTextWidth_)) : availableWidth;
@@ -19,7 +19,7 @@ TextAreaWidth Viewport::GetTextArea() const {
 
 int64_t Viewport::HorizontalRange() const {
   const int64_t extent =
-      2 * (kPageInches * typesetter_.GetSettings().resolution + margin_) + GetTextArea().margin;
+      2 * (kPageInches * typesetter_.GetSettings().resolution + margin_) + GetTextAreaWidth().margin;
   return std::max<int64_t>(extent - size_.width, 0);
 }
 
@@ -48,7 +48,7 @@ Viewport::Visible Viewport::FindRecordAt(int64_t y) {
   return *(std::ranges::upper_bound(visible.begin() + 1, visible.end(), y, {}, &Visible::top) - 1);
 }
 
-std::optional<int64_t> Viewport::FindTop(uint32_t index) {
+std::optional<int64_t> Viewport::FindTopOfRecord(uint32_t index) {
   const std::vector<Visible> visible = VisibleRecords();
   if (index < visible.front().index || index > visible.back().index) return std::nullopt;
   return visible[index - visible.front().index].top;
@@ -59,7 +59,7 @@ std::optional<int64_t> Viewport::FindTopNearView(uint32_t index) {
   const Visible last = VisibleRecords().back();
   RecordLayout& layout = records_.GetLayout(last.index);
   if (index == last.index + 1 && layout.IsComplete()) return last.top + layout.Height();
-  return FindTop(index);
+  return FindTopOfRecord(index);
 }
 
 bool Viewport::ShowsFrozenHeaders() {

@@ -37,7 +37,7 @@ class Viewport {
 
   ZSIZE Size() const { return size_; }
   int32_t Margin() const { return margin_; }
-  TextAreaWidth GetTextArea() const;
+  TextAreaWidth GetTextAreaWidth() const;
   // After calling one of the following two functions, break all lines again.
   void SetSizeAndMargin(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
   // Sets the maximum width of the text in twips. In a wider view, the text is centered. With 0, the text
@@ -45,13 +45,13 @@ class Viewport {
   void SetMaxTextWidth(int32_t twips) { maxTextWidth_ = twips; }
 
   uint32_t TopRecord() const { return top_; }
-  int64_t TopDistance() const { return distance_; }
+  int64_t DistanceIntoTopRecord() const { return distance_; }
   int64_t HorizontalOrigin() const { return left_; }
   // Returns a vertical position from which callers can calculate how far the view has scrolled. It is
   // relative to the top of the record that was the first one in view after the last call of `JumpTo`.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
   // Returns the left edge of the text area in the window.
-  int64_t TextLeft() const { return margin_ + GetTextArea().margin - left_; }
+  int64_t TextLeft() const { return margin_ + GetTextAreaWidth().margin - left_; }
   // Returns how far the text can be scrolled to the right.
   int64_t HorizontalRange() const;
   // Returns how far the text in view extends beyond the right edge of the view.
@@ -64,11 +64,11 @@ class Viewport {
   // Returns the record at the vertical position `y` in the window, or the nearest one in view.
   Visible FindRecordAt(int64_t y);
   // Returns the top of a record in the window, or nothing if the record is out of view.
-  std::optional<int64_t> FindTop(uint32_t index);
+  std::optional<int64_t> FindTopOfRecord(uint32_t index);
   // Returns the view in the coordinates of a record whose top is at `recordTop` in the window. The margin at
   // the left of the window is ignored.
   Box GetViewInRecord(int64_t recordTop) const {
-    return Box{0, 0, size_.width, size_.height}.MovedBy(left_ - GetTextArea().margin, -recordTop);
+    return Box{0, 0, size_.width, size_.height}.MovedBy(left_ - GetTextAreaWidth().margin, -recordTop);
   }
   bool ShowsFrozenHeaders();
 
@@ -93,7 +93,7 @@ class Viewport {
 
  private:
   int64_t Height() const { return std::max(size_.height, 1); }
-  // Like `FindTop`, but also finds the records directly before and after the view.
+  // Like `FindTopOfRecord`, but also finds the records directly before and after the view.
   std::optional<int64_t> FindTopNearView(uint32_t index);
   void ClampToText();
   int64_t GetBottom(uint32_t index);

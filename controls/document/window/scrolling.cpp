@@ -28,7 +28,7 @@ int32_t ToScrollPosition(int64_t value, int64_t whole) {
 int32_t DocumentWindow::VerticalPosition() {
   const uint32_t count = view_.Records().Count();
   if (count > 1) return ToScrollPosition(view_.GetViewport().TopRecord(), count - 1);
-  return ToScrollPosition(view_.GetViewport().TopDistance(),
+  return ToScrollPosition(view_.GetViewport().DistanceIntoTopRecord(),
                           view_.Records().GetLayout(0).EstimatedHeight() - 1);
 }
 

@@ -170,7 +170,7 @@ void SpokenText::MoveCaret(View& view, int32_t offset) {
 ZRECT SpokenText::GetCharacterRect(View& view, int32_t offset) const {
   if (offset < 0 || offset >= std::ssize(positions_)) return {};
   const Position place = positions_[offset];
-  const bool isInView = view.GetViewport().FindTop(place.record) && GetTopPosition(view) <= place &&
+  const bool isInView = view.GetViewport().FindTopOfRecord(place.record) && GetTopPosition(view) <= place &&
                         place < GetBottomPosition(view);
   return isInView ? GetRangeBounds(view, place, {place.record, place.offset + 1}) : ZRECT();
 }

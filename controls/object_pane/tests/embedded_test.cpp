@@ -103,9 +103,9 @@ TEST_F(EmbeddedTest, OpensOnlyPackagedFiles) {
   const std::string path = calls[0].substr(calls[0].find('|') + 1);
   EXPECT_EQ(ole::ReadFile(path), "Dear Sir");
   EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms{0400});
-  Ole_DeleteOpenedFiles(nullptr);  // keeps this file, because it comes from another infobase
+  Ole_DeleteTemporaryCopies(nullptr);  // keeps this file, because it comes from another infobase
   EXPECT_TRUE(std::filesystem::exists(path));
-  Ole_DeleteOpenedFiles(infobase_);
+  Ole_DeleteTemporaryCopies(infobase_);
   EXPECT_FALSE(std::filesystem::exists(path));
 }
 

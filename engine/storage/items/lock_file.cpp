@@ -40,7 +40,7 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
   auto* out = reinterpret_cast<uint8_t*>(bytes.data());
   common::StoreLittleEndian(out, view.GetIdentity().file);
   common::StoreLittleEndian(out + 8, view.GetIdentity().replica);
-  common::StoreLittleEndian(out + kIds, ComputeNameMark(platform::GetFileName(view.GetPath())));
+  common::StoreLittleEndian(out + kIds, HashFileName(platform::GetFileName(view.GetPath())));
   return bytes;
 }
 

@@ -159,8 +159,8 @@ TEST_F(BackupFileTest, NeverDeletesFileBehindLink) {
 // undo file shows to which of them it belongs.
 TEST_F(BackupFileTest, KeepsUndoFilesOfCopiedInfobase) {
   CBackupFile::Owner original = kOwner, copy = kOwner;
-  original.mark = ComputeNameMark("Law.tav");
-  copy.mark = ComputeNameMark("Law.bak");
+  original.mark = HashFileName("Law.tav");
+  copy.mark = HashFileName("Law.bak");
   CBackupFile file;
   EXPECT_EQ(Create(file, original), 0);
   file.Close();  // as if its user had crashed during a save

@@ -86,8 +86,7 @@ std::string ResolveControlFile(const std::string& infobase, const std::string& m
 }
 
 uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile) {
-  return ComputeNameMark(IsBeside(infobase, GetFolder(undoFile)) ? platform::GetFileName(infobase)
-                                                                 : infobase);
+  return HashFileName(IsBeside(infobase, GetFolder(undoFile)) ? platform::GetFileName(infobase) : infobase);
 }
 
 void AllowControlFolder(const std::string& infobase, const std::string& mask) {

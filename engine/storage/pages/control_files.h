@@ -26,7 +26,7 @@ std::string ResolveControlFile(const std::string& infobase, const std::string& m
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
 // Returns the mark that identifies an infobase in its undo files, so that they aren't confused with those of
-// a copy. It is a hash of the infobase's file name (`ComputeNameMark`). If the undo files are in another
+// a copy. It is a hash of the infobase's file name (`HashFileName`). If the undo files are in another
 // folder, the hash includes the full path, because infobases with the same name may share that folder.
 uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile);
 

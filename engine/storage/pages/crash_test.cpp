@@ -283,7 +283,7 @@ TEST_P(CrashTest, RecoversRenamedInfobase) {
   const auto [before, after, events] = RecordSave([](Session& session) {
     // The undo file of an earlier save that has failed.
     CBackupFile earlier;
-    earlier.Create("law.???", {session.view.GetIdentity(), 2, ComputeNameMark("law.tav")},
+    earlier.Create("law.???", {session.view.GetIdentity(), 2, HashFileName("law.tav")},
                    {kName, [](uint8_t) { return false; }, [] {}});
     session.view.BackUpTransData(earlier);
     earlier.WriteBufferedRecords();

@@ -50,7 +50,7 @@ std::string MakeFileDescription(std::string_view kind, uint64_t fileId) {
   return line;
 }
 
-uint16_t ComputeNameMark(std::string_view name) {
+uint16_t HashFileName(std::string_view name) {
   uint32_t hash = 2166136261;
   for (char c : common::ToAsciiLower(name)) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619;
   const auto mark = static_cast<uint16_t>(hash >> 16 ^ hash);

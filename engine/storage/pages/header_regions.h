@@ -52,7 +52,7 @@ std::string MakeFileDescription(std::string_view kind, uint64_t fileId);
 // Returns a hash of a file name or path, which ignores case and is never 0. Undo files and lock files contain
 // this hash of the infobase's name. It distinguishes them from the files of a copy of the infobase, because
 // copies have the same IDs.
-uint16_t ComputeNameMark(std::string_view name);
+uint16_t HashFileName(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
 

@@ -22,12 +22,12 @@ struct CMemTransaction::Level {
 };
 
 CMemTransaction::CMemTransaction(CTransaction* master) : CTransaction(master) {
-  AttachServices();
+  CreateServices();
 }
 
 CMemTransaction::~CMemTransaction() {
   if (levels_.empty()) levels_.push_back(std::make_unique<Level>());
-  DetachServices();
+  DestroyServices();
   while (!levels_.empty()) levels_.pop_back();
 }
 

@@ -39,13 +39,14 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
       space_(view, [this](uint32_t page) {
         return FindPrivateCopy(page) != 0 || GetTopLevel().freed.contains(page);
       }) {
-  AttachServices();
+  CreateServices();
   if (!internal_ && openType_ != kOpenForReading) user_ = view_.RegisterUser(userName_);
   view_.AddCacheNotifyClass(this);
 }
 
 CPageFileTransaction::~CPageFileTransaction() {
-  if (view_.IsInherited()) MarkFailed();  // the user belongs to the process that has opened the file
+  if (view_.IsInheritedFromParentProcess())
+    MarkFailed();  // the user belongs to the process that has opened the file
   try {
     // Restore a lost connection first. Otherwise, the user can't be removed from the user table.
     if (user_ != 0) view_.Reconnect();
@@ -56,7 +57,7 @@ CPageFileTransaction::~CPageFileTransaction() {
     Rollback(true);
   } catch (const CException&) {
   }
-  DetachServices();
+  DestroyServices();
   DropAllLevels();
   if (user_ != 0) {
     EndEditing();
@@ -79,7 +80,7 @@ void CPageFileTransaction::UnregisterUser() noexcept {
 // ---- Levels.
 
 void CPageFileTransaction::CheckHasNotFailed() const {
-  if (hasFailed_ || (isForked && GetDepth() <= 1 && view_.IsInherited()))
+  if (hasFailed_ || (isForked && GetDepth() <= 1 && view_.IsInheritedFromParentProcess()))
     CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
@@ -362,7 +363,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     // Check all crashed users again, because this page may come from one of their saves.
     view_.harmlessCrashedUsers_.reset();
     view_.DropStaleCachedContent();
-    view_.CheckWaitNotCanceled();
+    view_.AskWhetherToKeepWaiting();
     view_.FlushCache(false);
     if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();

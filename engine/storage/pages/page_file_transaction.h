@@ -73,7 +73,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   // Releases the right to save, unless something was changed. After a change, the end of the outermost level
   // releases it.
   void ReleaseWriteControl() override;
-  bool HasFailed() const { return hasFailed_ || view_.IsInherited(); }
+  bool HasFailed() const { return hasFailed_ || view_.IsInheritedFromParentProcess(); }
   void ChangeUserName(std::string_view name) override;
   uint16_t GetUserID() const override { return user_; }
 

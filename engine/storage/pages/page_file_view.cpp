@@ -91,7 +91,8 @@ void SetWaitCallback(WaitCallback callback) {
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
   auto found = std::find_if(Views().begin(), Views().end(), [&path](CPageFileView* view) {
-    return !view->IsInherited() && view->GetFile().IsSameFile(path) && !view->HasContentBeenReplaced();
+    return !view->IsInheritedFromParentProcess() && view->GetFile().IsSameFile(path) &&
+           !view->HasContentBeenReplaced();
   });
   return found == Views().end() ? nullptr : *found;
 }
@@ -143,7 +144,8 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
     delete this;
     return true;
   }
-  if (IsInherited()) return false;  // changing the access would also change it for the other process
+  if (IsInheritedFromParentProcess())
+    return false;  // changing the access would also change it for the other process
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
     ReopenForUpload();
@@ -156,7 +158,7 @@ CPageFileView::~CPageFileView() {
   std::erase(Views(), this);
   own_.reset();
   itemLocks_.reset();
-  if (new_ && !IsInherited()) DeleteOnClose();
+  if (new_ && !IsInheritedFromParentProcess()) DeleteOnClose();
 }
 
 // ---- Opening.
@@ -354,7 +356,7 @@ void CPageFileView::ApplySavedFileState(const TransData& state) noexcept {
   }
 }
 
-void CPageFileView::CheckWaitNotCanceled() {
+void CPageFileView::AskWhetherToKeepWaiting() {
   if (!GetWaitCallback() || !file_.GetLease() || CountConnections(false, kUserSaving) == 0) return;
   if (!file_.IsWrittenByOtherMachine(HasUsersWithoutLock(LockedUsers(*this)))) return;
   if (!GetWaitCallback()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});

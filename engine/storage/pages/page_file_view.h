@@ -83,7 +83,7 @@ class CPageFileView : public CachedPageFile {
   // Reports whether this process was created by `fork` after the file was opened. The two processes then
   // share the locks on the file, and can't tell which users have crashed. As long as the other process is
   // running, this process may therefore only read. To make changes, it must open the file itself.
-  bool IsInherited() const { return owner_.IsOther(); }
+  bool IsInheritedFromParentProcess() const { return owner_.IsOther(); }
   LanguageInfo* GetLanguageInfo() const { return language_.get(); }
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
@@ -158,7 +158,7 @@ class CPageFileView : public CachedPageFile {
   std::optional<UserInfo> GetUserInfo(uint16_t user);
   // Throws TAV_BEING_SAVED if another machine is saving and the function passed to `SetWaitCallback` returns
   // false.
-  void CheckWaitNotCanceled();
+  void AskWhetherToKeepWaiting();
   void SetUserName(uint16_t user, std::string_view name);
 
   // Edit control is the right to save. Only one user at a time has it. Users get it in the order in which

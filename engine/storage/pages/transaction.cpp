@@ -34,7 +34,7 @@ DoneCreatingProc GetDoneCreatingProc() {
 
 CTransaction::~CTransaction() = default;
 
-void CTransaction::AttachServices() {
+void CTransaction::CreateServices() {
   if (makeServices) services_ = makeServices(*this);
 }
 

@@ -131,8 +131,8 @@ class CTransaction {
 
  protected:
   explicit CTransaction(CTransaction* master) : master_(master) {}
-  void AttachServices();  // must be called by the constructor of the derived class
-  void DetachServices() { services_.reset(); }
+  void CreateServices();  // must be called by the constructor of the derived class
+  void DestroyServices() { services_.reset(); }
 
  private:
   friend class PageHandle;

@@ -57,7 +57,7 @@ LockedUsers::LockedUsers(CPageFileView& view)
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
   if (!whole) view_.CheckContentNotReplaced();
-  if (!view_.CanWrite() || view_.IsInherited() || (whole && IsWaitingQueueValid()) ||
+  if (!view_.CanWrite() || view_.IsInheritedFromParentProcess() || (whole && IsWaitingQueueValid()) ||
       !view_.file_.CanRepairFile())
     return;
   RebuildWaitingQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
@@ -71,7 +71,7 @@ void LockedUsers::Write() {
 // ---- Other machines. `WriterLease` explains how they take turns in writing.
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
-  if (IsInherited() || file_.IsLock(kConnectionLocks + user, 1)) return true;
+  if (IsInheritedFromParentProcess() || file_.IsLock(kConnectionLocks + user, 1)) return true;
   return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers));
 }
 
@@ -356,7 +356,7 @@ void CPageFileView::WaitForRecoveries() {
       }
     }
     if (!isRecovering) break;
-    CheckWaitNotCanceled();
+    AskWhetherToKeepWaiting();
     if (!timer.WaitForRetry()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
   }
   FlushCache(false);
@@ -544,7 +544,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
 }
 
 void CPageFileView::ReleaseUserLocks(uint16_t user) noexcept {
-  if (IsInherited()) return;  // the other process still needs them
+  if (IsInheritedFromParentProcess()) return;  // the other process still needs them
   file_.TryUnlock(kConnectionLocks + user, 1);
   file_.ReleaseLease(false);
   AllowOtherWriters();

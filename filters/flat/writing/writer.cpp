@@ -218,7 +218,7 @@ int32_t ToTMF::DispatchCode(const Code& code) {
     case TF_FOOTER:
       return Section(code);
     case TF_RESERVED_D1:
-      return BeginCapture(const_cast<uintptr_t*>(code.DataAs<uintptr_t>()));
+      return BeginCapturedText(const_cast<uintptr_t*>(code.DataAs<uintptr_t>()));
     case TF_RESERVED_D3:
       return code.number == lastCapture_ ? Write("<DW>") : TFERR_REFUSED;
     case TF_RESERVED_D4:
@@ -469,7 +469,7 @@ int32_t ToTMF::Note(const Code& code) {
 
 // Begins a text that can be inserted repeatedly. A flat file can have only one such text at a time, so a new
 // one replaces the old one.
-int32_t ToTMF::BeginCapture(uintptr_t* handle) {
+int32_t ToTMF::BeginCapturedText(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;
   *handle = ++lastCapture_;

@@ -84,7 +84,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t PlaceObject(const flt::Code& code);
   int32_t WritePopup(const flt::Code& code);
   int32_t Note(const flt::Code& code);
-  int32_t BeginCapture(uintptr_t* handle);
+  int32_t BeginCapturedText(uintptr_t* handle);
   int32_t Section(const flt::Code& code);
   int32_t EndContent(TFCODE end);
   int32_t WriteInfobaseProperty(CodeWord word, const std::string& parameters, uintptr_t mode);

@@ -111,12 +111,12 @@ std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, u
     case TF_END_NAMED_POPUP:
       return EndContext(Kind::kNamedPopup);
     case TF_RESERVED_D1:
-      BeginCapture(static_cast<uintptr_t*>(const_cast<void*>(data)));
+      BeginCapturedText(static_cast<uintptr_t*>(const_cast<void*>(data)));
       return 0;
     case TF_RESERVED_D2:
       return EndContext(Kind::kCapture);
     case TF_RESERVED_D3:
-      return ReplayCapture(number);
+      return InsertCapturedText(number);
     case TF_RESERVED_D4:
       return captures_.erase(number) > 0 ? 0 : TFERR_REFUSED;
     default:
@@ -227,7 +227,7 @@ int32_t Writer::BeginInfobaseProperty(const char* propertyName, uint32_t mode) {
   return 0;
 }
 
-void Writer::BeginCapture(uintptr_t* handle) {
+void Writer::BeginCapturedText(uintptr_t* handle) {
   MemorySink& content = Push(Kind::kCapture, std::make_unique<MemorySink>(host_, pendingResult_));
   *handle = ++lastCapture_;
   Current().storeContent = [this, &content, handle = *handle] {
@@ -236,7 +236,7 @@ void Writer::BeginCapture(uintptr_t* handle) {
   };
 }
 
-int32_t Writer::ReplayCapture(uintptr_t handle) {
+int32_t Writer::InsertCapturedText(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
   // Limits the size of a record. Otherwise, a small file could insert the same captured text any number of

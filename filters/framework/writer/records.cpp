@@ -22,7 +22,7 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
       return TFERR_REFUSED;
     case TF_CUSTOM_HEADING:
       if (!IsInRecords()) return TFERR_REFUSED;
-      MarkHeading(number);
+      ProcessHeadingMark(number);
       return 0;
     case TF_GROUP:
       return AddRecordToGroup(name, ToPointer<tagTAVID>(number));
@@ -108,7 +108,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   return 0;
 }
 
-void Writer::MarkHeading(uintptr_t mark) {
+void Writer::ProcessHeadingMark(uintptr_t mark) {
   if (mark == FLTHEADING_ANNOUNCE) {
     nextHeadingIsCustom_ = true;
   } else if (mark == FLTHEADING_END) {

@@ -61,7 +61,7 @@ class Writer {
   void EndRecord();
   int32_t WriteNewLine();
   int32_t ApplyLevel(const char* name);
-  void MarkHeading(uintptr_t mark);
+  void ProcessHeadingMark(uintptr_t mark);
   void EndHeading();
   void EndAutomaticHeading();
   int32_t AddRecordToGroup(const char* groupName, const tagTAVID* requestedId);
@@ -85,8 +85,8 @@ class Writer {
                           tagTAVID* id);
   int32_t BeginNamedPopup(const FLTNOTE& note, uint32_t mode);
   int32_t BeginInfobaseProperty(const char* propertyName, uint32_t mode);
-  void BeginCapture(uintptr_t* handle);
-  int32_t ReplayCapture(uintptr_t handle);
+  void BeginCapturedText(uintptr_t* handle);
+  int32_t InsertCapturedText(uintptr_t handle);
   template <class Text>
   Text& Push(TextContext::Kind kind, std::unique_ptr<Text> sink);
   int32_t EndContext(TextContext::Kind kind);

@@ -38,7 +38,7 @@ ISMYFILE IsText(const FileCall& call) {
   if (zero == std::string::npos) return ISMYFILE_UNDECIDED;
   int error = 0;
   const uikit::StreamPtr stream = OpenInputStream(call.tool, call.file, &error);
-  return stream && zero >= GetTextSize(*stream) ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
+  return stream && zero >= MeasureTextAndRewind(*stream) ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
 }
 
 enum Control {

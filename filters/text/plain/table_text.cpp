@@ -31,7 +31,7 @@ class Splitter {
   }
   void EndCell() {
     Flush();
-    sender_.EndFont();
+    sender_.ReturnToDefaultFont();
   }
 
  private:

@@ -11,7 +11,7 @@
 
 namespace plain {
 
-uint32_t GetTextSize(uikit::IZRStream& stream) {
+uint32_t MeasureTextAndRewind(uikit::IZRStream& stream) {
   constexpr uint32_t kBlock = 4096;
   const uint32_t whole = stream.GetSize();
   std::string block;
@@ -29,7 +29,10 @@ uint32_t GetTextSize(uikit::IZRStream& stream) {
 }
 
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
-    : reader_(reader), stream_(stream), size_(GetTextSize(stream)), hasPadding_(size_ < stream.GetSize()) {
+    : reader_(reader),
+      stream_(stream),
+      size_(MeasureTextAndRewind(stream)),
+      hasPadding_(size_ < stream.GetSize()) {
   const bool isKnown = flt::FltOptGetInt(reader.Options(), "ASCII", 0) ||
                        !flt::FltOptGetEntries(reader.Options(), "Remap Char").empty();
   isUtf8_ = !isKnown && IsUtf8();
@@ -105,11 +108,11 @@ void TextInput::ConvertBlock() {
 
 void TextSender::SendText(const CharacterRun& text) {
   if (text.bytes.empty()) return;
-  UseFont(text.characterSet);
+  SelectFontForCharacterSet(text.characterSet);
   flt::Check(next_.Text(text.bytes));
 }
 
-void TextSender::UseFont(uint8_t characterSet) {
+void TextSender::SelectFontForCharacterSet(uint8_t characterSet) {
   if (std::exchange(characterSet_, characterSet) == characterSet) return;
   flt::CFltChar format;
   format.setDefault();

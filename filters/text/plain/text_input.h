@@ -15,7 +15,7 @@ struct CharacterRun {
 
 // Returns the size of the text without the zeros after it, with which DOS and CP/M filled the last block.
 // Also returns to the start of the stream.
-uint32_t GetTextSize(uikit::IZRStream& stream);
+uint32_t MeasureTextAndRewind(uikit::IZRStream& stream);
 
 class TextInput {
  public:
@@ -52,10 +52,10 @@ class TextSender {
 
   void SendText(const CharacterRun& text);
   // Call this before a paragraph or cell ends.
-  void EndFont() { UseFont(0); }
+  void ReturnToDefaultFont() { SelectFontForCharacterSet(0); }
 
  private:
-  void UseFont(uint8_t characterSet);
+  void SelectFontForCharacterSet(uint8_t characterSet);
 
   const flt::CodeSink& next_;
   uint8_t characterSet_ = 0;

@@ -44,7 +44,7 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
   }
   input.LogReplacedCharacters();
   Flush();
-  sender_.EndFont();
+  sender_.ReturnToDefaultFont();
   SendStatus(100);
   return 0;
 }
@@ -97,7 +97,7 @@ void FromASCII::ProcessLineEnds() {
   Flush();
   SendStatus(input_->GetPercent());
   const bool beginsRecord = std::exchange(isIndented_, false) || lineEnds_ > 1;
-  if (beginsRecord || (break_ != kBlank && break_ != kNothing)) sender_.EndFont();
+  if (beginsRecord || (break_ != kBlank && break_ != kNothing)) sender_.ReturnToDefaultFont();
   if (beginsRecord) {
     SendBlankLines();
     WriteRecordNew(nullptr);

@@ -33,7 +33,7 @@ int32_t Obj_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* i
   *object = nullptr;
   return Guarded([&] {
     if (!embed) Obj_Error(msg::kCannotPasteLink);
-    const StoredObject stored = CreateNumbered(infobase, GetPaster().PasteContent(infobase));
+    const StoredObject stored = CreateNumbered(infobase, GetPaster().ReadClipboard(infobase));
     try {
       *object = LoadObject(client, stored).release();
     } catch (...) {

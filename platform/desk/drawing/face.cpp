@@ -128,7 +128,7 @@ const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
   return known != pages->end() ? known->second : (*pages)[page] = MakeCodePageSet(page);
 }
 
-void UseTestFace(bool enable) {
+void UseTestFont(bool enable) {
   testFace = enable;
 }
 

@@ -48,7 +48,7 @@ DeskTest::DeskTest() {
   }
   QApplication::setPalette(QApplication::style()->standardPalette());
   QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, qEnvironmentVariable("BRIXA_SETTINGS"));
-  UseTestFace(true);
+  UseTestFont(true);
   WatchDialogs();
   beepsBefore = GetBeepCount();
 }
@@ -69,11 +69,11 @@ DeskTest::~DeskTest() {
   }
   ProcessPendingEvents();
   ResetQuitRequest();
-  UseTestFace(false);
+  UseTestFont(false);
 }
 
 void UseRealFonts() {
-  UseTestFace(false);
+  UseTestFont(false);
 }
 
 void UseDarkPalette() {

@@ -124,7 +124,8 @@ class Application : public QApplication {
   bool notify(QObject* receiver, QEvent* event) override {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
     const DispatchScope dispatching;
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ResetSessionEnd();
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+      WithdrawSessionEndConsent();
     if (receiver->isWindowType()) {
       // Qt sends a key to the `QWindow` before any widget receives it, so record the key here.
       TrackAltKey(*event);
@@ -173,7 +174,7 @@ class Application : public QApplication {
  private:
   static void OnWindowShownOrHidden(QWidget* window, bool shown) {
     if (QWindow* native = window->windowHandle()) native->setProperty(kHasAppeared, false);
-    if (window->isModal()) TrackModalDialog(window, shown);
+    if (window->isModal()) UpdateWaitCursorForDialog(window, shown);
     if (shown && (window->isModal() || window->windowType() == Qt::Popup)) CancelMouseModes(window);
   }
 };
@@ -252,7 +253,7 @@ void Desk_InitializeToolkit() {
   QApplication::setQuitOnLastWindowClosed(false);
   QObject::connect(application, &QApplication::applicationStateChanged, OnApplicationStateChanged);
   UseThemedStyle();
-  StartLoops();
+  StartMessageDelivery();
   StartFocusTracking();
   StartAccessibility();
   RegisterScrollBarClass();
@@ -289,7 +290,7 @@ void Desk_EndProgram() {
   for (ZWND window : Wnd_Children(nullptr))
     if (const WindowEntry* entry = FindEntry(window); entry && entry->procedure) Wnd_Destroy(window);
   DeletePendingWidgets();
-  StopLoops();
+  StopMessageDelivery();
   delete QCoreApplication::instance();
 }
 

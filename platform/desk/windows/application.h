@@ -36,8 +36,8 @@ bool HasAppeared(const QWidget* window);
 bool IsPainting();
 
 // Each of these functions is defined in the source file of the part that it belongs to, such as focus.cpp.
-void StartLoops();
-void StopLoops();
+void StartMessageDelivery();
+void StopMessageDelivery();
 void StartFocusTracking();
 void StartAccessibility();
 void AnnounceFocus(QWidget* widget);  // to screen readers
@@ -50,17 +50,17 @@ bool IsInputBlocked(const QWidget* widget);
 bool IsSessionEnding();
 // Withdraws the main window's consent to the end of the desktop session. Called whenever the user presses a
 // key or clicks, because a user who continues to work must be asked again.
-void ResetSessionEnd();
+void WithdrawSessionEndConsent();
 // Must be called when a modal dialog opens or closes, because the wait cursor is suspended while the dialog
 // is open.
-void TrackModalDialog(QWidget* dialog, bool shown);
+void UpdateWaitCursorForDialog(QWidget* dialog, bool shown);
 
 // For tests. `ResetQuitRequest` discards an earlier call of `Loop_Quit`, so that the next test isn't ended by
-// it. `UseTestFace` replaces all fonts with one in which every character has the same width.
+// it. `UseTestFont` replaces all fonts with one in which every character has the same width.
 DESK_EXPORT int GetDispatchDepth();
 DESK_EXPORT void ResetQuitRequest();
 DESK_EXPORT int32_t GetBeepCount();
-DESK_EXPORT void UseTestFace(bool enable);
+DESK_EXPORT void UseTestFont(bool enable);
 
 // The name of the program as users see it. It isn't stored as Qt's application display name, because Qt would
 // append that to the title of every window.

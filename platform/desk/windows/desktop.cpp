@@ -164,7 +164,7 @@ WaitCursor::~WaitCursor() {
   GetWaitCursorState().AddToCount(-1);
 }
 
-void TrackModalDialog(QWidget* dialog, bool shown) {
+void UpdateWaitCursorForDialog(QWidget* dialog, bool shown) {
   GetWaitCursorState().OnDialogShownOrHidden(dialog, shown);
 }
 

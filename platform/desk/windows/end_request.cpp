@@ -106,7 +106,7 @@ bool IsSessionEnding() {
   return sessionIsEnding;
 }
 
-void ResetSessionEnd() {
+void WithdrawSessionEndConsent() {
   sessionIsEnding = false;
 }
 

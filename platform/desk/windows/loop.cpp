@@ -141,7 +141,7 @@ void Pump(int32_t milliseconds, QEventLoop::ProcessEventsFlags flags) {
 
 }  // namespace
 
-void StartLoops() {
+void StartMessageDelivery() {
   Loops& loops = GetLoops();
   loops.idleTimer = new QTimer(qApp);
   loops.idleTimer->setSingleShot(true);
@@ -153,7 +153,7 @@ void StartLoops() {
   Wake();
 }
 
-void StopLoops() {
+void StopMessageDelivery() {
   Loops& loops = GetLoops();
   const std::lock_guard lock(loops.mutex);
   loops.context = nullptr;

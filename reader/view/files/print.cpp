@@ -81,10 +81,10 @@ class CheckMarkRestorer {
   explicit CheckMarkRestorer(const tagTAVVIEW& view)
       : info_{.contents = view.contents, .page = view.contentsPage, .document = view.document} {
     hasPlace_ = Document_GetViewPos(info_.document, &place_) == 0;
-    if (!Contents_SaveChecks(&info_)) ShowPrintError(msg::kCannotSaveContents);
+    if (!Contents_SaveCheckBoxes(&info_)) ShowPrintError(msg::kCannotSaveContents);
   }
   ~CheckMarkRestorer() {
-    if (info_.changes && !Contents_RestoreChecks(&info_)) ShowPrintError(msg::kCannotRestoreContents);
+    if (info_.changes && !Contents_RestoreCheckBoxes(&info_)) ShowPrintError(msg::kCannotRestoreContents);
     free(info_.checked);
     if (hasPlace_) Document_SetViewPos(info_.document, &place_);
   }

@@ -106,7 +106,7 @@ bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
       return result != ZRCTRL_CANCELLED && uikit::CheckControlResult(result);
     }
   }
-  return RejectLink(common::GetLinkTypeName(type));
+  return FailToFollowLink(common::GetLinkTypeName(type));
 }
 
 LinkFolders GetFolders(ZWND view) {

@@ -102,7 +102,7 @@ class CQueryLink : public CInterLink {
  private:
   bool Arrive() override {
     if (data_.query.empty()) return true;
-    if (!Decode()) return RejectLink(common::GetLinkTypeName(data_.type));
+    if (!Decode()) return FailToFollowLink(common::GetLinkTypeName(data_.type));
     const bool found = Run();
     const std::string error = found ? "" : uikit::Brevio_GetError();
     TavView_ActivateCtl(destination_, GetDocumentWindow(destination_));

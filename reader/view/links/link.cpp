@@ -61,12 +61,12 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInfobaseLinkStep(view, *data) : nullptr;
   if (data && !step) step = MakeExternalLinkStep(view, *data);
-  return step ? TavView_DoLink(step) : RejectLink(GetTypeName(link));
+  return step ? TavView_DoLink(step) : FailToFollowLink(GetTypeName(link));
 }
 
 }  // namespace
 
-bool RejectLink(std::string_view typeName) {
+bool FailToFollowLink(std::string_view typeName) {
   const LinkType type = common::FindLinkType(typeName);
   // Extensions can define further types. Their names are shown as they are.
   return uikit::Brevio_Fail(

@@ -57,7 +57,7 @@ bool GoToLink(int32_t (*go)(ZWND document)) {
 
 }  // namespace
 
-void TavView_HandleLinkKey(tagDOCUMENTKEY& key) {
+void TavView_FollowLinkOnCtrlEnter(tagDOCUMENTKEY& key) {
   if (key.key != VK_RETURN || (Key_Modifiers() & (kCtrlModifier | kShiftModifier)) != kCtrlModifier) return;
   key.key = 0;
   Wnd_Post(Frame_GetWindow(), WM_COMMAND, CombineWords(msg::kCmdFollowLink, kFromAccelerator));

@@ -40,7 +40,7 @@ Popup Find(ZWND window) {
 
 void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key) {
   if (key.key == VK_ESCAPE) Wnd_Post(popup.window, WM_CLOSE);
-  TavView_HandleLinkKey(key);
+  TavView_FollowLinkOnCtrlEnter(key);
 }
 
 int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
@@ -195,7 +195,7 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& words, const ta
   const auto popup = std::make_shared<tagPOPUP>();
   popup->link = TavView_CopyLink(link);
   const std::optional<common::LinkData> data = common::ReadLinkData(*popup->link);
-  if (!data) return RejectLink(popup->link->typeName);
+  if (!data) return FailToFollowLink(popup->link->typeName);
   popup->data = *data;
   popup->kind = data->type == LinkType::kNamedPopup ? kNamedPopup
                 : data->type != LinkType::kPopup    ? kEndNotePopup

@@ -78,7 +78,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
         TavView_SetZoom(view->window, zoom);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
-      TavView_HandleLinkKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
+      TavView_FollowLinkOnCtrlEnter(*reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_TYPED:
       return HandleTypedText(view->window, view->document, {reinterpret_cast<const char*>(first), second});

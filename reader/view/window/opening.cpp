@@ -84,7 +84,7 @@ std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
     dialogs::Data_DeletePrivateCopies(infobase);
-    Ole_DeleteOpenedFiles(infobase);
+    Ole_DeleteTemporaryCopies(infobase);
     Tav_CloseInfobase(infobase);
   });
   std::erase_if(*all, [](const Shown& shown) { return shown.infobase.expired(); });
