@@ -20,9 +20,14 @@ bool IsSymbol(std::string_view name) {
   return IsAnyOf(name, "mi", "mn", "mo", "ms", "mtext");
 }
 
+// Reports whether the element can't be part of a formula, except in words such as <mtext><b>if</b></mtext>.
+bool IsOutsideFormulas(Element element) {
+  return element != Element::kUnknown && element != Element::kAnchor;
+}
+
 // Reports whether the element has a fixed number of parts, each with its own position.
 bool HasPositions(std::string_view name) {
-  return IsAnyOf(name, "mfrac", "msub", "msup", "msubsup", "munder", "munderover");
+  return IsAnyOf(name, "mfrac", "mroot", "msub", "msup", "msubsup", "munder", "munderover");
 }
 
 }  // namespace
@@ -31,13 +36,18 @@ void Formulas::Add(const Token& token, size_t number) {
   if (open_.empty() && !(token.IsStart() && common::EqualIgnoringAsciiCase(token.name, "math"))) return;
   if (token.kind == Token::kText) {
     Part& element = open_.back();
+    if (element.name == "mo") element.endsWithMark = !IsAnyOf(Trim(token.text), "+", "-", "\u2212", "*");
     if (IsSymbol(element.name) || !std::ranges::all_of(token.text, SeparatesWords)) return;
     if (element.partCount == 0 || HasPositions(element.name))
       blanks_.push_back(number);
     else
       element.lastBlank = number;
+  } else if (token.IsStart() && IsOutsideFormulas(token.element)) {
+    // Like a browser, assume that the end tag of the formula is missing.
+    while (!open_.empty() && !IsSymbol(open_.back().name)) End(number);
   } else if (token.IsStart() && open_.size() < kMaxDepth) {
     Begin(common::ToAsciiLower(token.name), number);
+    open_.back().hasLine = !token.SearchForAttr("linethickness").value_or("").starts_with('0');
   } else if (token.kind == Token::kEndTag) {
     const std::string name = common::ToAsciiLower(token.name);
     if (std::ranges::find(open_, name, &Part::name) == open_.end()) return;
@@ -62,21 +72,24 @@ void Formulas::Begin(std::string name, size_t number) {
 }
 
 // Returns the sign before a part that would otherwise be read as a part of the same line.
-const char* Formulas::GetSign(std::string_view element, const Part& part) {
+const char* Formulas::GetSign(const Part& element, const Part& part) {
+  const std::string_view name = element.name;
   if (part.index == 0) return "";
-  if (element == "mfrac") return "/";
+  // Without a line, it isn't a fraction but a binomial coefficient: (n k).
+  if (name == "mfrac") return element.hasLine ? "/" : " ";
+  if (name == "mroot") return "^(1/";
   // In f′ and 90°, the sign at the top isn't an exponent.
-  if (element == "msup") return part.symbolCount == 1 && part.endsWithSign ? "" : "^";
+  if (name == "msup") return part.symbolCount == 1 && part.endsWithMark ? "" : "^";
   // An index such as in x₁ is still clear without a sign.
-  if (IsAnyOf(element, "msub", "munder")) return part.symbolCount > 1 ? "_" : "";
-  return IsAnyOf(element, "msubsup", "munderover") ? part.index == 1 ? "_" : "^" : "";
+  if (IsAnyOf(name, "msub", "munder")) return part.symbolCount > 1 ? "_" : "";
+  return IsAnyOf(name, "msubsup", "munderover") ? part.index == 1 ? "_" : "^" : "";
 }
 
 void Formulas::End(size_t number) {
   Part part = std::move(open_.back());
   open_.pop_back();
   if (part.lastBlank) blanks_.push_back(part.lastBlank);
-  if (IsSymbol(part.name)) part.symbolCount = 1, part.endsWithSign = part.name == "mo";
+  if (IsSymbol(part.name)) part.symbolCount = 1;
   if (open_.empty()) return;
 
   std::string before, after;
@@ -90,12 +103,16 @@ void Formulas::End(size_t number) {
     part.symbolCount = 1;
   }
   Part& element = open_.back();
-  const char* const sign = GetSign(element.name, part);
-  if (*sign || element.name == "mfrac") add(sign);
+  const char* const sign = GetSign(element, part);
+  // The base of a power is written as it is, because the page contains its parentheses. A fraction has none.
+  if (*sign || IsAnyOf(element.name, "mfrac", "mroot") ||
+      (part.name == "mfrac" && HasPositions(element.name)))
+    add(sign);
+  if (element.name == "mroot" && part.index > 0) after += ')';
   if (!before.empty()) signs_[part.start] += before;
   if (!after.empty()) signs_[number] += after;
   element.symbolCount += part.symbolCount;
-  element.endsWithSign = part.endsWithSign;
+  element.endsWithMark = part.endsWithMark;
 }
 
 }  // namespace html

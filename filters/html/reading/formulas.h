@@ -26,12 +26,13 @@ class Formulas {
     size_t index;               // number of parts before this one in the same element
     std::string previous = {};  // name of the last part that the element contains
     size_t partCount = 0;
-    size_t symbolCount = 0;  // letters, numbers and signs in the element
-    size_t lastBlank = 0;    // token number of the white space after the last part; 0 if there is none
-    bool endsWithSign = false;
+    size_t symbolCount = 0;     // letters, numbers and signs in the element
+    size_t lastBlank = 0;       // token number of the white space after the last part; 0 if there is none
+    bool endsWithMark = false;  // whether the last symbol is a sign such as ′ or °, but not an operator
+    bool hasLine = true;        // false for two parts above each other that aren't a fraction
   };
 
-  static const char* GetSign(std::string_view element, const Part& part);
+  static const char* GetSign(const Part& element, const Part& part);
   void Begin(std::string name, size_t number);
   void End(size_t number);
 

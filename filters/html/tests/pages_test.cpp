@@ -301,6 +301,11 @@ TEST_F(Pages, WritesFormulasAsText) {
       {"<math><msub><mi>x</mi><mn>1</mn></msub><mo>+</mo><munder><mi>lim</mi><mrow><mi>n</mi><mo>></mo>"
        "<mn>0</mn></mrow></munder></math>",
        "'x1+lim_(n>0)'"},
+      {"<math><msup><mfrac><mi>a</mi><mi>b</mi></mfrac><mo>+</mo></msup><mroot><mi>x</mi><mn>3</mn></mroot>"
+       "<mfrac linethickness=0px><mi>n</mi><mi>k</mi></mfrac></math>",
+       "'(a/b)^+x^(1/3) n k'"},
+      {"<math><mtext>a<br>b</mtext><mfrac><mn>1</mn><p>a<s> </s>b",
+       "'a' END_LINE 'b 1' | 'a' CHAR({strikeout=1}) ' ' CHAR({}) 'b'"},
       {"<mfrac><p>a</p><p>b</p></mfrac>", "'a' | 'b'"},
   });
 }
