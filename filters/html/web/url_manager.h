@@ -34,10 +34,9 @@ struct CUrl {
   Url address;     // after retrieval, the address that the redirects led to
   std::string id;  // empty if nothing of the document was imported; links to it then lead to the web
   int32_t level = 0;
-  bool isPending = true;                              // true until its anchors are known
+  bool isPending = true;                              // true until it is converted or left out
   std::unordered_set<uint64_t> anchorChecksums = {};  // checksums of the anchor names
-  // Anchors that links have used before the anchors of the document were known. "" is the start of the
-  // document.
+  // Anchors that links have used while the document was pending. "" is the start of the document.
   std::set<std::string> requestedAnchors = {};
   // Keys of all addresses of the document, beginning with the requested address.
   std::vector<std::string> keys = {};
