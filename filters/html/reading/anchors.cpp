@@ -76,8 +76,9 @@ void Anchors::QueueFrame(std::string_view reference) {
 }
 
 void Anchors::AddRelation(const std::optional<std::string>& relation, std::string_view reference) {
-  if (HasWord(relation, "next")) document_.next = ResolveReference(base_, reference, false);
-  if (HasWord(relation, "up")) document_.up = ResolveReference(base_, reference, false);
+  if (!document_.next && HasWord(relation, "next"))
+    document_.next = ResolveReference(base_, reference, false);
+  if (!document_.up && HasWord(relation, "up")) document_.up = ResolveReference(base_, reference, false);
 }
 
 std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {

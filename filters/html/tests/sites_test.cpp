@@ -176,7 +176,8 @@ TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
   };
   const auto order = [&](std::initializer_list<Page> pages) {
     for (const auto& [name, next, up, links] : pages) {
-      std::string text = "<link rel='NEXT x' href=" + next + "><link rel=up href=" + up + ">" + name;
+      std::string text = "<link rel='NEXT x' href=" + next +
+                         "><link rel=next href=http://a.example/><link rel=up href=" + up + ">" + name;
       for (const char link : links) text += std::string("<a href=") + link + "></a>";
       WriteTestFile(name, "<html>" + text);
     }
