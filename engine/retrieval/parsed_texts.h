@@ -2,7 +2,6 @@
 // threads.
 #pragma once
 
-#include <algorithm>
 #include <future>
 #include <list>
 #include <thread>
@@ -32,7 +31,7 @@ void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, size_t 
     std::future<Found> found;
   };
   constexpr size_t kMaxBatchBytes = 256 * 1024, kFewWords = 10;
-  const size_t batchBytes = kMaxBatchBytes / std::max<size_t>(searchedWordCount / kFewWords, 1);
+  const size_t batchBytes = kMaxBatchBytes / (searchedWordCount / kFewWords + 1) + 1;
   std::shared_ptr<engine::FieldSource> fields;  // created only if other threads are needed
   std::list<Job> jobs;
   storage::LongLoop loop;
