@@ -404,21 +404,33 @@ bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicS
          previous->position == parent;
 }
 
+// Returns the depth of the heading's level, or kNoLevel if there is no heading at this position.
+uint32_t CBinder::GetHeadingDepth(const CTumbler& position) const {
+  const auto heading =
+      storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(position));
+  return heading ? GetLevelDepth(heading->level) : kNoLevel;
+}
+
+// If the page is a table of contents that shows this heading, returns the clause that includes it.
+std::optional<size_t> CBinder::FindContentsClause(const CPage& page, const CTumbler& heading) const {
+  const PageDescription& description = page.GetDescription();
+  if (!description.IncludesRecordKinds(kToc)) return {};
+  const size_t clause = description.FindTocClause();
+  const bool isShown =
+      description.includes[clause].records == kToc && Contains(page.GetSets().includes[clause], heading);
+  return isShown ? std::optional(clause) : std::nullopt;
+}
+
 // Called before a heading is deleted, or moved from the level `depth` to the lower level `newDepth`. The
 // headings below it will then belong to the headings before it. A table of contents must show them if it
 // shows the branches to which they are added.
 void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
   if (newDepth <= depth) return;
-  const auto getDepth = [&](const CTumbler& position) {
-    const auto found =
-        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(position));
-    return found ? GetLevelDepth(found->level) : kNoLevel;
-  };
   // The depths of headings directly below the same one never increase.
   const auto dropDeeperThan = [&](uint32_t limit, const Set& headings) {
     const auto all = std::views::iota(0u, headings.GetCount());
-    const auto first =
-        std::ranges::partition_point(all, [&](uint32_t i) { return getDepth(headings.At(i)) > limit; });
+    const auto first = std::ranges::partition_point(
+        all, [&](uint32_t i) { return GetHeadingDepth(headings.At(i)) > limit; });
     return Slice(headings, static_cast<uint32_t>(first - all.begin()), headings.GetCount());
   };
   const auto addChildren = [&](const AnySetPtr& shown, const CTumbler& parent) {
@@ -427,38 +439,56 @@ void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_
   };
 
   for (const auto& page : Pages(pages_)) {
-    const PageDescription& description = page->GetDescription();
-    if (!description.IncludesRecordKinds(kToc)) continue;
-    const size_t clause = description.FindTocClause();
-    AnySetPtr shown = page->GetSets().includes[clause];
-    if (description.includes[clause].records != kToc || !Contains(shown, heading)) continue;
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    if (!clause) continue;
+    AnySetPtr shown = page->GetSets().includes[*clause];
     Set moved = dropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
     if (moved.Empty()) continue;
 
-    const uint32_t countBefore = shown->GetCount();
     const bool isOpen = Intersects(shown->GetOrderedSet(), moved);
     while (const uint32_t row = shown->FindTumbler(heading).ordinal) {
       const CTumbler previous = shown->GetOrderedSet().At(row - 1);
-      const uint32_t previousDepth = getDepth(previous);
+      const uint32_t previousDepth = GetHeadingDepth(previous);
       if (previousDepth < depth) break;  // the parent of `heading`, whose branch is open
       // If others have deleted this heading, the page contains it until the next refresh.
       const bool isLeaf = previousDepth == kNoLevel || searchedInfobase.FindFirstChild(previous).Empty();
-      if (isOpen && !isLeaf && getDepth(moved.At(0)) > previousDepth) {
+      if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {
         // The headings below are already shown, so the branch to which they are added must be opened.
         const AnySetPtr opened = addChildren(shown, previous);
         if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
       }
       moved = dropDeeperThan(
-          isLeaf ? std::max(previousDepth, description.includes[clause].depth) : previousDepth, moved);
+          isLeaf ? std::max(previousDepth, page->GetDescription().includes[*clause].depth) : previousDepth,
+          moved);
       break;
     }
-    shown = AddSet(shown, MakeSharedSet(std::move(moved)));
-    if (shown->GetCount() == countBefore) continue;
-    PageSets sets = page->GetSets();
-    page->ReplaceHeadings(sets, clause, std::move(shown), hits_.partition);
-    page->CommitSets(std::move(sets));
-    NotifyClient(*page, TAV_PAGE_REBUILT, 0, 1);
+    ShowHeadings(*page, *clause, AddSet(shown, MakeSharedSet(std::move(moved))));
   }
+}
+
+// Called after a heading was added or moved to a higher level. If a table of contents shows headings that are
+// now below it, its branch is open, so all headings directly below it must be shown.
+void CBinder::CompleteBranch(const CTumbler& heading, uint32_t depth) {
+  for (const auto& page : Pages(pages_)) {
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    if (!clause) continue;
+    const AnySetPtr shown = page->GetSets().includes[*clause];
+    CTumbler next;
+    const bool isLast = !shown->ReadAt(shown->FindExactTumbler(heading).ordinal + 1, next);
+    const uint32_t nextDepth = isLast ? kNoLevel : GetHeadingDepth(next);
+    if (nextDepth == kNoLevel || nextDepth <= depth) continue;
+    uint32_t count = 0;
+    ShowHeadings(*page, *clause, ChildrenAdd(searchedInfobase, shown, heading, false, nullptr, count));
+  }
+}
+
+// Does nothing if the page already shows these headings.
+void CBinder::ShowHeadings(CPage& page, size_t clause, AnySetPtr headings) {
+  PageSets sets = page.GetSets();
+  if (headings->GetCount() == sets.includes[clause]->GetCount()) return;
+  page.ReplaceHeadings(sets, clause, std::move(headings), hits_.partition);
+  page.CommitSets(std::move(sets));
+  NotifyClient(page, TAV_PAGE_REBUILT, 0, 1);
 }
 
 uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,
@@ -521,6 +551,7 @@ void CBinder::RemoveRecordFromSets(tagSRVPAGE* origin, const CTumbler& position,
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
                         const STAVID& predecessor, bool isRestored) {
+  const auto kept = shared_from_this();
   // The sets may still contain a record that another user has deleted at this position. Remove it, because
   // the new record is a different one.
   const auto isShown = [&](const auto& page) { return Contains(page->GetSets().view, position); };
@@ -578,6 +609,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
+  if (depth != kNoLevel) CompleteBranch(position, depth);
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -592,6 +624,7 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) {
+  const auto kept = shared_from_this();
   const uint32_t oldDepth = GetLevelDepth(oldLevel), depth = GetLevelDepth(newLevel);
   const uint32_t partitionDepth = GetPartitionDepth();
   RecordChange change(*this, origin, position);
@@ -613,6 +646,8 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
       if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
         const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
         if (IsHeadingShown(clause, *sets.includes[i], position, depth)) {
+          // The branch that contains the heading must stay open when the infobase is refreshed.
+          if (depth > clause.depth && !sets.knownHeadings) sets.knownHeadings = sets.includes[i];
           sets.includes[i] = change.AddTo(sets.includes[i]);
         } else if (was) {
           sets.includes[i] = change.RemoveFrom(sets.includes[i]);
@@ -639,6 +674,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
+  if (depth < oldDepth) CompleteBranch(position, depth);
 }
 
 void CBinder::OnInfobaseSaved() {

@@ -117,7 +117,11 @@ class CBinder final : public tagSRVBINDER,
   // includes now. Headings below the levels of the clause are shown if the client has opened their branch.
   bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
                       const storage::CTumbler& heading, uint32_t depth) const;
+  uint32_t GetHeadingDepth(const storage::CTumbler& position) const;
+  std::optional<size_t> FindContentsClause(const CPage& page, const storage::CTumbler& heading) const;
   void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
+  void CompleteBranch(const storage::CTumbler& heading, uint32_t depth);
+  void ShowHeadings(CPage& page, size_t clause, AnySetPtr headings);
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void RememberDeletedHit(const storage::CTumbler& record);

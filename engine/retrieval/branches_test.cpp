@@ -1,10 +1,16 @@
 // Tables of contents must keep the branches that a client has opened when headings change.
 #include <map>
+#include <random>
 
+#include "engine/retrieval/handles.h"
 #include "engine/retrieval/test_pages.h"
+#include "platform/test_seed.h"
 
 namespace retrieval {
 namespace {
+
+using storage::CTumbler;
+using storage::Set;
 
 // The length of a heading's name is its depth: part A contains chapter A1, which contains section A1a.
 class BranchesTest : public PagesTest {
@@ -127,6 +133,139 @@ TEST_F(BranchesTest, GetTheHeadingsOfDeletedBranches) {
       ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
     }
   }
+}
+
+TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
+  AddAfter(ids_["C"], "D");
+  Commit(tav);
+  const struct {
+    std::vector<const char*> toggled;
+    const char* heading;
+    size_t depth;
+    const char* after;
+  } kCases[] = {
+      {{"A"}, "A1", 1, "A A1 A1a A2 B C D"},
+      {{}, "D", 2, "A B C D"},
+      {{"A"}, "X", 1, "A A1 X A1a A2 B C D"},
+  };
+  for (const auto& test : kCases) {
+    SCOPED_TRACE(test.after);
+    tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
+    ASSERT_NO_FATAL_FAILURE(Toggle(test.toggled));
+    const std::string text = std::string("\7") + test.heading + "\7 cat";
+    if (ids_.contains(test.heading))
+      Rewrite(tav, ids_[test.heading], text, levels_[test.depth]);
+    else
+      Write(tav, ids_["A1"], text, levels_[test.depth]);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(GetContents(), test.after);
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    EXPECT_EQ(GetContents(), test.after);
+    Srv_DestroyBinder(binder);
+    ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  }
+}
+
+using Headings = std::vector<std::pair<CTumbler, uint32_t>>;  // positions and depths
+
+// Returns what KeepOpenBranches must return, one branch after another instead of level by level.
+struct SimpleContents {
+  const Headings& headings;
+  const Set &shown, &known;
+  uint32_t depth;
+  const Set* filter;
+  Set result{};
+
+  void AddBranches(size_t first, size_t end, uint32_t parentDepth) {
+    for (size_t next; first < end; first = next) {
+      const auto& [heading, ownDepth] = headings[first];
+      for (next = first + 1; next < end && headings[next].second > ownDepth;) ++next;
+      const CTumbler branchEnd = next < headings.size() ? headings[next].first : CTumbler::AfterAllRecords();
+      if (ownDepth > depth && parentDepth < depth && !shown.Contains(heading)) continue;
+      if (filter && filter->GetCount(heading, branchEnd) == 0) continue;
+      result.Add(heading);
+      const auto hasHeadingBelow = [&](const Set& set) {
+        return std::any_of(&headings[first] + 1, &headings[first] + (next - first),
+                           [&](const auto& below) { return set.Contains(below.first); });
+      };
+      if (hasHeadingBelow(shown) || (ownDepth < depth && !hasHeadingBelow(known)))
+        AddBranches(first + 1, next, ownDepth);
+    }
+  }
+};
+
+TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
+  const uint32_t seed = platform::GetTestSeed();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  const auto pick = [&](size_t count) { return static_cast<uint32_t>(random() % count); };
+  const std::pair<const char*, uint32_t> kPages[] = {{"[include:[toc,1][heading]]", 1},
+                                                     {"[include:[toc,2][heading]]", 2},
+                                                     {"[include:[hittoc,1][heading]]", 1}};
+  std::vector<tagSRVBINDER*> binders;
+  std::vector<tagSRVPAGE*> contents;
+  for (const auto& [description, depth] : kPages) {
+    binders.push_back(OpenBinder("cat", {description}));
+    ASSERT_EQ(result, 0) << error;
+    contents.push_back(pages[0]);
+  }
+  tagSRVTAV* const colleague = Open("Law.tav", 2);
+
+  const auto getHeadings = [&](tagSRVTAV* user) {
+    Headings headings;
+    for (const auto& [depth, level] : levels_) {
+      const Set set = user->infobase->Get<OpenInfobase>().GetHeadingsOfLevel(level);
+      for (uint32_t i = 0; i < set.GetCount(); ++i) headings.emplace_back(set.At(i), depth);
+    }
+    std::ranges::sort(headings, {}, &Headings::value_type::first);
+    return headings;
+  };
+  const auto change = [&](tagSRVTAV* user) {
+    const Headings headings = getHeadings(user);
+    const STAVID id = headings.empty()
+                          ? STAVID{}
+                          : engine::GetRecord(*user->infobase, headings[pick(headings.size())].first).id;
+    const uint32_t depth = pick(4);
+    const STAVID level = depth ? levels_.at(depth) : STAVID{};
+    const std::string text = std::string(depth ? "\7H\7" : "") + (pick(2) ? " cat" : " dog");
+    const uint32_t action = headings.size() < 5 ? 0 : headings.size() > 15 ? 1 : pick(3);
+    if (action == 0) Write(user, id, text, level);
+    if (action == 1) Destroy(user, id);
+    if (action == 2) Rewrite(user, id, text, level);
+    ASSERT_EQ(result, 0) << error;
+  };
+  const auto getShown = [](tagSRVPAGE* page) { return Get(*page).GetVisibleRecords().GetOrderedSet(); };
+
+  for (int step = 0; step < 100; ++step) {
+    for (tagSRVPAGE* page : contents) {
+      if (const uint32_t count = getShown(page).GetCount(); count == 0 || pick(3) > 0) {
+        Srv_AddChildren(page, count ? pick(count) : UINT32_MAX, pick(4) == 0, &version, error);
+      } else {
+        Srv_RemoveChildren(page, pick(count), &version, error);
+      }
+    }
+    const bool isColleague = pick(2);
+    tagSRVTAV* const user = isColleague ? colleague : tav;
+    ASSERT_EQ(Srv_RefreshInfobase(user, &version, error), 0) << error;
+    for (uint32_t changes = isColleague ? 1 + pick(3) : 1; changes > 0; --changes)
+      ASSERT_NO_FATAL_FAILURE(change(user));
+    std::vector<PageSets> before;
+    for (tagSRVPAGE* page : contents) before.push_back(Get(*page).GetSets());
+    Commit(user);
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    const Headings headings = getHeadings(tav);
+    for (size_t i = 0; i < contents.size(); ++i) {
+      if (!before[i].knownHeadings) continue;
+      const Set &shown = before[i].view->GetOrderedSet(), now = getShown(contents[i]);
+      const Set& hits = Get(*contents[i]).GetBinder().GetHits().records->GetOrderedSet();
+      const bool isFiltered = i == 2 && !hits.Empty();
+      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(), kPages[i].second,
+                              isFiltered ? &hits : nullptr};
+      if (!shown.Empty()) expected.AddBranches(0, headings.size(), 0);
+      ASSERT_EQ(now, expected.result) << "step " << step << ", page " << i;
+    }
+  }
+  for (tagSRVBINDER* binder : binders) Srv_DestroyBinder(binder);
 }
 
 }  // namespace
