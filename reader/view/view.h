@@ -88,6 +88,7 @@ struct tagTAVVIEW {
   EditingState editing = EditingState::kNever;
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
+  std::string reportedDamage;  // the manager's message about damage of which the user knows
 
   struct LabeledQuery : Query {
     uint32_t label = 0;         // number of the text before the query in the status bar

@@ -304,7 +304,7 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
     }
     ++incomplete;
     EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kInfobaseIsDamaged, "bqrenu4"));
-    EXPECT_FALSE(TavView_Refresh(&GetViewData()));
+    EXPECT_TRUE(TavView_Refresh(&GetViewData())) << "the user already knows about the damage";
     EXPECT_EQ(GetViewData().editing, EditingState::kNever);
     EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
   }

@@ -271,12 +271,14 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options) {
   return TavView_Refresh(view);  // reconciling has also changed the definitions of styles, fields and so on
 }
 
-bool TavView_CheckForDamage(const std::shared_ptr<tagTAV>& infobase) {
-  if (CanReadDefinitions(infobase.get())) return true;
-  const std::string reason = Tav_GetErrorA(), file = FindDamagedFile(infobase.get(), reason);
+bool TavView_CheckForDamage(tagTAVVIEW* view) {
+  tagTAV* const infobase = view->infobase.get();
+  if (CanReadDefinitions(infobase)) return view->reportedDamage.clear(), true;
+  const std::string reason = Tav_GetErrorA(), file = FindDamagedFile(infobase, reason);
   if (file.empty()) return uikit::Brevio_SetError(reason), false;
-  TavView_SetReadOnly(infobase, true);
-  return uikit::Brevio_Fail(msg::kInfobaseIsDamaged, {file});
+  TavView_SetReadOnly(view->infobase, true);
+  const bool isKnown = std::exchange(view->reportedDamage, reason) == reason;
+  return isKnown || uikit::Brevio_Fail(msg::kInfobaseIsDamaged, {file});
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
@@ -294,7 +296,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
     if (other && other != view && other->infobase == view->infobase && other->lastQuery)
       other->lastQuery->isUnchecked = true;
   }
-  return TavView_CheckForDamage(view->infobase);
+  return TavView_CheckForDamage(view);
 }
 
 void TavView_SetWindowCaption(tagTAVVIEW* view) {

@@ -131,9 +131,10 @@ void ShowTitlePageOnce(tagTAVVIEW* view) {
 }
 
 void ReportDamage(ZWND window) {
-  const tagTAVVIEW* const view = TavView_GetViewData(window);
-  if (view && view->infobase && !TavView_CheckForDamage(view->infobase))
-    uikit::Brevio_ErrorMessageBox(window, kIconWarning);
+  tagTAVVIEW* const view = TavView_GetViewData(window);
+  if (!view || !view->infobase) return;
+  view->reportedDamage.clear();
+  if (!TavView_CheckForDamage(view)) uikit::Brevio_ErrorMessageBox(window, kIconWarning);
 }
 
 // Saves typed text in the other windows to the infobase, so that a new window shows it.
