@@ -272,7 +272,7 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
 }
 
 // Damages each page of an infobase in turn. If the title or the formats can't be read, the infobase must be
-// read-only. Otherwise, typing and saving either work or explain what to do.
+// read-only. Otherwise, typing, saving and searching either work or explain what to do.
 TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   constexpr int64_t kPageSize = 4096;
   StartOnBook({{"TTL", "Garden"}});
@@ -286,7 +286,7 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
            Tav_ReadLevelA(TavView_GetTav(View()), &level, &style, &paragraph, &character) == TAV_OK;
   };
   AllowUnexpectedDialogs(true);
-  int incomplete = 0, notSaved = 0;
+  int incomplete = 0, notSaved = 0, notFound = 0;
   const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
   for (int64_t page = 1; page < pages; ++page) {
     SCOPED_TRACE(page);
@@ -300,6 +300,8 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
       TypeCharacters("x");
       notSaved += !TavView_Save(&GetViewData());
       EXPECT_THAT(uikit::Brevio_GetError(), Not(HasSubstr("CRC")));
+      notFound += !TavView_Query(View(), "apples", kAdvancedQuery);
+      EXPECT_THAT(uikit::Brevio_GetError(), Not(HasSubstr("CRC")));
       continue;
     }
     ++incomplete;
@@ -310,6 +312,7 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   }
   EXPECT_GT(incomplete, 1);
   EXPECT_GT(notSaved, 1);
+  EXPECT_GT(notFound, 0);
 }
 
 TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {

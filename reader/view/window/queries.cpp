@@ -12,6 +12,7 @@
 #include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -55,7 +56,11 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
     return fault.empty();
   });
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
-  if (answer == QueryOutcome::kFailed) return Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
+  if (answer == QueryOutcome::kFailed) {
+    const std::string reason = Tav_GetErrorA(), damaged = FindDamagedFile(view->infobase.get(), reason);
+    return damaged.empty() ? Brevio_Fail(msg::kCannotRunQuery, {reason})
+                           : Brevio_Fail(msg::kCannotSearchDamagedInfobase, {damaged});
+  }
   if (answer == QueryOutcome::kCancelled) uikit::Brevio_SetError({});
   return answer == QueryOutcome::kFound;
 }
