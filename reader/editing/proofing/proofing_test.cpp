@@ -65,6 +65,21 @@ TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
 }
 
+TEST_F(Replacing, ReturnsToWhereTheUserWasWriting) {
+  ShowRecords({"first", "cat and cat", "end"});
+  for (const int button : {kReplace, kReplaceAll}) {
+    Select(1, 3, 3);
+    Run([&](ZWND dialog) {
+      TypeInto(dialog, kFind, "cat");
+      TypeInto(dialog, kReplacement, "cat");
+      ClickControl(dialog, kIdOk);
+      GetMessageAfterClick(dialog, button);
+    });
+    EXPECT_EQ(Document_GetCaretRecord(document_), 1);
+    EXPECT_EQ(Document_GetCaretPos(document_), 3);
+  }
+}
+
 TEST_F(Replacing, CancelStopsSearchAndHitStaysVisible) {
   ShowRecords({"a", "b", "c", "needle"});
   Wnd_Move(document_, ZRECT::FromPositionAndSize({300, 300}, {400, 100}));

@@ -22,6 +22,13 @@ constexpr int32_t kTitleBar = 32, kClearance = 20;
 
 }  // namespace
 
+CSearchDlg::CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
+    : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {
+  Document_GetViewPos(document, &start_);
+  start_.anchorRecord = start_.caretRecord;
+  start_.anchorOffset = start_.caretOffset;
+}
+
 void CSearchDlg::OnInitDialog() {
   // GNOME attaches all modal dialogs except tool windows to the middle of their parent window, where they
   // cover the text. But in KDE, the dialog can't be a tool window: KDE hides these while another program is
@@ -38,6 +45,7 @@ CSearchDlg::Outcome CSearchDlg::RunSearch(const std::function<int32_t(int32_t* f
   outcome.result = search(&outcome.found);
   busy_ = false;
   if (!Window()) return {};
+  if (outcome.result == ZRCTRL_NO_DATA) Document_SetViewPos(document_, &start_);
   if (onMoved_) onMoved_();
   ShowProgress(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)

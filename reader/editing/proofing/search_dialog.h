@@ -1,6 +1,7 @@
 // The base class of the dialogs that search through the text of a document. During a search, the user can
 // only click Cancel to stop it. If a search takes long, the dialog displays the progress. Afterwards, the
-// dialog moves if it covers the text that was found.
+// dialog moves if it covers the text that was found. When a search reaches the end of the text, the cursor
+// returns to where the user was writing.
 #pragma once
 
 #include <functional>
@@ -14,8 +15,7 @@ namespace reader {
 class CSearchDlg : public uikit::CZRDialog {
  protected:
   // `onMoved` is called after each search.
-  CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
-      : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {}
+  CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved);
 
   void OnInitDialog() override;  // an override must call this function
 
@@ -41,6 +41,7 @@ class CSearchDlg : public uikit::CZRDialog {
   void MoveDialogOffSelection();
 
   const std::function<void()> onMoved_;
+  tagDOCUMENTVIEWPOS start_{};  // position of the caret and the view when the dialog opened
   bool busy_ = false, cancelled_ = false;
   uint64_t nextEventsTime_ = 0, startTime_ = 0;  // milliseconds
   std::string closeText_;  // the original caption of the Cancel button, while it displays "Stop"

@@ -97,11 +97,7 @@ class CSpellDlg : public CSearchDlg {
  public:
   CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries,
             std::function<void()> onMoved)
-      : CSearchDlg(137, owner, document, std::move(onMoved)), font_(font), dictionaries_(dictionaries) {
-    Document_GetViewPos(document, &start_);
-    start_.anchorRecord = start_.caretRecord;
-    start_.anchorOffset = start_.caretOffset;
-  }
+      : CSearchDlg(137, owner, document, std::move(onMoved)), font_(font), dictionaries_(dictionaries) {}
 
  private:
   enum {
@@ -165,12 +161,8 @@ class CSpellDlg : public CSearchDlg {
     correction.copy(word, DOCUMENT_MAX_FIND_TEXT);
     const tagDOCUMENTSPELLA spell{
         word, sizeof word, 1, true, mode, CheckTerm, ChangeAll, AbortProc, static_cast<CSearchDlg*>(this)};
-    const Outcome outcome = RunSearch([&](int32_t* found) {
-      const int32_t result = Document_SpellCheckA(document_, &spell, found);
-      // When the check is complete, return to where the user was writing.
-      if (result == ZRCTRL_NO_DATA) Document_SetViewPos(document_, &start_);
-      return result;
-    });
+    const Outcome outcome =
+        RunSearch([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
     // If the word couldn't be replaced, the dialog continues to display it with the user's correction.
     if (outcome.result != ZRCTRL_OK && word == correction && Document_IsSelection(document_)) return;
     found_ = outcome.found;
@@ -232,7 +224,6 @@ class CSpellDlg : public CSearchDlg {
 
   const Font* const font_;
   Dictionaries& dictionaries_;
-  tagDOCUMENTVIEWPOS start_{};  // position of the caret and the view when the dialog opened
   bool found_ = false;
 };
 
