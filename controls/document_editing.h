@@ -225,3 +225,6 @@ ZRCTRL_EXPORT uint32_t Document_GetSearchProgress(ZWND window);
 // Returns how many matches the last search has replaced.
 ZRCTRL_EXPORT uint32_t Document_GetReplacements(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found);
+// While searches replace text, keeps the caret of `position` between the same characters. `position` must
+// stay valid until this function is called with null.
+ZRCTRL_EXPORT void Document_TrackPosition(ZWND window, tagDOCUMENTVIEWPOS* position);

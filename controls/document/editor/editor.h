@@ -39,6 +39,8 @@ class Editor {
   uint32_t& ReplacementCount() { return replacementCount_; }
   // Returns the progress of the search in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
+  // Returns the position whose caret is updated when a search replaces text, or null.
+  tagDOCUMENTVIEWPOS*& TrackedPosition() { return trackedPosition_; }
 
   // Runs a command. All functions below must be called from `work`. If other users have changed the page by
   // the time `work` locks its records, `work` is called again. If the user cancels, text that `work` has
@@ -114,6 +116,7 @@ class Editor {
   uint64_t editCount_ = 0;
   uint32_t replacementCount_ = 0;
   uint32_t searchProgress_ = 0;
+  tagDOCUMENTVIEWPOS* trackedPosition_ = nullptr;
   Position commandStart_;  // position of the caret, or start of the selection, when the command began
 };
 

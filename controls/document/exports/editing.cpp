@@ -189,3 +189,7 @@ uint32_t Document_GetReplacements(ZWND window) {
 int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found) {
   return Search(window, CheckSpelling, *spell, true, found);
 }
+
+void Document_TrackPosition(ZWND window, tagDOCUMENTVIEWPOS* position) {
+  CallDocument(window, [&](DocumentWindow& document) { document.GetEditor().TrackedPosition() = position; });
+}

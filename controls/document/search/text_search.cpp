@@ -27,6 +27,7 @@ TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUM
       canRevert_(canRevert),
       before_(editor.GetStore().BeginEdit()),
       textsShown_(GetView().ShownTextCount()) {
+  if (editor_.TrackedPosition()) trackedOffsetBefore_ = editor_.TrackedPosition()->caretOffset;
   editor_.ReplacementCount() = 0;
   editor_.SearchProgress() = 0;
   EnterRecord(GetMovementStart(GetView()));
@@ -89,8 +90,12 @@ void TextSearch::ApplyCorrections(
     const uint32_t rest = editor_.Records().Text(index_).Length() -
                           (visibleText_->GetRecordOffset(corrections.back().to - 1) + 1);
     const Record before = editor_.Records().Text(index_);
+    tagDOCUMENTVIEWPOS* const tracked = editor_.TrackedPosition();
+    const bool isTracked = tracked && tracked->caretRecord == id_;
+    const uint32_t trackedOffset = isTracked ? FindOffsetAfter(corrections, tracked->caretOffset) : 0;
     editor_.ChangeRecordWithoutUndo(
         index_, [&](const Record& record) { return visibleText_->ApplyCorrections(record, corrections); });
+    if (isTracked) tracked->caretOffset = trackedOffset;
     if (canRevert_ && !IsLastCorrected()) {
       originalRecords_.Add(before);
       versions_.push_back(0);
@@ -99,6 +104,16 @@ void TextSearch::ApplyCorrections(
     EnterRecord({index_, editor_.Records().Text(index_).Length() - rest});
     correctedEnd = textIndex;
   });
+}
+
+uint32_t TextSearch::FindOffsetAfter(const std::vector<VisibleText::Correction>& corrections,
+                                     uint32_t offset) const {
+  uint32_t corrected = offset;
+  for (const VisibleText::Correction& correction : corrections) {
+    if (visibleText_->GetRecordOffset(correction.to - 1) < offset)
+      corrected += static_cast<uint32_t>(correction.text.size() - (correction.to - correction.from));
+  }
+  return corrected;
 }
 
 void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
@@ -140,6 +155,7 @@ void TextSearch::RevertCorrections() {
   }
   if (!windowExists_()) throw SearchAborted();
   editor_.ReplacementCount() = 0;
+  if (editor_.TrackedPosition()) editor_.TrackedPosition()->caretOffset = trackedOffsetBefore_;
   editor_.GetHost().MarkHitsOutdated();
   const Selection& selection = GetView().GetSelection();
   GetView().OnTextChanged(selection.anchor, selection.caret);

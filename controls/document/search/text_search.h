@@ -53,6 +53,8 @@ class TextSearch {
  private:
   View& GetView() { return editor_.GetView(); }
   void EnterRecord(Position position);
+  // Returns where a position in the current record will be after these corrections.
+  uint32_t FindOffsetAfter(const std::vector<VisibleText::Correction>& corrections, uint32_t offset) const;
   bool IsLastCorrected() const {
     return !versions_.empty() && originalRecords_.IdAt(versions_.size() - 1) == id_;
   }
@@ -68,9 +70,10 @@ class TextSearch {
   bool hasReachedEnd_ = false;
   const bool canRevert_;
   const Store::Start before_;
-  uint32_t start_ = 0;              // index of the record where the search started
-  PackedRecords originalRecords_;   // original versions of the corrected records
-  std::vector<uint32_t> versions_;  // version of each corrected record after writing it
+  uint32_t start_ = 0;                // index of the record where the search started
+  PackedRecords originalRecords_;     // original versions of the corrected records
+  std::vector<uint32_t> versions_;    // version of each corrected record after writing it
+  uint32_t trackedOffsetBefore_ = 0;  // caret offset of `Editor::TrackedPosition` before the search
   // State of the view when the search last checked it.
   uint64_t textsShown_;
   uint64_t changes_ = 0;

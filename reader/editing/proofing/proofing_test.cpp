@@ -66,17 +66,24 @@ TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
 }
 
 TEST_F(Replacing, ReturnsToWhereTheUserWasWriting) {
-  ShowRecords({"first", "cat and cat", "end"});
-  for (const int button : {kReplace, kReplaceAll}) {
-    Select(1, 3, 3);
+  std::string lines;
+  for (int i = 0; i < 50; ++i) lines += "cat{p}";
+  ShowRecords({lines + "here, cat", "end"});
+  const uint32_t here = 50 * 4 + 4;
+  for (const bool isCaretVisible : {true, false}) {
+    Select(0, here, here);
+    // If the caret is out of view, the search starts in the visible text above it.
+    if (!isCaretVisible) Document_VScroll(document_, SB_THUMBPOSITION, 0);
     Run([&](ZWND dialog) {
       TypeInto(dialog, kFind, "cat");
-      TypeInto(dialog, kReplacement, "cat");
+      TypeInto(dialog, kReplacement, "lion");
       ClickControl(dialog, kIdOk);
-      GetMessageAfterClick(dialog, button);
+      GetMessageAfterClick(dialog, kReplaceAll);
     });
-    EXPECT_EQ(Document_GetCaretRecord(document_), 1);
-    EXPECT_EQ(Document_GetCaretPos(document_), 3);
+    const uint32_t replacementsAbove = Document_GetReplacements(document_) - (isCaretVisible ? 1 : 0);
+    EXPECT_EQ(replacementsAbove == 0, isCaretVisible);
+    EXPECT_EQ(Document_GetCaretRecord(document_), 0);
+    EXPECT_EQ(Document_GetCaretPos(document_), here + replacementsAbove);
   }
 }
 

@@ -25,8 +25,11 @@ constexpr int32_t kTitleBar = 32, kClearance = 20;
 CSearchDlg::CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
     : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {
   Document_GetViewPos(document, &start_);
-  start_.anchorRecord = start_.caretRecord;
-  start_.anchorOffset = start_.caretOffset;
+  Document_TrackPosition(document, &start_);
+}
+
+CSearchDlg::~CSearchDlg() {
+  Document_TrackPosition(document_, nullptr);
 }
 
 void CSearchDlg::OnInitDialog() {
@@ -45,7 +48,11 @@ CSearchDlg::Outcome CSearchDlg::RunSearch(const std::function<int32_t(int32_t* f
   outcome.result = search(&outcome.found);
   busy_ = false;
   if (!Window()) return {};
-  if (outcome.result == ZRCTRL_NO_DATA) Document_SetViewPos(document_, &start_);
+  if (outcome.result == ZRCTRL_NO_DATA) {
+    start_.anchorRecord = start_.caretRecord;
+    start_.anchorOffset = start_.caretOffset;
+    Document_SetViewPos(document_, &start_);
+  }
   if (onMoved_) onMoved_();
   ShowProgress(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)

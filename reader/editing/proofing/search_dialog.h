@@ -16,6 +16,7 @@ class CSearchDlg : public uikit::CZRDialog {
  protected:
   // `onMoved` is called after each search.
   CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved);
+  ~CSearchDlg() override;
 
   void OnInitDialog() override;  // an override must call this function
 
