@@ -114,6 +114,7 @@ TEST_F(ReaderTest, ReportsEachErrorOnceAndContinues) {
          {"<JD:ch1.1><JL:S>a", "'a'", "2112 2111"},
          {"a\0b"s, "'a' => -903", "2123 1123"}},
         "<RD>", "RECORD_NEW");
+  Check({{"\xFF\xFE<\0R\0D\0>\0"s, " => -903", "1123"}}, "", "");
   Check({{"<PA:A;JU:XY;BD+><PA:A;TB><DF><FE:A,XY><UG:a,b><RC:SM><RN:OD:a,b><XX:RD,ID:1>", "",
           "2105 2105 2105 2142 3400 3401 2105 2140"},
          {"<FE:A,TX,IX:TF,PF>", "DEFINE_FIELD('A', {mode=1 char={} type=1 indexOptions=2})", "5000"},

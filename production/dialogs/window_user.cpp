@@ -1,5 +1,7 @@
 #include "production/dialogs/window_user.h"
 
+#include "filters/kit/files.h"
+#include "filters/kit/utf16_mark.h"
 #include "production/dialogs/common.h"
 #include "production/resources/windows.enu.h"
 #include "workbench/main_window.h"
@@ -15,7 +17,8 @@ class CFileType : public Dialog {
       : Dialog(nullptr, 159, Text(msg::kSelectFileType), 3009) {
     FillToolList(list_, candidates);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
-    QLabel* hint = Paragraph(1041, msg::kNoFilterRecognizesFile);
+    const bool isUtf16 = flt::HasUtf16Mark(flt::ReadFileStart(path, 2).value_or(""));
+    QLabel* hint = Paragraph(1041, isUtf16 ? msg::kTextIsUtf16 : msg::kNoFilterRecognizesFile);
     hint->setVisible(!isRecognized);
     QPushButton* skip = Button(kSkip, msg::kSkip, [this] { done(kSkip); });
     SetContent(Column({Form({{Static(0, msg::kFileLabel), MakePathLabel(1040, path)}}), hint,

@@ -406,6 +406,20 @@ TEST_F(Atelier, AsksBeforeReadingPrivateFiles) {
   EXPECT_TRUE(PathExists("sent/theirs.tav"));
 }
 
+TEST_F(Atelier, ExplainsWhyNoFilterRecognizesFile) {
+  WriteFile("list.bin", std::string("\0\1", 2));
+  WriteFile("letter.txt", std::string("\xFF\xFEx\0y\0", 6));
+  Command(workbench::kFileNew);
+  for (const auto& [name, hint] : {std::pair{"list.bin", ".docx"}, {"letter.txt", "UTF-8"}}) {
+    ExpectDialog(159, [&](ZWND dialog) {
+      EXPECT_THAT(Item<QLabel>(dialog, 1041)->text().toStdString(), testing::HasSubstr(hint));
+      PressAndReleaseKey(VK_RETURN);
+    });
+    DropFiles(Form(), {folder_ + "/" + name});
+    EXPECT_EQ(Shown(), "");
+  }
+}
+
 TEST_F(Atelier, EnterKeyNeverReplacesFilesOfOthers) {
   WriteFile("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
   WriteFile("law.log", "mine");

@@ -168,7 +168,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
 }
 
 // Reads the flat file or an included one. Returns an error if an included file doesn't exist, or if the file
-// contains a zero byte. After other errors, the conversion ends with an exception.
+// is in UTF-16 or contains a zero byte. After other errors, the conversion ends with an exception.
 int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   const flt::WatchedFile watched(path);
   Source source;
@@ -184,6 +184,10 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   const ScopedValue including(files_, std::move(files));
   const ScopedValue current(in_.source, &source);
   SetLogSource(Locate(0));
+  if (source.IsUtf16()) {
+    ReportProblem(msg::kNoUnicode);
+    return TFERR_FILE;
+  }
   ReadScope({Scope::kFile, allowedClasses});
   if (allowedClasses & kRecord) EndParagraph();
 

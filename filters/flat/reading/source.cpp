@@ -6,6 +6,7 @@
 #include "common/ascii.h"
 #include "filters/flat/syntax/words.h"
 #include "filters/kit/count_until.h"
+#include "filters/kit/utf16_mark.h"
 #include "platform/code_page.h"
 #include "platform/damaged_utf8.h"
 
@@ -27,10 +28,12 @@ int Source::Open(const std::string& path) {
   if (const int error = file_.TryOpen(platform::kOpenShared | platform::kOpenSequential, path)) return error;
   path_ = file_.GetPath();
   size_ = file_.GetSize();
-  char start[kByteOrderMark.size()];
-  isUtf8_ = std::string_view(start, file_.ReadAt(0, start, sizeof start)) == kByteOrderMark;
+  char buffer[kByteOrderMark.size()];
+  const std::string_view start(buffer, file_.ReadAt(0, buffer, sizeof buffer));
+  isUtf16_ = flt::HasUtf16Mark(start);
+  isUtf8_ = start == kByteOrderMark;
   isEncodingKnown_ = isUtf8_;
-  if (isUtf8_) read_ = sizeof start;
+  if (isUtf8_) read_ = start.size();
   return 0;
 }
 

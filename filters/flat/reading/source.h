@@ -62,6 +62,8 @@ class Source {
   tagFLTPOSINFO Locate(uint64_t offset);
   uint32_t GetPercent() const;
 
+  // Text in UTF-16 can't be read.
+  bool IsUtf16() const { return isUtf16_; }
   // These two functions report why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
   int GetReadError() const { return readError_; }
@@ -93,7 +95,7 @@ class Source {
   platform::CFile file_;
   std::string path_;
   uint64_t size_ = 0, read_ = 0;
-  bool isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasZeroByte_ = false;
+  bool isUtf16_ = false, isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasZeroByte_ = false;
   int readError_ = 0;
   std::string undecoded_;
   size_t replacedCount_ = 0;

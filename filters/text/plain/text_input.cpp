@@ -5,6 +5,7 @@
 
 #include "filters/kit/count_until.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/utf16_mark.h"
 #include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 #include "platform/damaged_utf8.h"
@@ -33,6 +34,7 @@ TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
       stream_(stream),
       size_(MeasureTextAndRewind(stream)),
       hasPadding_(size_ < stream.GetSize()) {
+  RejectUtf16();
   const bool isKnown = flt::FltOptGetInt(reader.Options(), "ASCII", 0) ||
                        !flt::FltOptGetEntries(reader.Options(), "Remap Char").empty();
   isUtf8_ = !isKnown && IsUtf8();
@@ -59,6 +61,17 @@ bool TextInput::ReadBlock() {
     break;
   }
   return !bytes_.empty();
+}
+
+// Otherwise, the byte order mark and the text before the first zero byte would be imported.
+void TextInput::RejectUtf16() {
+  std::string start(2, '\0');
+  stream_.Read(start.data(), static_cast<uint32_t>(start.size()));
+  if (flt::HasUtf16Mark(start)) {
+    reader_.FltLogMessage(msg::kNotText);
+    flt::Fail(TFERR_FILE);
+  }
+  if (stream_.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
 }
 
 bool TextInput::IsUtf8() {

@@ -19,7 +19,8 @@ uint32_t MeasureTextAndRewind(uikit::IZRStream& stream);
 
 class TextInput {
  public:
-  // A file in UTF-8 is converted, unless the options specify a different encoding.
+  // A file in UTF-8 is converted, unless the options specify a different encoding. Throws TFERR_FILE if the
+  // file is in UTF-16.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
   // Returns no bytes at the end of the file. Throws TFERR_FILE if the file can't be read completely.
@@ -30,6 +31,7 @@ class TextInput {
 
  private:
   bool ReadBlock();
+  void RejectUtf16();
   bool IsUtf8();
   void ConvertBlock();
 

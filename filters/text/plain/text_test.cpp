@@ -42,8 +42,16 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("\x84x\x94", "{Options:ASCII=1;[Remap Char]148=33}"), "RECORD_NEW '\\xE4x!'");
   const std::string filling((64 << 10) - 1, 'x');
   EXPECT_EQ(Read<FromASCII>(filling + "€"), "RECORD_NEW '" + filling + "\\x80'");
-  EXPECT_EQ(Read<FromASCII>("a\0b"s), "RECORD_NEW 'a' => -903");
-  EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("Unicode or binary")));
+}
+
+TEST_F(TextTest, SaysThatUtf16MustBeSavedAsUtf8) {
+  const std::pair<std::string, std::string> kCases[] = {{"a\0b"s, "RECORD_NEW 'a' => -903"},
+                                                        {"\xFF\xFE\x16\x04\n\0"s, " => -903"},
+                                                        {"\xFE\xFF\x04\x16\0\n"s, " => -903"}};
+  for (const auto& [text, codes] : kCases) {
+    EXPECT_EQ(Read<FromASCII>(text), codes);
+    EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("save it with the encoding UTF-8")));
+  }
 }
 
 TEST_F(TextTest, IgnoresZerosAtEndOfFile) {

@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "filters/kit/utf16_mark.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/file.h"
@@ -30,12 +31,11 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
   return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
 }
 
-// Reports whether the file begins with the byte order mark of a text in UTF-16.
-bool HasUtf16Mark(const std::string& path) {
+bool IsUtf16File(const std::string& path) {
   platform::CFile file;
-  std::string mark(2, '\0');
-  return file.TryOpen(platform::kOpenShared, path) == 0 && file.ReadAt(0, mark.data(), mark.size()) > 0 &&
-         (mark == "\xFF\xFE" || mark == "\xFE\xFF");
+  std::string start(2, '\0');
+  return file.TryOpen(platform::kOpenShared, path) == 0 && file.ReadAt(0, start.data(), start.size()) > 0 &&
+         flt::HasUtf16Mark(start);
 }
 
 // Returns the import filter for the chosen file. Returns nothing after setting the current error.
@@ -46,7 +46,7 @@ std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileD
     return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)}), std::nullopt;
   const std::string& selected = tools.keys[chosen.filter];
   // The filters for text would import only the first letter of a text in UTF-16.
-  const bool isUtf16 = HasUtf16Mark(chosen.path);
+  const bool isUtf16 = IsUtf16File(chosen.path);
   if (!selected.empty() && !isUtf16) return selected;
   if (const std::optional<std::string> filter = DetectFilter(tools, chosen.path))
     return selected.empty() ? filter : selected;
