@@ -69,7 +69,8 @@ class BitmapClass final : public ObjectClass, public Paster {
 
   Content ReadClipboard(tagTAV*) const override {
     const platform::Raster raster = GetPainting().PasteBitmap();
-    if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
+    if (raster.pixels.empty())
+      Obj_Error(GetPainting().ClipboardHasBitmap() ? msg::kImportFailed : msg::kNoBitmapToPaste);
     if (std::ssize(raster.pixels) > platform::kMaxPixels) Obj_Error(msg::kPictureTooLarge);
     return MakeContent(platform::EncodeBitmap(raster));
   }

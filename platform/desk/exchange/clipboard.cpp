@@ -2,10 +2,12 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QImageReader>
 #include <QMimeData>
 #include <QPointer>
 #include <QRegularExpression>
 
+#include "platform/bitmap.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
@@ -183,6 +185,8 @@ std::optional<std::string> Clip_GetData(uint32_t format) {
 
 Picture Clip_GetPicture() {
   if (!Clip_HasFormat(CF_BITMAP)) return {};
+  // By default, Qt rejects pictures that need more than 128 MB. A pixel takes up to 8 bytes.
+  QImageReader::setAllocationLimit(platform::kMaxPixels * 8 / (1 << 20) + 1);
   const QMimeData& data = GetContents();
   return FromQt(data.hasImage() ? data.imageData().value<QImage>()
                                 : QImage::fromData(data.data(kPng), "PNG"));

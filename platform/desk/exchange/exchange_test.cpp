@@ -460,8 +460,10 @@ TEST_F(DisplayTest, HandlesRealKeysTheClipboardAndTermination) {
   Desktop("run", xclip + "-o -t image/png >picture.png");
 
   std::ofstream("text") << "Früh";
+  GetOutput("convert -size 6000x6000 xc:red PNG24:photo.png");
   for (const auto& [offer, pasted] :
-       {std::pair("text", "pasted Früh 0\n"), std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
+       {std::pair("-t image/png photo.png", "pasted no text 6000\n"), std::pair("text", "pasted Früh 0\n"),
+        std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
     Desktop("run", xclip + offer + " >/dev/null 2>&1");
     // xclip continues in the background, and provides the data only from then on.
     for (int tries = 0; tries < 100 && GetOutput("cat */log").find(pasted) == std::string::npos; ++tries)
