@@ -49,7 +49,7 @@ void ShowOptions(ZWND page, const ExportOptions& options, size_t type) {
 // expect this format in the file.
 bool HasUnsupportedFormat(const std::string& path, const std::vector<FileFilter>& types) {
   const std::vector<FileFilter> others{
-      {"", "*.docx;*.odt;*.xlsx;*.xls;*.ods;*.html;*.htm;*.pdf;*.epub;*.md"}};
+      {"", "*.docx;*.odt;*.xlsx;*.xls;*.ods;*.csv;*.html;*.htm;*.pdf;*.epub;*.md"}};
   return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
          uikit::FindFilterForFile(path, others, others.size()) == 0;
 }

@@ -359,8 +359,8 @@ TEST_F(Files, FileNameDeterminesTheExportFormat) {
     Run(kExport, kFlat, name);
     EXPECT_THAT(GetWords(name), testing::Contains(testing::StartsWith("{\\rtf1")));
   }
-  for (const char* name : {"case.docx", "case.ODT", "case.xlsx", "case.ods", "case.html", "case.htm",
-                           "case.pdf", "case.epub", "case.md"}) {
+  for (const char* name : {"case.docx", "case.ODT", "case.xlsx", "case.ods", "case.csv", "case.html",
+                           "case.htm", "case.pdf", "case.epub", "case.md"}) {
     ExpectMessageBox();
     Run(kExport, kText, name);
     EXPECT_THAT(GetMessageBoxTexts().back(),
