@@ -323,6 +323,8 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
                             {{"EDIT", "", 100, 0x50010000, {4, 4, 144, 26}},
                              {"Static", "7 hits", 50, 0x50020000, {4, 30, 40, 40}},
                              {"Button", "Previous", 51, 0x50010000, {44, 30, 90, 44}},
+                             {"Static", "9 hits", 52, 0x50020000, {4, 50, 40, 60}},
+                             {"Button", "Checked Branches", 53, 0x50010003, {44, 50, 90, 60}},
                              {"Button", "OK", kIdOk, 0x50010001, {4, 3980, 44, 3994}}}};
   ExpectDialog(kStoredDialog, [](ZWND dialog) {
     const auto isReached = [&] {
@@ -333,11 +335,12 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
     EXPECT_LT(Wnd_GetScreenRect(dialog).Height(), Desk_WorkAreaOf(dialog).Height())
         << "there must be space for the title bar";
     EXPECT_FALSE(isReached());
-    Dlg_Enable(dialog, 51, false);
+    for (const int button : {51, 53}) Dlg_Enable(dialog, button, false);
     PressAndReleaseKey(VK_TAB);
     EXPECT_TRUE(isReached());
-    EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 50))->isEnabled())
-        << "this text is not the label of the disabled button";
+    for (const int text : {50, 52})
+      EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, text))->isEnabled())
+          << "this text is not the label of the disabled button";
     ClickControl(dialog, kIdOk);
   });
   const ZWND dialog =

@@ -168,8 +168,9 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       pendingLabel = label;
     } else if (pendingLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      // If a button follows, the text is only a label for the button if it contains a mnemonic.
-      const bool isLabel = !qobject_cast<QPushButton*>(widget) || pendingLabel->text().contains('&');
+      // Buttons and check boxes have their own captions, so the text is only their label if it contains a
+      // mnemonic.
+      const bool isLabel = !qobject_cast<QAbstractButton*>(widget) || pendingLabel->text().contains('&');
       QLabel* const text = std::exchange(pendingLabel, nullptr);
       if (isLabel) Wnd_LinkLabel(text, widget);
     }
