@@ -14,9 +14,10 @@ namespace {
 
 // Extends the text that ends with the number of hits into the free space next to it. In the user's language,
 // this text may be longer than in that of the template's author. Its alignment determines the directions.
-// Only if the text would still be too narrow for any language, it is also extended in the other direction.
-void WidenResultsText(desk::StoredDialog& dialog) {
-  constexpr int kGap = 4, kMinWidth = 130;
+// Only if the text would still be too narrow for any language, it is also extended in the other direction. If
+// there isn't enough space on either side, the number can move to a second line.
+void EnlargeResultsText(desk::StoredDialog& dialog) {
+  constexpr int kGap = 4, kMinWidth = 130, kTwoLines = 20;
   constexpr uint32_t kAlignmentBits = 3, kCentered = 1, kRightAligned = 2;
   const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
   if (text == dialog.items.end()) return;
@@ -40,6 +41,16 @@ void WidenResultsText(desk::StoredDialog& dialog) {
   left += std::min(before - left, getMissingWidth());
   textRect.left -= left;
   textRect.right += right;
+
+  ZRECT higher = textRect;
+  higher.bottom = std::max(textRect.bottom, textRect.top + kTwoLines);
+  const auto isInWay = [&](const desk::StoredItem& item) {
+    const ZRECT covered = item.rect.Intersected(higher);
+    return &item != &*text && !covered.IsEmpty() && covered != higher;  // group boxes can surround the text
+  };
+  if (textRect.Width() < kMinWidth && higher.bottom <= dialog.size.height &&
+      std::ranges::none_of(dialog.items, isInWay))
+    textRect = higher;
 }
 
 }  // namespace
@@ -68,7 +79,7 @@ desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
   desk::StoredDialog dialog{file.header.caption, {file.header.width, file.header.height}};
   for (const CDlgItem& item : file.items)
     if (auto stored = ToStoredItem(item, purpose)) dialog.items.push_back(std::move(*stored));
-  if (purpose == Purpose::kQueryDialog) WidenResultsText(dialog);
+  if (purpose == Purpose::kQueryDialog) EnlargeResultsText(dialog);
   return dialog;
 }
 

@@ -406,6 +406,19 @@ TEST_F(TemplateTest, ExtendsResultsTextIntoFreeSpace) {
   }
 }
 
+TEST_F(TemplateTest, NarrowResultsTextGetsSecondLineIfThereIsSpace) {
+  for (const auto& [y, height] : {std::pair(90, 20), {55, 10}}) {
+    file.items = {Item(Kind::kEdit, 5, 5), Item(Kind::kGroupBox, 2, 30), Item(Kind::kResultsText, 8, 40),
+                  Item(Kind::kHelp, 87, 40), Item(Kind::kCheckButton, 8, static_cast<int16_t>(y))};
+    ExpectDialog(kStoredDialog, [&](ZWND dialog) {
+      const double unit = Wnd_GetClientRect(dialog).Height() / 200.0;
+      EXPECT_NEAR(Wnd_GetRect(Dlg_GetControl(dialog, kResultsText)).Height() / unit, height, 1);
+      PressAndReleaseKey(VK_ESCAPE);
+    });
+    EXPECT_EQ(Run(*WriteTemplate(file)), ZRCTRL_CANCELLED);
+  }
+}
+
 TEST_F(TemplateTest, EmptyFieldsResultInEmptyQuery) {
   file.encodedQuery = prefix + "#E1";
   ExpectDialog(kStoredDialog,
