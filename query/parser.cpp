@@ -89,12 +89,12 @@ class Translator {
     return Require(kWord, error);
   }
 
-  // Skips "[" and this keyword if they come next, and returns true. If "[" is followed by an unknown keyword,
-  // throws `unknown`.
+  // Skips "[" and this keyword if they come next, and returns true. If "[" is followed by an unknown keyword
+  // or by nothing, throws `unknown`.
   bool TakeElement(QUERYTOKEN keyword, QUERYERROR unknown) {
     if (!At(kOpenBracket)) return false;
     QueryScanner ahead = scanner_;
-    if (ahead.ScanToken() == kWord) throw unknown;
+    if (const QUERYTOKEN next = ahead.ScanToken(); next == kWord || next == kEnd) throw unknown;
     if (ahead.CurrentToken() != keyword) return false;
     scanner_ = ahead;
     Scan();

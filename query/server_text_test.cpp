@@ -123,6 +123,7 @@ TEST(ServerText, TranslatesPartBeforeError) {
       {"[Headings l:a]", 49, "[tocheadings,l]"},
       {"\"'a b\"", 50, "[orderedprox,0:[or:'a b\"]]"},
       {"\"", 24, ""},
+      {"[", 28, ""},
   };
   for (const auto& test : kCases) {
     EXPECT_EQ(ParseQuery(test.typed, GetEnglishVocabulary()).error, test.error) << test.typed;

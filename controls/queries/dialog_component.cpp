@@ -12,6 +12,7 @@
 #include "query/binding/prefix.h"
 #include "query/binding/version31_syntax.h"
 #include "query/caret.h"
+#include "query/characters.h"
 #include "query/server_elements.h"
 
 namespace controls {
@@ -80,7 +81,8 @@ std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) co
   if (!isAdvanced_ || !binding_->IsLoaded() || IsInfobaseInOlderFormat()) return typed;
   const query::ComponentResult rewritten =
       query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
-  if (rewritten.code != QUERY_OK) return typed;
+  // Nothing is left of a query that consists only of "&". It must still be rejected, not treated as empty.
+  if (rewritten.code != QUERY_OK || query::IsAllBlank(rewritten.text)) return typed;
   const query::ComponentResult before = binding_->ClientToServer(typed),
                                after = binding_->ClientToServer(rewritten.text);
   return RemoveComment(before.text) == RemoveComment(after.text) ? typed : rewritten.text;

@@ -123,13 +123,14 @@ TEST_F(QueryTest, ListsHeadingsAsWrittenAndCompletesThemAsTyped) {
 TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
   record.querySize = 11;
   ExpectDialog(kQuery, [&](ZWND dialog) {
-    for (const char* rejected : {"zebra", "oak |", "oak | elm | ash"}) {
+    for (const char* rejected : {"zebra", "oak |", "&", "oak | elm | ash"}) {
       TypeInto(dialog, kFirstField, rejected);
       ExpectMessageBox();
       PressAndReleaseKey(VK_RETURN);
     }
     EXPECT_THAT(GetMessageBoxTexts(),
                 testing::ElementsAre(HasMessage(msg::kNoRecordsFound, "zrcenu4"),
+                                     testing::StartsWith("A word is missing next to an operator"),
                                      testing::StartsWith("A word is missing next to an operator"),
                                      HasMessage(msg::kQueryTooLong, "zrcenu4")));
     TypeInto(dialog, kFirstField, "oak or elm");
