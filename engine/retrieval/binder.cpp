@@ -385,19 +385,22 @@ uint32_t CBinder::GetPartitionDepth() const {
 }
 
 bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
-                             const CTumbler& heading, uint32_t depth) const {
+                             const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
   if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
-  if (depth <= clause.depth) return true;
-  if (clause.records != kToc) return false;  // other records in `shown` don't mean that a branch is open
+  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
+  const bool isShown = contains(heading);
+  const bool wasInClosedBranch = oldDepth <= clause.depth && !isShown;
+  if (depth <= clause.depth && !wasInClosedBranch) return true;
+  if (clause.records != kToc) return depth <= clause.depth;  // other records don't mean that a branch is open
   // The branch is open if other headings below the same parent are shown.
   auto& headings = infobase.Get<engine::Headings>();
   storage::CInfoItemIterator<storage::CBHeading> previous(infobase.GetWorkingTransaction());
   if (!previous.SkipBackTo(storage::CBHeading::KeyForPosition(heading))) return false;
   const storage::CBHeading stored = *previous;
   const CTumbler parent = headings.GetParentHeading(stored);
+  if (parent.Empty() && depth <= clause.depth) return true;
   const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
-  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
-  const bool isShown = contains(heading), isParentShown = contains(parent);
+  const bool isParentShown = contains(parent);
   if (shown.GetCount(parent, end) > uint32_t{isParentShown} + isShown) return true;
   // If there are no others, a heading that is already shown remains visible after its level has changed.
   return isShown && isParentShown && headings.GetBranchEnd(stored) == end && previous.Previous() &&
@@ -421,18 +424,20 @@ std::optional<size_t> CBinder::FindContentsClause(const CPage& page, const CTumb
   return isShown ? std::optional(clause) : std::nullopt;
 }
 
+// Removes the headings whose depth is greater than `depth` from a list of headings with the same parent. The
+// depths in such a list never increase.
+Set CBinder::DropDeeperThan(uint32_t depth, const Set& siblings) const {
+  const auto all = std::views::iota(0u, siblings.GetCount());
+  const auto first =
+      std::ranges::partition_point(all, [&](uint32_t i) { return GetHeadingDepth(siblings.At(i)) > depth; });
+  return Slice(siblings, static_cast<uint32_t>(first - all.begin()), siblings.GetCount());
+}
+
 // Called before a heading is deleted, or moved from the level `depth` to the lower level `newDepth`. The
 // headings below it will then belong to the headings before it. A table of contents must show them if it
 // shows the branches to which they are added.
 void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
   if (newDepth <= depth) return;
-  // The depths of headings directly below the same one never increase.
-  const auto dropDeeperThan = [&](uint32_t limit, const Set& headings) {
-    const auto all = std::views::iota(0u, headings.GetCount());
-    const auto first = std::ranges::partition_point(
-        all, [&](uint32_t i) { return GetHeadingDepth(headings.At(i)) > limit; });
-    return Slice(headings, static_cast<uint32_t>(first - all.begin()), headings.GetCount());
-  };
   const auto addChildren = [&](const AnySetPtr& shown, const CTumbler& parent) {
     uint32_t count = 0;
     return ChildrenAdd(searchedInfobase, shown, parent, false, nullptr, count);
@@ -442,7 +447,7 @@ void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_
     const std::optional<size_t> clause = FindContentsClause(*page, heading);
     if (!clause) continue;
     AnySetPtr shown = page->GetSets().includes[*clause];
-    Set moved = dropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
+    Set moved = DropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
     if (moved.Empty()) continue;
 
     const bool isOpen = Intersects(shown->GetOrderedSet(), moved);
@@ -457,7 +462,7 @@ void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_
         const AnySetPtr opened = addChildren(shown, previous);
         if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
       }
-      moved = dropDeeperThan(
+      moved = DropDeeperThan(
           isLeaf ? std::max(previousDepth, page->GetDescription().includes[*clause].depth) : previousDepth,
           moved);
       break;
@@ -479,6 +484,39 @@ void CBinder::CompleteBranch(const CTumbler& heading, uint32_t depth) {
     if (nextDepth == kNoLevel || nextDepth <= depth) continue;
     uint32_t count = 0;
     ShowHeadings(*page, *clause, ChildrenAdd(searchedInfobase, shown, heading, false, nullptr, count));
+  }
+}
+
+// Called after a heading was added or moved to another level. If a table of contents shows it in a branch
+// that was closed, this branch is now open, so the other headings directly below the same parent must be
+// shown.
+void CBinder::OpenBranchesAbove(const CTumbler& heading) {
+  auto& headings = infobase.Get<engine::Headings>();
+  const auto findParent = [&](const CTumbler& child) {
+    const auto stored =
+        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(child));
+    return stored ? headings.GetParentHeading(*stored) : CTumbler();
+  };
+  for (const auto& page : Pages(pages_)) {
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    if (!clause) continue;
+    const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
+    AnySetPtr shown = page->GetSets().includes[*clause];
+    bool isParentShown = false;
+    CTumbler child = heading;
+    for (CTumbler parent = findParent(child); !isParentShown && !parent.Empty(); parent = findParent(child)) {
+      isParentShown = Contains(shown, parent);
+      const uint32_t shownBelow = shown->GetCount(parent, headings.GetBranchEndAt(parent)) - isParentShown;
+      if (shownBelow == shown->GetCount(child, headings.GetBranchEndAt(child))) {
+        uint32_t count = 0;
+        const AnySetPtr siblings =
+            ChildrenAdd(searchedInfobase, MakeSharedSet({}), parent, false, nullptr, count);
+        const uint32_t maxDepth = GetHeadingDepth(parent) < contentsDepth ? contentsDepth : kNoLevel;
+        shown = AddSet(shown, MakeSharedSet(DropDeeperThan(maxDepth, siblings->GetOrderedSet())));
+      }
+      child = parent;
+    }
+    ShowHeadings(*page, *clause, std::move(shown));
   }
 }
 
@@ -589,8 +627,9 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
         restore(sets.includes[i], built.includes[i],
                 clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
-      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) ||
-          IsHeadingShown(clause, *sets.includes[i], position, depth))
+      const bool isInContents = IsHeadingShown(clause, *sets.includes[i], position, depth, kNoLevel);
+      if (isInContents && depth > clause.depth) sets.KeepBranchesOpen(i);
+      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isInContents)
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
@@ -609,7 +648,9 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  if (depth != kNoLevel) CompleteBranch(position, depth);
+  if (depth == kNoLevel) return;
+  OpenBranchesAbove(position);
+  CompleteBranch(position, depth);
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -645,9 +686,8 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
       const IncludeClause& clause = description.includes[i];
       if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
         const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
-        if (IsHeadingShown(clause, *sets.includes[i], position, depth)) {
-          // The branch that contains the heading must stay open when the infobase is refreshed.
-          if (depth > clause.depth && !sets.knownHeadings) sets.knownHeadings = sets.includes[i];
+        if (IsHeadingShown(clause, *sets.includes[i], position, depth, oldDepth)) {
+          if (depth > clause.depth) sets.KeepBranchesOpen(i);
           sets.includes[i] = change.AddTo(sets.includes[i]);
         } else if (was) {
           sets.includes[i] = change.RemoveFrom(sets.includes[i]);
@@ -674,6 +714,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
+  if (depth != oldDepth && depth != kNoLevel) OpenBranchesAbove(position);
   if (depth < oldDepth) CompleteBranch(position, depth);
 }
 

@@ -137,26 +137,38 @@ TEST_F(BranchesTest, GetTheHeadingsOfDeletedBranches) {
 
 TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
   AddAfter(ids_["C"], "D");
+  AddAfter(ids_["D"], "E");
+  AddAfter(ids_["E"], "E1a");
+  AddAfter(ids_["E1a"], "E2");
+  AddAfter(ids_["E2"], "F");
+  AddAfter(ids_["F"], "F1a");
   Commit(tav);
   const struct {
+    const char* page;
     std::vector<const char*> toggled;
+    const char* previous;  // null if the heading exists and its level changes
     const char* heading;
     size_t depth;
     const char* after;
   } kCases[] = {
-      {{"A"}, "A1", 1, "A A1 A1a A2 B C D"},
-      {{}, "D", 2, "A B C D"},
-      {{"A"}, "X", 1, "A A1 X A1a A2 B C D"},
+      {"[include:[toc,1][heading]]", {"A"}, nullptr, "A1", 1, "A A1 A1a A2 B C D E F"},
+      {"[include:[toc,1][heading]]", {}, nullptr, "D", 2, "A B C D E F"},
+      {"[include:[toc,1][heading]]", {"A"}, "A1", "X", 1, "A A1 X A1a A2 B C D E F"},
+      // A chapter with an open branch is now in a part whose branch was closed.
+      {"[include:[toc,1][heading]]", {"F"}, nullptr, "F", 2, "A B C D E E1a E2 F F1a"},
+      {"[include:[toc,2][heading]]", {"E", "E"}, "E", "X", 2, "A A1 A2 B B1 B2 C D E X E2 F"},
+      {"[include:[toc,3][heading]]", {"A"}, nullptr, "A2", 3, "A B B1 B2 C D E E1a E2 F F1a"},
+      {"[include:[toc,2][heading]]", {}, "A", "X", 3, "A X A1 A2 B B1 B2 C D E E2 F"},
   };
   for (const auto& test : kCases) {
     SCOPED_TRACE(test.after);
-    tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
+    tagSRVBINDER* const binder = OpenBinder("", {test.page});
     ASSERT_NO_FATAL_FAILURE(Toggle(test.toggled));
     const std::string text = std::string("\7") + test.heading + "\7 cat";
-    if (ids_.contains(test.heading))
-      Rewrite(tav, ids_[test.heading], text, levels_[test.depth]);
+    if (test.previous)
+      Write(tav, ids_[test.previous], text, levels_[test.depth]);
     else
-      Write(tav, ids_["A1"], text, levels_[test.depth]);
+      Rewrite(tav, ids_[test.heading], text, levels_[test.depth]);
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(GetContents(), test.after);
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;

@@ -32,6 +32,12 @@ struct PageSets {
   // If the client has opened or closed branches of the table of contents: all headings that the page has
   // shown, including those in branches that are closed now. Otherwise null.
   AnySetPtr knownHeadings;
+
+  // Call this before the table of contents shows a heading below its usual levels, so that the heading is
+  // still shown after the infobase has been refreshed.
+  void KeepBranchesOpen(size_t clause) {
+    if (!knownHeadings) knownHeadings = includes[clause];
+  }
 };
 
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
