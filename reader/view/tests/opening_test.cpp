@@ -5,6 +5,7 @@
 #include "controls/ole.h"
 #include "language/enu/strings.h"
 #include "platform/desk/sheet.h"
+#include "platform/file.h"
 #include "platform/test_programs.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
@@ -309,6 +310,16 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
     EXPECT_TRUE(TavView_Refresh(&GetViewData())) << "the user already knows about the damage";
     EXPECT_EQ(GetViewData().editing, EditingState::kNever);
     EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
+
+    ASSERT_TRUE(TavView_Open(View(), "book.tav"));
+    platform::CFile otherUser;
+    ASSERT_EQ(otherUser.TryOpen(platform::kOpenWrite, name), 0) << "exclusive access";
+    ASSERT_TRUE(TavView_Open(View(), name));
+    EXPECT_EQ(GetViewData().editing, EditingState::kNever);
+
+    std::filesystem::resize_file(name, 0);
+    EXPECT_FALSE(TavView_Refresh(&GetViewData()));
+    EXPECT_EQ(GetViewData().editing, EditingState::kNever);
   }
   EXPECT_GT(incomplete, 1);
   EXPECT_GT(notSaved, 1);

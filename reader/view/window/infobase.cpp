@@ -282,7 +282,6 @@ bool TavView_CheckForDamage(tagTAVVIEW* view) {
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
-  TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
   if (dropsChanged && !RebuildPage(view->documentPage)) return false;
   if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
@@ -296,7 +295,9 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
     if (other && other != view && other->infobase == view->infobase && other->lastQuery)
       other->lastQuery->isUnchecked = true;
   }
-  return TavView_CheckForDamage(view);
+  if (!TavView_CheckForDamage(view)) return false;
+  if (view->reportedDamage.empty()) TavView_SetReadOnly(view->infobase, false);
+  return true;
 }
 
 void TavView_SetWindowCaption(tagTAVVIEW* view) {

@@ -13,6 +13,7 @@
 #include "platform/lock_scope.h"
 #include "reader/shell/frame.h"
 #include "reader/view/navigation.h"
+#include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -37,13 +38,16 @@ bool IsOpenedExclusively(const std::string& path) {
 }
 
 // Determines whether the infobase may be edited. While another user has exclusive access, the text isn't
-// read-only: each change is tried, and fails with a message until that user has saved. No confirmation is
-// needed for shadows, because each shadow belongs to only one reader.
+// read-only unless it is damaged: each change is tried, and fails with a message until that user has saved.
+// No confirmation is needed for shadows, because each shadow belongs to only one reader.
 EditingState FindEditing(tagTAV* infobase) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
   const std::string path = GetPath(infobase);
-  if (!isWriteable) return IsOpenedExclusively(path) ? EditingState::kAllowed : EditingState::kNever;
+  if (!isWriteable) {
+    return IsOpenedExclusively(path) && CanReadDefinitions(infobase) ? EditingState::kAllowed
+                                                                     : EditingState::kNever;
+  }
   const bool mayLoseChanges = !FilesWithSingleEditor().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
   return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;

@@ -59,8 +59,8 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options);
 void TavView_ForgetPassPhrases();
 // Determines the `editing` state of the view, and sets whether its text, popups and ruler are read-only.
 void TavView_UpdateEditingState(tagTAVVIEW* view);
-// Sets whether the infobase is read-only in all views, because the user has chosen to only read it. This
-// applies until the user refreshes one of the views.
+// Sets whether the infobase is read-only in all views, because it is damaged or because the user has chosen
+// to only read it. This applies until one of the views has been refreshed and the infobase isn't damaged.
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly);
 // Assumes that nobody else is editing the infobase, because it has just been created or because the user has
 // confirmed this.
