@@ -118,21 +118,32 @@ void Store::LoadSavedChanges() {
   Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &progress_);
 }
 
+// Throws the error that the window shows in place of this record. If another user has deleted or changed the
+// record in the meantime, loads the changes and throws a different error. If the same version has become
+// readable, for example because the network is available again, shows it and cancels the command, because the
+// user hadn't seen this text. If the version couldn't be read either, any text counts as changed.
+void Store::ThrowReadError(uint32_t index, Record shown) {
+  if (Page()) {
+    const Record current = ReadPageRecord(Page(), index);
+    if (current.isDeleted || current.version != shown.version) ThrowChangedByOtherUser();
+    if (!current.isError) {
+      LoadSavedChanges();
+      throw CommandCanceled();
+    }
+  }
+  CheckReadable(shown);
+}
+
 void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
+  const auto& all = Records().Loaded();
   const auto loaded = [&](bool isLocked) {
     std::vector<LoadedRecord*> records;
-    const auto& all = Records().Loaded();
     for (auto at = all.lower_bound(first); at != all.end() && at->first <= last; ++at)
       if (at->second->isLocked == isLocked) records.push_back(at->second.get());
     return records;
   };
-  for (const bool isLocked : {false, true}) {
-    for (const LoadedRecord* const record : loaded(isLocked)) {
-      const Record& text = record->layout.Text();
-      if (text.isError && Page() && !FindVersion(text.id)) ThrowChangedByOtherUser();
-      CheckReadable(text);
-    }
-  }
+  for (auto at = all.lower_bound(first); at != all.end() && at->first <= last; ++at)
+    if (at->second->layout.Text().isError) ThrowReadError(at->first, at->second->layout.Text());
   if (!Page() || (!alwaysLoadsChanges && loaded(true).size() == last - first + 1)) return;
 
   const uint64_t externalChanges = Records().ExternalChangeCount();

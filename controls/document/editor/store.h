@@ -124,6 +124,7 @@ class Store {
   // Throws if another user has changed one of the records since it was loaded.
   void CheckNotOutdated(const std::vector<LoadedRecord*>& records);
   [[noreturn]] void ThrowChangedByOtherUser();
+  void ThrowReadError(uint32_t index, Record shown);
   void LoadSavedChanges();
   void LockRange(uint32_t first, uint32_t last, uint64_t externalChanges);
   int32_t LockPageRecords(uint32_t first, uint32_t recordCount);

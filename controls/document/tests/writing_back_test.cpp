@@ -235,6 +235,73 @@ TEST_F(WritingBackTest, FailedEditRemovesDeletedRecordFromWindow) {
   EXPECT_THAT(GetStoredTexts(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
 }
 
+// Damages each page in turn that contains a part of a certain record. Another user has already read the
+// record, so this user can still change or delete it, which may make the record readable again.
+TEST_F(WritingBackTest, EditOfUnreadableRecordBlamesOtherUserOnlyAfterChange) {
+  constexpr int64_t kPageSize = 4096;
+  constexpr uint32_t kRecord = 250;
+  ShowRecords(Texts(300, std::string(150, 'x')));
+  Document_SetBinderPage(window_, nullptr);
+  sample_.reset();
+  std::filesystem::rename("sample.tav", "whole.tav");
+  const auto restore = [] {
+    std::filesystem::remove("sample.tav");
+    std::filesystem::copy("whole.tav", "sample.tav");
+  };
+  const auto damage = [](int64_t page) {
+    std::fstream("sample.tav", std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000)
+        << '!';
+  };
+  const auto read = [](const SampleInfobase& book) {
+    const auto ignore = [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; };
+    return Tav_ReadPageRecordsA(book.page, kRecord, 1, ignore, nullptr);
+  };
+  const auto isUnreadable = [&] {
+    try {
+      return read(SampleInfobase("sample.tav", SampleInfobase::Existing{})) != TAV_OK;
+    } catch (const std::exception&) {
+      return false;  // this page is needed to open the infobase
+    }
+  };
+  enum { kRead, kWait, kReplace, kRemove, kReplaceOther };
+  std::set<int32_t> results;
+  const auto pages = static_cast<int64_t>(std::filesystem::file_size("whole.tav")) / kPageSize;
+  for (int64_t page = 1; page < pages; ++page) {
+    restore();
+    damage(page);
+    if (!isUnreadable()) continue;
+    for (const int change : {kWait, kReplace, kRemove, kReplaceOther}) {
+      SCOPED_TRACE(testing::Message() << "page " << page << ", change " << change);
+      restore();
+      std::optional<SampleInfobase> theirs;
+      const auto save = [&] { return Tav_CommitA(theirs->infobase, nullptr, nullptr); };
+      platform::TestProcess other(
+          {[&] { return read(theirs.emplace("sample.tav", SampleInfobase::Existing{})); }, [] { return 0; },
+           [&] { return theirs->ReplaceRecord(kRecord, "theirs"), save(); },
+           [&] { return theirs->Remove(kRecord), save(); },
+           [&] { return theirs->ReplaceRecord(kRecord + 1, "theirs"), save(); }});
+      other.RunStep(kRead);
+      damage(page);
+      sample_.emplace("sample.tav", SampleInfobase::Existing{});
+      ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+      SetCaret(kRecord, 0);
+      GetVisibleTexts();
+      tagTAVID id;
+      const bool isSameVersion =
+          change == kReplaceOther && Tav_GetRecordID(Sample().page, kRecord, &id) == TAV_OK;
+      ASSERT_EQ(other.RunStep(change), TAV_OK);
+      const bool isReadableNow = !isUnreadable();
+      const int32_t result = Document_InsertA(window_, "x", 0);
+      EXPECT_EQ(result, !isReadableNow ? ZRCTRL_FAILED : isSameVersion ? ZRCTRL_CANCELLED : ZRCTRL_REFUSED);
+      EXPECT_EQ(Document_InsertA(window_, "x", 0), isReadableNow ? ZRCTRL_OK : ZRCTRL_FAILED);
+      results.insert(result);
+      Document_SetBinderPage(window_, nullptr);
+      sample_.reset();
+    }
+  }
+  EXPECT_THAT(results, testing::AllOf(Contains(ZRCTRL_FAILED), Contains(ZRCTRL_CANCELLED)));
+}
+
 TEST_F(WritingBackTest, SavesTextNearLockedRecordWhileOnlyHitsAreShown) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {

@@ -31,6 +31,7 @@ Record BuildRecord(const std::function<int32_t(FragmentBuilder&)>& send) {
     controls::Ctl_SetManagerError(result);
     Record record = Record::MakeError(controls::Ctl_ErrorText());
     record.isTemporary = result == TAV_BEING_SAVED;
+    record.isDeleted = result == TAV_NOT_FOUND;
     return record;
   }
   std::optional<Fragment> fragment = builder.FinishFragment();
@@ -68,8 +69,10 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = BuildRecord([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::OnToken, &builder);
   });
-  // Even a damaged record needs its ID, because the view uses it to find the record again after changes.
+  // Even a damaged record needs its ID, because the view uses it to find the record again after changes. The
+  // version shows later whether another user has changed the record.
   if (IsNone(record.id) && Tav_GetRecordID(page, index, &record.id) != TAV_OK) record.id = {};
+  if (record.isError && Tav_GetRecordVersion(page, &record.id, &record.version) != TAV_OK) record.version = 0;
   return record;
 }
 
