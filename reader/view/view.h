@@ -87,7 +87,10 @@ struct tagTAVVIEW {
   uint32_t security = 0;  // combination of TAV_RIGHT_ flags
   EditingState editing = EditingState::kNever;
   tagTAVBINDER* binder = nullptr;
-  tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
+  tagTAVPAGE* documentPage = nullptr;
+  tagTAVPAGE *hitListPage = nullptr, *contentsPage = nullptr;  // null if `paneDamage` isn't empty
+  // The manager's message about damage that prevents the contents and the hit list from being shown.
+  std::string paneDamage;
   std::string reportedDamage;  // the manager's message about damage of which the user knows
 
   struct LabeledQuery : Query {

@@ -36,7 +36,8 @@ std::optional<tagTAVID> GetCurrentRecordId(const tagTAVVIEW& view) {
 
 class CPrintDlg : public uikit::CZRDialog {
  public:
-  // `treePage` contains the headings for the tree in which the user can check branches.
+  // `treePage` contains the headings for the tree in which the user can check branches. Null if the view has
+  // no contents.
   CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
       : CZRDialog(128, Frame_GetWindow()),
         view_(view),
@@ -215,7 +216,8 @@ class CPrintDlg : public uikit::CZRDialog {
 
 bool AskAndPrint(const tagTAVVIEW& view, tagDOCUMENTPRINTOPTIONS options) {
   tagTAVPAGE* page = nullptr;
-  if (!uikit::CheckManagerResult(Tav_AddPageA(view.binder, kTreeDescription, &page))) return false;
+  if (view.contentsPage && !uikit::CheckManagerResult(Tav_AddPageA(view.binder, kTreeDescription, &page)))
+    return false;
   const std::unique_ptr<tagTAVPAGE, decltype(&Tav_RemovePage)> treePage(page, Tav_RemovePage);
   PrintRequest request{GetPrinterChoice()};
   if (CPrintDlg(view, page, &request, &options.columns).DoModal() != kIdOk) return true;

@@ -113,7 +113,9 @@ EXECUTE_PROC(TavView_DoPrint) {
   // If the text pane shows only checked branches, it would be empty without the check marks.
   const bool keepsChecks =
       options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;
-  if (keepsChecks) {
+  if (!view->contentsPage) {
+    PrintDocumentDialog(*view, options);
+  } else if (keepsChecks) {
     const CheckMarkRestorer restorer(*view);
     PrintDocumentDialog(*view, options);
   } else {

@@ -294,7 +294,10 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
     const std::string name = "damaged" + std::to_string(page) + ".tav";
     std::filesystem::copy("book.tav", name);
     std::fstream(name, std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000) << '!';
-    if (!TavView_Open(View(), name)) continue;
+    if (!TavView_Open(View(), name)) {
+      EXPECT_ANY_THROW(document::SampleInfobase(name, document::SampleInfobase::Existing())) << "can be read";
+      continue;
+    }
     if (isComplete()) {
       uikit::Brevio_SetError({});
       Document_SetSelection(Text(), 2, 0, 2, 0);
@@ -324,6 +327,34 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   EXPECT_GT(incomplete, 1);
   EXPECT_GT(notSaved, 1);
   EXPECT_GT(notFound, 0);
+}
+
+// The positions of this many headings have a page of their own, near the end of the file.
+TEST_F(OpeningTest, InfobaseWithDamagedContentsIsReadOnly) {
+  constexpr uint64_t kPageSize = 4096;
+  std::vector<std::string> records;
+  for (size_t i = 0; i < 1500; ++i) {
+    records.push_back("{level Part}{heading}Plants{/heading}");
+    records.insert(records.end(), i * 7919 % 5, "leeks");
+  }
+  StartOnBook();
+  {
+    document::SampleInfobase book("many.tav");
+    book.AddLevel("Part", "");
+    book.SetRecords(records);
+  }
+  AllowUnexpectedDialogs(true);
+  for (uint64_t page = std::filesystem::file_size("many.tav") / kPageSize - 1; page > 0; --page) {
+    const std::string name = "damaged" + std::to_string(page) + ".tav";
+    std::filesystem::copy("many.tav", name);
+    std::fstream(name, std::ios::in | std::ios::out | std::ios::binary).seekp(page * kPageSize + 1000) << '!';
+    if (TavView_Open(View(), name) && !GetViewData().contentsPage) break;
+  }
+  ASSERT_FALSE(GetViewData().contentsPage);
+  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kInfobaseIsDamaged, "bqrenu4"));
+  EXPECT_EQ(GetViewData().editing, EditingState::kNever);
+  EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("leeks"));
 }
 
 TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {

@@ -88,12 +88,15 @@ bool TavView_CreateBinder(tagTAVVIEW* view) {
   const std::string hitList = DescribePage(HitList_GetBinderPageDescriptionA, view->hitList);
   const std::string contents = DescribePage(Contents_GetBinderPageDescriptionA, view->contents);
   const char* descriptions[] = {document.c_str(), hitList.c_str(), contents.c_str()};
-  tagTAVPAGE* pages[std::size(descriptions)];
+  tagTAVPAGE* pages[std::size(descriptions)] = {};
   tagTAVBINDER* binder = nullptr;
-  if (const int32_t result =
-          Tav_CreateBinderA(view->infobase.get(), "", std::size(pages), descriptions, pages, &binder)) {
-    return uikit::Brevio_XvtTavError(result), false;
-  }
+  tagTAV* const infobase = view->infobase.get();
+  int32_t result = Tav_CreateBinderA(infobase, "", std::size(pages), descriptions, pages, &binder);
+  // If the levels or the positions of the headings can't be read, the text can still be shown.
+  view->paneDamage = result == TAV_OK ? "" : Tav_GetErrorA();
+  if (result != TAV_OK && !FindDamagedFile(infobase, view->paneDamage).empty())
+    result = Tav_CreateBinderA(infobase, "", 1, descriptions, pages, &binder);
+  if (result != TAV_OK) return uikit::Brevio_XvtTavError(result), false;
   view->binder = binder;
   view->documentPage = pages[0];
   view->hitListPage = pages[1];
@@ -273,8 +276,9 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options) {
 
 bool TavView_CheckForDamage(tagTAVVIEW* view) {
   tagTAV* const infobase = view->infobase.get();
-  if (CanReadDefinitions(infobase)) return view->reportedDamage.clear(), true;
-  const std::string reason = Tav_GetErrorA(), file = FindDamagedFile(infobase, reason);
+  const std::string reason = FindReadError(view);
+  if (reason.empty()) return view->reportedDamage.clear(), true;
+  const std::string file = FindDamagedFile(infobase, reason);
   if (file.empty()) return uikit::Brevio_SetError(reason), false;
   TavView_SetReadOnly(view->infobase, true);
   const bool isKnown = std::exchange(view->reportedDamage, reason) == reason;

@@ -75,26 +75,7 @@ std::string WithoutFolder(std::string text, const std::string& path) {
   return text;
 }
 
-}  // namespace
-
-bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason) {
-  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has canceled
-    return uikit::Brevio_SetError({}), false;
-  const std::string path(common::SplitUIL(locator).path);
-  const uint32_t advice = FindAdvice(path);
-  // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
-  if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
-    return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
-  if (SetDamageError(locator, reason)) return false;
-  return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
-}
-
-bool SetDamageError(const std::string& locator, const std::string& reason) {
-  const std::string path(common::SplitUIL(locator).path);
-  return ReportsDamage(reason, path) &&
-         uikit::Brevio_Error(msg::kInfobaseIsIncomplete, {platform::GetFileName(path)});
-}
-
+// Returns false if the title, a format or the name of a query template exists but can't be read.
 bool CanReadDefinitions(tagTAV* infobase) {
   tagTAVSTYLE style;
   tagTAVPARA paragraph;
@@ -135,6 +116,31 @@ bool CanReadDefinitions(tagTAV* infobase) {
          canReadEach(listTemplates, getTemplateId, readNothing);
 }
 
+}  // namespace
+
+bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason) {
+  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has canceled
+    return uikit::Brevio_SetError({}), false;
+  const std::string path(common::SplitUIL(locator).path);
+  const uint32_t advice = FindAdvice(path);
+  // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
+  if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
+    return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
+  if (SetDamageError(locator, reason)) return false;
+  return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
+}
+
+bool SetDamageError(const std::string& locator, const std::string& reason) {
+  const std::string path(common::SplitUIL(locator).path);
+  return ReportsDamage(reason, path) &&
+         uikit::Brevio_Error(msg::kInfobaseIsIncomplete, {platform::GetFileName(path)});
+}
+
+std::string FindReadError(const tagTAVVIEW* view) {
+  if (!view->paneDamage.empty()) return view->paneDamage;
+  return CanReadDefinitions(view->infobase.get()) ? "" : Tav_GetErrorA();
+}
+
 std::string FindDamagedFile(tagTAV* infobase, const std::string& reason) {
   for (const std::string& locator : {GetLocator(infobase), GetMasterLocator(infobase)}) {
     const std::string path(common::SplitUIL(locator).path);
@@ -158,7 +164,7 @@ std::string GetShadowAdvice(const tagTAVVIEW* view) {
       view && !g_bBrixaHelp && (view->editing == EditingState::kNever || !(view->security & TAV_RIGHT_WRITE));
   const bool isShadow = needsShadow && !GetMasterLocator(view->infobase.get()).empty();
   return needsShadow && !isShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW) &&
-                 CanReadDefinitions(view->infobase.get())
+                 FindReadError(view).empty()
              ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
              : "";
 }

@@ -13,9 +13,10 @@ namespace reader {
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
 bool SetSaveError(tagTAV* infobase, const std::string& reason);
 
-// Reads the title, all formats and the names of the query templates. Returns false if one of them exists but
-// can't be read, and `Tav_GetErrorA` then returns the reason. Other code treats them as missing in this case.
-bool CanReadDefinitions(tagTAV* infobase);
+// Reads the title, all formats and the names of the query templates. If one of them exists but can't be read,
+// or if the contents couldn't be read earlier, returns the manager's message. Other code treats them as
+// missing in this case.
+std::string FindReadError(const tagTAVVIEW* view);
 
 // If the reason is that this infobase is incomplete or damaged, sets the current error and returns true. If
 // this applies to the master of a shadow, returns false, because only the manager's message names the master.

@@ -40,13 +40,14 @@ bool IsOpenedExclusively(const std::string& path) {
 // Determines whether the infobase may be edited. While another user has exclusive access, the text isn't
 // read-only unless it is damaged: each change is tried, and fails with a message until that user has saved.
 // No confirmation is needed for shadows, because each shadow belongs to only one reader.
-EditingState FindEditing(tagTAV* infobase) {
+EditingState FindEditing(const tagTAVVIEW* view) {
+  tagTAV* const infobase = view->infobase.get();
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
   const std::string path = GetPath(infobase);
   if (!isWriteable) {
-    return IsOpenedExclusively(path) && CanReadDefinitions(infobase) ? EditingState::kAllowed
-                                                                     : EditingState::kNever;
+    const bool mayTry = IsOpenedExclusively(path) && FindReadError(view).empty();
+    return mayTry ? EditingState::kAllowed : EditingState::kNever;
   }
   const bool mayLoseChanges = !FilesWithSingleEditor().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
@@ -80,7 +81,7 @@ void TavView_AssumeSingleEditor(tagTAV* infobase) {
 }
 
 void TavView_UpdateEditingState(tagTAVVIEW* view) {
-  view->editing = FindEditing(view->infobase.get());
+  view->editing = FindEditing(view);
   const bool isReadOnly = view->editing != EditingState::kAllowed;
   Document_SetReadOnly(view->document, isReadOnly);
   Ruler_SetReadOnly(view->ruler, isReadOnly);

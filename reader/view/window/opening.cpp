@@ -172,6 +172,7 @@ struct Former {
   std::shared_ptr<tagTAV> infobase;
   tagTAVBINDER* binder;
   std::array<tagTAVPAGE*, 3> pages;
+  std::string paneDamage;
   uint32_t mode;
   tagDOCUMENTVIEWPOS position{};
   std::optional<tagTAVVIEW::LabeledQuery> lastQuery;
@@ -182,6 +183,7 @@ Former DetachInfobase(tagTAVVIEW* view) {
   Former former{.infobase = std::move(view->infobase),
                 .binder = std::exchange(view->binder, nullptr),
                 .pages = {view->documentPage, view->hitListPage, view->contentsPage},
+                .paneDamage = std::exchange(view->paneDamage, {}),
                 .mode = Document_GetViewRecords(view->document),
                 .lastQuery = std::exchange(view->lastQuery, std::nullopt),
                 .queryTemplates = std::move(view->queryTemplates)};
@@ -196,6 +198,7 @@ void ReattachInfobase(tagTAVVIEW* view, Former former) {
   view->documentPage = former.pages[0];
   view->hitListPage = former.pages[1];
   view->contentsPage = former.pages[2];
+  view->paneDamage = std::move(former.paneDamage);
   view->lastQuery = std::move(former.lastQuery);
   view->queryTemplates = std::move(former.queryTemplates);
   if (!view->infobase) return;

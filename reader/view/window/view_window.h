@@ -66,9 +66,9 @@ void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly)
 // confirmed this.
 void TavView_AssumeSingleEditor(tagTAV* infobase);
 
-// Checks whether the title, the formats and the query templates can be read. If not, returns false and sets
-// an error message. If the reason is that the infobase is damaged, also makes it read-only, and returns false
-// only the first time.
+// Checks whether the contents, the title, the formats and the query templates can be read. If not, returns
+// false and sets an error message. If the reason is that the infobase is damaged, also makes it read-only,
+// and returns false only the first time.
 bool TavView_CheckForDamage(tagTAVVIEW* view);
 void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
