@@ -51,16 +51,22 @@ class ShareTimeInLoops {
   ShareTime* const before_;
 };
 
-// Counts the iterations of a long loop. Checks only every 4096 iterations whether a time slice is due,
-// because reading the clock takes time.
+// Counts the steps of a long loop. Checks only every 4096 steps whether a time slice is due, because reading
+// the clock takes time. An iteration that takes longer the more items there are should count as several
+// steps.
 class LongLoop {
  public:
-  void CountStep() {
-    if (steps_++ % 4096 == 0 && ShareTimeInLoops::current_) ShareTimeInLoops::current_->RunTimeSliceIfDue();
+  void CountStep(size_t steps = 1) {
+    if (steps < stepsUntilCheck_) {
+      stepsUntilCheck_ -= steps;
+      return;
+    }
+    stepsUntilCheck_ = 4096;
+    if (ShareTimeInLoops::current_) ShareTimeInLoops::current_->RunTimeSliceIfDue();
   }
 
  private:
-  uint32_t steps_ = 0;
+  size_t stepsUntilCheck_ = 0;
 };
 
 // Prevents all time slices until this object is destroyed.

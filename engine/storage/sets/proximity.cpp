@@ -21,7 +21,8 @@ struct Match {
 // others, one of these must move to another position.
 class DistinctPositions {
  public:
-  DistinctPositions(const Words& words, int64_t high) : words_(words), high_(high) {}
+  DistinctPositions(const Words& words, int64_t high, LongLoop& loop)
+      : words_(words), high_(high), loop_(loop) {}
   bool Exists() {
     for (size_t word = 0; word < words_.size(); ++word) {
       tried_.clear();
@@ -35,6 +36,7 @@ class DistinctPositions {
     // If a word has as many positions as there are words, at least one of them is free.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
+      loop_.CountStep(1 + placed_.size());
       if (std::find(tried_.begin(), tried_.end(), offset) != tried_.end()) continue;
       tried_.push_back(offset);
       auto holder =
@@ -54,15 +56,18 @@ class DistinctPositions {
 
   const Words& words_;
   int64_t high_;
+  LongLoop& loop_;
   std::vector<std::pair<uint32_t, size_t>> placed_;
   std::vector<uint32_t> tried_;
 };
 
-bool CanHaveDifferentPositions(const Words& words, int64_t high) {
+bool CanHaveDifferentPositions(const Words& words, int64_t high, LongLoop& loop) {
   bool shared = false;
-  for (size_t i = 1; i < words.size(); ++i)
+  for (size_t i = 1; i < words.size(); ++i) {
+    loop.CountStep(i);
     for (size_t j = 0; j < i; ++j) shared |= words[i].front() == words[j].front();
-  return !shared || DistinctPositions(words, high).Exists();
+  }
+  return !shared || DistinctPositions(words, high, loop).Exists();
 }
 
 // Finds matches in which the words are in any order. `words` contains the positions of at least one word, and
@@ -70,16 +75,17 @@ bool CanHaveDifferentPositions(const Words& words, int64_t high) {
 // position is tried as the start of a match, until a word has no positions left. All positions in the window
 // of a match are hits.
 template <class Window>
-void FindInAnyOrder(Words& words, Window& window, Match& match) {
+void FindInAnyOrder(Words& words, Window& window, Match& match, LongLoop& loop) {
   int64_t until = 0;
   for (bool goesOn = true; goesOn;) {
+    loop.CountStep(words.size());
     uint32_t first = UINT32_MAX, last = 0;
     for (const Offsets& offsets : words) {
       first = std::min(first, offsets.front());
       last = std::max(last, offsets.front());
     }
     const Bounds bounds = window.GetNext(first, 0, 0);
-    if (last <= bounds.high && first >= bounds.low && CanHaveDifferentPositions(words, bounds.high)) {
+    if (last <= bounds.high && first >= bounds.low && CanHaveDifferentPositions(words, bounds.high, loop)) {
       ++match.windows;
       until = std::max(until, bounds.high);
     }
@@ -180,7 +186,7 @@ CSmartSet FindMatches(SmartSets sets, Window& window, RecordFilter filter, HitDa
   LongLoop loop;
   VisitIntersection(cursors, [&](uint32_t count) {
     for (uint32_t member = 0; member < count; ++member) {
-      loop.CountStep();
+      loop.CountStep(sets.size());
       if (!filter.MayMatch(cursors, member)) continue;
       for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].GetOffsets(cursors[i].Ordinal() + member);
       const PackedPosition record = cursors[0].GetPackedPosition().AdvanceBy(member);
@@ -207,6 +213,7 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
   if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
 
   Words placed;
+  LongLoop loop;
   return FindMatches(sets, window, RecordFilter(sets, 0, window.GetMaxWords() - 1), keep,
                      [&](const Words& words, Match& match) {
                        placed.clear();
@@ -216,7 +223,7 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
                        if (placed.empty())
                          match.windows = 1;
                        else
-                         FindInAnyOrder(placed, window, match);
+                         FindInAnyOrder(placed, window, match, loop);
                      });
 }
 

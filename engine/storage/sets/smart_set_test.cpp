@@ -304,5 +304,23 @@ TEST(SmartSet, CombiningHitsCallsTimeSlice) {
   EXPECT_THROW(Union(both, {.frequencies = true}), std::runtime_error);
 }
 
+// If a query has hundreds of words, searching a single record can take minutes. The query must still be
+// canceled in time.
+TEST(SmartSet, SearchingManyWordsInOneRecordCallsTimeSlice) {
+  struct CancelingThirdTime : ShareTime {
+    CancelingThirdTime() : ShareTime(1000) {}
+    void TimeSlice() override {
+      if (++count == 3) throw std::runtime_error("canceled");
+    }
+    int count = 0;
+  } canceling;
+  Record record{1000, {}};
+  for (uint32_t i = 0; i < 1000; ++i) record.offsets.insert(i);
+  const CSmartSet word = From({{CTumbler{1}, record}});
+  const std::vector<const CSmartSet*> sameWord(50, &word);
+  const ShareTimeInLoops shared(&canceling);
+  EXPECT_THROW(FindWordsInAnyOrder(sameWord, 50, kAll, nullptr), std::runtime_error);
+}
+
 }  // namespace
 }  // namespace storage
