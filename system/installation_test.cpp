@@ -68,7 +68,8 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
       "echo '#include \"filters/kit/options.h\"\nint ReadSize(tagFLTOPTREAD* options) "
       "{ return flt::FltOptGetInt(options, \"Size\", flt::FltOptGetStr(options, \"Name\").size()); }'"
       " > filter.cpp && g++ -std=c++20 -shared -fPIC -Isuite/include/brixa filter.cpp -Wl,-z,defs -o "
-      "filter.so");
+      "filter.so && g++ -std=c++20 -shared -fPIC -Wall -Wextra -Werror -Isuite/include/brixa "
+      "suite/include/brixa/examples/recipes.cpp -Wl,-z,defs -o recipes.so");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 

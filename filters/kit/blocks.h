@@ -104,6 +104,9 @@ struct tagFLTCHARDEF {
   const tagTAVCHARA* charFormat = nullptr;
 };
 
+// In the definition of a level, properties whose bit in `mask` isn't set get default values. If you set all
+// bits, also set the two colors, for example to TAVCOLOR_SPECIAL: if both remain 0, headings are black on
+// black.
 struct tagFLTCHARPARADEF {
   uint32_t size = sizeof(tagFLTCHARPARADEF);
   uint32_t mode = FLTDEF_DEFAULT;

@@ -4,7 +4,8 @@
 // Windows-1252. Paths are the bytes that the file system uses.
 //
 // Definitions come before their first use, and each record begins with TF_RECORD_NEW. Nested content (popups,
-// notes, headers, infobase information) must end before the surrounding text continues.
+// notes, headers, infobase information) must end before the surrounding text continues. For an example with
+// headings and pictures, see examples/recipes.cpp.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,9 @@
 // is unused.
 enum TFCODE : uint32_t {
   TF_NONE = 0,  // Writers ignore it. Chain filters must now send all codes that they have held back.
-  TF_CUSTOM_HEADING = 1001,    // number: FLTHEADING_ANNOUNCE, FLTHEADING_BEGIN or FLTHEADING_END
+  // Marks the part of a record that the table of contents shows, if this isn't the first paragraph. number:
+  // FLTHEADING_ANNOUNCE before TF_RECORD_NEW, then FLTHEADING_BEGIN and FLTHEADING_END around the text
+  TF_CUSTOM_HEADING = 1001,
   TF_REMAP_RECORD_NEW = 1002,  // number: the code that replaces each later TF_RECORD_NEW; 0 for none
   TF_INSERT_NEXT_AFTER = 1003,
   TF_RECORD_NEW = 1004,  // data: name of the record's level, or null; number: pointer to its tagTAVID, or 0
@@ -30,7 +33,7 @@ enum TFCODE : uint32_t {
   TF_HARD_SPACE = 1014,
   TF_JUMPDEST = 1015,          // data: name of the destination; number: pointer to its tagTAVID
   TF_BOOKMARK = 1016,          // data: name of the bookmark; number: pointer to its tagTAVID
-  TF_ADD_LEVEL = 1017,         // data: name of the level
+  TF_ADD_LEVEL = 1017,         // data: name of the level; the highest level comes first
   TF_JUMP_LINK = 1018,         // data: pointer to FLTJUMPLINK; number: tagTAVID* of the destination
   TF_OBJECT_LINK = 1019,       // data: pointer to FLTOBJECTLINK
   TF_POPUP_LINK = 1020,        // data: pointer to FLTPOPUPLINK, or null
@@ -70,8 +73,10 @@ enum TFCODE : uint32_t {
   TF_END_LIST = 1051,  // ends a list of levels, that is, of TF_ADD_LEVEL codes
   TF_DISABLE = 1052,
   TF_ENABLE = 1053,
-  TF_LEVEL_STYLE = 1054,      // data: name of the level
-  TF_STATUS_UPDATE = 1055,    // data: pointer to tagFLTPOSINFO, or null; number: percentage
+  TF_LEVEL_STYLE = 1054,  // data: name of the level
+  // Shows the progress, and returns TFERR_CANCELLED if the user has canceled the import. Send this code for
+  // each record. data: pointer to tagFLTPOSINFO, or null; number: percentage
+  TF_STATUS_UPDATE = 1055,
   TF_TEXT = 1056,             // data: text; number: its length, or 0 if it is null-terminated
   TF_INCLUDE_DEF = 1057,      // data: path of a definition file
   TF_INCLUDE_TMF = 1058,      // data: path of a flat file

@@ -1,13 +1,16 @@
-// The functions that a tool library exports. The comments contain the beginnings of their names. The postfix
-// of the tool follows after an underscore: an import filter with the postfix "Lines" exports
-// FromFltInit_Lines and FromFltIsMyFile_Lines. Filters in this source tree use the macros in entry_points.h
-// instead.
+// The functions that a tool library exports as extern "C". The comments contain the beginnings of their
+// names. The postfix of the tool follows after an underscore: an import filter with the postfix "Lines"
+// exports FromFltInit_Lines and FromFltIsMyFile_Lines. For a complete filter, see examples/recipes.cpp.
+// Filters in this source tree use the macros in entry_points.h instead.
 //
 // To build a filter for an installed suite, put it into the folder that contains tavflt4.so. The name of its
 // file must be in lowercase:
 //
 //   g++ -std=c++20 -shared -fPIC -I/usr/local/include/brixa recipes.cpp -Wl,-z,defs
 //       -o /usr/local/lib/brixa/recipes.so
+//
+// Programs expect texts in Windows-1252. If your source files are in UTF-8 and contain umlauts or accents,
+// also use the option -fexec-charset=windows-1252.
 //
 // With `-z defs`, the linker reports functions that no library exports. Without this option, a filter that
 // calls such a function can be built but not loaded, and is missing in the lists of filters without a

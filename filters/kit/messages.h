@@ -9,9 +9,12 @@
 //   P  the log shows the position in the input
 //
 // No library exports the functions in this file. A third-party filter therefore passes its messages to `log`
-// (session.h):
+// (session.h), in Windows-1252:
 //
 //   session->log(session, nullptr, "@Recipes:2001,IP; '%s' has no title.", uintptr_t(name), 0);
+//
+// After importing a file, Brevio shows only failures and errors. The log of Atelier also contains warnings
+// and notices.
 #pragma once
 
 #include <initializer_list>

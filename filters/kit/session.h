@@ -312,6 +312,7 @@ struct TextOrNumber {
 };
 }  // namespace flt
 
+// All strings are in Windows-1252.
 struct tagFLTREGISTERTOOL {
   const char* type = nullptr;
   const char* name = nullptr;  // A variant such as "Base::Variant" uses the same functions as "Base".
@@ -319,7 +320,11 @@ struct tagFLTREGISTERTOOL {
   const char* postfix = nullptr;
   flt::TextOrNumber displayName;
   flt::TextOrNumber patterns;
-  // Options of the tool: an option string, the entries for its block "Options", or the name of an .INI file.
+  // Options of the tool with their default values, such as "Pictures=1; Size=12", an option string, such as
+  // "{Options: Pictures=1; Size=12}", or the name of an .INI file. Tools read them with the functions in
+  // options.h. To change an option of a third-party filter, users add a line to ~/.config/brixa/user.txt:
+  //
+  //   Software/Brixa/4/Tools/FromFlt/Recipes/Options/*Pictures = 0
   const char* options = nullptr;
   const char* moreOptions = nullptr;  // an option string
 };

@@ -14,6 +14,8 @@
 //
 //   Software/Brixa/4/Object_Handlers/Star_Map/Import/STAR/*Extensions = STR STAR
 //
+// Link the handler with tavmgr4.so, and with desk.so if it displays objects.
+//
 // Unless noted otherwise, functions return 0 or an error code; Obj_GetErrorA then returns the message. Sizes
 // are in twips (1/1440 inch). A handler may be used from only one thread.
 #pragma once
@@ -111,8 +113,10 @@ using Obj_AddPages_Func = int32_t(tagOBJECT* object, ObjPageProc proc, void* use
 
 // ---- Files and data. A handler doesn't export functions that it doesn't support. ----
 
-// Imports a file as a new object. If that fails, no object is created. If `name` is null, the path becomes
-// the name of the object. `wanted` is the ID that the new object should get; it and `progress` may be null.
+// Imports a file as a new object of the class kHandlerObjectsClass. The handler must also write the property
+// kHandlerProperty of this object; otherwise, the object isn't displayed. If the import fails, no object is
+// created. If `name` is null, the path becomes the name of the object. `wanted` is the ID that the new object
+// should get; it and `progress` may be null.
 using Obj_LoadFromFileA_Func = int32_t(tagTAV* infobase, const char* name, const tagTAVID* wanted,
                                        const char* reserved, const char* path, ObjProgressProc progress,
                                        void* user);
