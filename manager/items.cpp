@@ -138,7 +138,7 @@ int32_t CreateIterator(tagTAV* infobase, uint32_t kind, const char* scope, const
   });
 }
 
-int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
+int32_t ReadParaFormats(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
                         tagTAVPARA* para, tagTAVCHARA* format) {
   return RunApiCall([&] {
     const auto settings = GetItem(Get(infobase), kind, *id).GetSettings<ParaSettings>();

@@ -41,7 +41,7 @@ void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
 
 // Checks the structures that contain the settings of a level or paragraph style. All three are required, and
 // their masks must include every member.
-inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
+inline void CheckParaFormats(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                              uint32_t firstArgument) {
   CheckArgument(style && style->size == sizeof *style, firstArgument);
   CheckArgument(para && para->size == sizeof *para && para->mask == 0xFFFFFFFF, firstArgument + 1);
@@ -79,15 +79,15 @@ void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, CallFunct
 }
 
 // Reads the settings of a level or paragraph style. Each of the last three parameters may be null.
-int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
+int32_t ReadParaFormats(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
                         tagTAVPARA* para, tagTAVCHARA* format);
 
 template <class Entry>
-int32_t WriteParaRecords(Entry SrvTable::*entry, tagTAV* infobase, ItemKind kind, const tagTAVID* id,
+int32_t WriteParaFormats(Entry SrvTable::*entry, tagTAV* infobase, ItemKind kind, const tagTAVID* id,
                          const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    CheckParaRecords(style, para, format, 4);
+    CheckParaFormats(style, para, format, 4);
     WriteItem<ParaSettings>(
         open, kind, id, [&] { open.CallServerMarkingErrors(entry, id, style, para, format); },
         [&](ParaSettings& settings) {

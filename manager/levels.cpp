@@ -20,7 +20,7 @@ int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before, co
                       tagTAVID* id) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    CheckParaRecords(style, para, format, 4);
+    CheckParaFormats(style, para, format, 4);
     AddItem(open, ItemKind::kLevel, name, wantedId, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* requestedId, tagTAVID* newId, ParaSettings& settings) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddLevel, name, before, style, para, format,
@@ -52,12 +52,12 @@ int32_t Tav_CreateLevelIteratorA(tagTAV* infobase, const char* mask, tagTAVITERA
 
 int32_t Tav_ReadLevelA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style, tagTAVPARA* para,
                        tagTAVCHARA* format) {
-  return ReadParaRecords(infobase, ItemKind::kLevel, id, style, para, format);
+  return ReadParaFormats(infobase, ItemKind::kLevel, id, style, para, format);
 }
 
 int32_t Tav_WriteLevelA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
                         const tagTAVPARA* para, const tagTAVCHARA* format) {
-  return WriteParaRecords(&SrvTable::Srv_WriteLevel, infobase, ItemKind::kLevel, id, style, para, format);
+  return WriteParaFormats(&SrvTable::Srv_WriteLevel, infobase, ItemKind::kLevel, id, style, para, format);
 }
 
 int32_t Tav_GetLevelIDA(tagTAV* infobase, const char* name, tagTAVID* id) {

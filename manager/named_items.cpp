@@ -182,7 +182,7 @@ int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE*
                           tagTAVID* id) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    CheckParaRecords(style, para, format, 3);
+    CheckParaFormats(style, para, format, 3);
     AddItem(open, ItemKind::kParaStyle, name, wantedId, id, ParaSettings{*format, 0, *para, *style},
             [&](const tagTAVID* requestedId, tagTAVID* newId, const ParaSettings&) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddParaStyle, name, style, para, format,
@@ -201,11 +201,11 @@ int32_t Tav_CreateParaStyleIteratorA(tagTAV* infobase, const char* mask, tagTAVI
 }
 int32_t Tav_ReadParaStyleA(tagTAV* infobase, const tagTAVID* id, tagTAVSTYLE* style, tagTAVPARA* para,
                            tagTAVCHARA* format) {
-  return ReadParaRecords(infobase, ItemKind::kParaStyle, id, style, para, format);
+  return ReadParaFormats(infobase, ItemKind::kParaStyle, id, style, para, format);
 }
 int32_t Tav_WriteParaStyleA(tagTAV* infobase, const tagTAVID* id, const tagTAVSTYLE* style,
                             const tagTAVPARA* para, const tagTAVCHARA* format) {
-  return WriteParaRecords(&SrvTable::Srv_WriteParaStyle, infobase, ItemKind::kParaStyle, id, style, para,
+  return WriteParaFormats(&SrvTable::Srv_WriteParaStyle, infobase, ItemKind::kParaStyle, id, style, para,
                           format);
 }
 int32_t Tav_GetParaStyleIDA(tagTAV* infobase, const char* name, tagTAVID* id) {

@@ -43,7 +43,7 @@ int32_t Hgx_ReadLinks(uint32_t version, tagTAV* infobase, const tagTAVID* id, ta
     const StoredObject object{infobase, *id};
     const StoredLinks read = ReadLinks(version ? version : GetVersion(object), object, stream);
     for (const Link& link : read.links) {
-      const tagHGXLINK record = link.ToRecord();
+      const tagHGXLINK record = link.ToApiStruct();
       if ((answer = proc(infobase, &record, user)) != 0) return;
     }
     if (read.isTruncated) Obj_Error(msg::kDamagedLinks);

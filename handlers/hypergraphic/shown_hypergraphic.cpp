@@ -113,7 +113,7 @@ bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, Z
   // Following the link may destroy this object, so the link is copied first.
   Link link = links_[*hit];
   ResolveTarget(stored.infobase, &link);
-  const tagHGXLINK record = link.ToRecord();
+  const tagHGXLINK record = link.ToApiStruct();
   const tagOBJLINK clicked{&record.link, (*regions_)[*hit].Bounds()};
   client->proc(client, isDouble ? OBJ_CLIENT_LINK_DOUBLE_CLICKED : OBJ_CLIENT_LINK_CLICKED,
                reinterpret_cast<uintptr_t>(&clicked), keys);

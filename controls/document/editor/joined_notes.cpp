@@ -27,8 +27,8 @@ std::string JoinTexts(const Link& first, const Link& second) {
 
 // Returns the data of the joined note, which contains its size and title.
 std::string JoinData(const Link& first, const Link& second) {
-  const std::optional<common::LinkData> above = common::ReadLinkData(first.ToRecord());
-  std::optional<common::LinkData> data = common::ReadLinkData(second.ToRecord());
+  const std::optional<common::LinkData> above = common::ReadLinkData(first.ToApiStruct());
+  std::optional<common::LinkData> data = common::ReadLinkData(second.ToApiStruct());
   if (!above || !data || above->text.empty() || above->text == data->text) return second.data;
   if (data->text.empty()) return first.data;
   data->text = above->text + " / " + data->text;
@@ -41,7 +41,7 @@ std::string JoinData(const Link& first, const Link& second) {
 LinkPtr JoinNotes(const LinkPtr& first, const LinkPtr& second) {
   if (IsSameLink(first, second)) return second;
   const Link joined{second->type, JoinData(*first, *second), JoinTexts(*first, *second)};
-  const tagTAVLINKA record = joined.ToRecord();
+  const tagTAVLINKA record = joined.ToApiStruct();
   LinkPtr note;
   if (controls::Guarded([&] { note = MakeStorableLink(&record, TXR_NOTE); }) != ZRCTRL_OK)
     controls::Fail(ZRCTRL_FAILED, msg::kNotesTooLong);

@@ -69,8 +69,8 @@ void CheckStorable(const Record& record) {
 
 LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token) {
   if (!link) return nullptr;
-  const auto copy = std::make_shared<const Link>(Link::FromRecord(*link));
-  const tagTAVLINKA record = copy->ToRecord();
+  const auto copy = std::make_shared<const Link>(Link::FromApiStruct(*link));
+  const tagTAVLINKA record = copy->ToApiStruct();
   TryWriting([&](TokenSink& sink) { sink.Send(token, reinterpret_cast<uintptr_t>(&record)); });
   return copy;
 }

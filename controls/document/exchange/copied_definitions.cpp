@@ -59,7 +59,7 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
   std::vector<Mention> mentions;
   ListMentions(token, a, b, false, mentions);
   if ((token == TXR_NOTE || token == TXR_LINK) && a) {
-    const Link opens = Link::FromRecord(LinkFromTokenValue(a));
+    const Link opens = Link::FromApiStruct(LinkFromTokenValue(a));
     auto take = [&](uint32_t inner, uintptr_t c, uintptr_t d) {
       ListMentions(inner, c, d, token == TXR_LINK, mentions);
       return true;

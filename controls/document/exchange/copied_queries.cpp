@@ -28,10 +28,11 @@ bool MayHoldQuery(const std::string& content) {
 
 void Send(const Change& change, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) {
   if ((token != TXR_LINK && token != TXR_NOTE) || !a) return void(sink.Send(token, a, b));
-  Link link = Link::FromRecord(LinkFromTokenValue(a));
+  Link link = Link::FromApiStruct(LinkFromTokenValue(a));
   const bool holdsQuery = MayHoldQuery(link.content);
   if (!HasQuery(link) && !holdsQuery) return void(sink.Send(token, a, b));
-  if (std::optional<LinkData> data = HasQuery(link) ? common::ReadLinkData(link.ToRecord()) : std::nullopt) {
+  if (std::optional<LinkData> data =
+          HasQuery(link) ? common::ReadLinkData(link.ToApiStruct()) : std::nullopt) {
     data->query = change(data->query);
     if (const auto bytes = common::WriteLinkData(*data)) link.data.assign(bytes->begin(), bytes->end());
   }
@@ -45,7 +46,7 @@ void Send(const Change& change, TokenSink& sink, uint32_t token, uintptr_t a, ui
       SendStoredBytes(link.content, changed);
     });
   }
-  const tagTAVLINKA record = link.ToRecord();
+  const tagTAVLINKA record = link.ToApiStruct();
   sink.Send(token, reinterpret_cast<uintptr_t>(&record), b);
 }
 

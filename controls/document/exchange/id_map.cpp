@@ -145,7 +145,7 @@ const tagTAVID* IdMap::Find(uint32_t definitionKind, const tagTAVID& id) const {
 void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
   if ((token == TXR_LINK || token == TXR_NOTE) && a) {
-    Link link = Link::FromRecord(LinkFromTokenValue(a));
+    Link link = Link::FromApiStruct(LinkFromTokenValue(a));
     if (!link.content.empty()) link.content = MapIdsInText(link.content);
     return SendLink(sink, token, std::move(link), b);
   }
@@ -154,7 +154,7 @@ void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
 
 void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
-  if (token == TXR_LINK && a) return SendLink(sink, token, Link::FromRecord(LinkFromTokenValue(a)), b);
+  if (token == TXR_LINK && a) return SendLink(sink, token, Link::FromApiStruct(LinkFromTokenValue(a)), b);
   if (token == TXR_GROUP) {
     std::vector<tagTAVID> groups;
     for (const tagTAVID& group : IdsFromTokenValues(a, b))
@@ -177,12 +177,12 @@ void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style
     if (!MapLinkTarget(link)) return sink.Send(token);
     if (style) style = reinterpret_cast<uintptr_t>(Find(token, IdFromTokenValue(style)));
   }
-  const tagTAVLINKA own = link.ToRecord();
+  const tagTAVLINKA own = link.ToApiStruct();
   sink.Send(token, reinterpret_cast<uintptr_t>(&own), style);
 }
 
 bool IdMap::MapLinkTarget(Link& link) const {
-  std::optional<common::LinkData> data = common::ReadLinkData(link.ToRecord());
+  std::optional<common::LinkData> data = common::ReadLinkData(link.ToApiStruct());
   const std::optional<DefinitionKey> target = GetLinkTarget(data);
   if (!target) return true;
   const tagTAVID* const own = Find(target->first, target->second);

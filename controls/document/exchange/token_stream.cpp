@@ -64,9 +64,9 @@ class Arguments {
 
   template <class ContentLength>
   void LinkRecord() {
-    if (a) link_ = Link::FromRecord(*reinterpret_cast<const tagTAVLINKA*>(a));
+    if (a) link_ = Link::FromApiStruct(*reinterpret_cast<const tagTAVLINKA*>(a));
     CodeLink<ContentLength>(io_, link_);
-    a = At(&format_.template emplace<tagTAVLINKA>(link_.ToRecord()));
+    a = At(&format_.template emplace<tagTAVLINKA>(link_.ToApiStruct()));
   }
 
   bool IsPresent(uintptr_t word) {

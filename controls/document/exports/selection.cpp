@@ -63,7 +63,7 @@ bool CopyLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
   char* const data = reinterpret_cast<char*>(buffer + 1);
   char* const content = data + link->data.copy(data, link->data.size());
   link->content.copy(content, link->content.size());
-  *buffer = link->ToRecord();
+  *buffer = link->ToApiStruct();
   buffer->data = data;
   buffer->content = content;
   return true;

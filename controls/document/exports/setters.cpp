@@ -81,7 +81,7 @@ int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* s
 tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* expectedLink) {
   return GetFromDocument(window, [&](View& view) -> tagDOCUMENTPLACE* {
     const LinkPtr link =
-        expectedLink ? std::make_shared<const Link>(Link::FromRecord(*expectedLink)) : nullptr;
+        expectedLink ? std::make_shared<const Link>(Link::FromApiStruct(*expectedLink)) : nullptr;
     std::optional<TrackedRange> place = TrackRange(view, kind == DOCUMENT_CLICK_NOTE, link);
     return place ? new tagDOCUMENTPLACE{std::move(*place)} : nullptr;
   });

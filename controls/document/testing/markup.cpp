@@ -123,7 +123,7 @@ void SendCell(std::string_view text, TokenSink& sink) {
 }
 
 void SendLink(uint32_t token, const Link& link, const tagTAVID& style, TokenSink& sink) {
-  const tagTAVLINKA record = link.ToRecord();
+  const tagTAVLINKA record = link.ToApiStruct();
   sink.Send(token, At(&record), IsNone(style) ? 0 : At(&style));
 }
 

@@ -242,7 +242,7 @@ TEST_F(Mouse, RightClickMovesCaretForContextMenu) {
   EXPECT_EQ(rightClick(2, 0), "0:3");
   std::vector<tagTAVLINKA> link(2);
   ASSERT_EQ(Document_GetLink(window_, link.data(), Document_GetLinkSize(window_)), 1);
-  EXPECT_EQ(Link::FromRecord(link[0]).data, "b");
+  EXPECT_EQ(Link::FromApiStruct(link[0]).data, "b");
   EXPECT_EQ(rightClick(4, 0), "0:4-0:5");
   EXPECT_EQ(Document_IsSelObject(window_), 1);
   EXPECT_EQ(rightClick(5, 1), "1:5");
@@ -372,11 +372,11 @@ TEST_F(Attributes, GettersCopyLinksAndNotes) {
   EXPECT_EQ(Document_GetLink(window_, buffer.data(), size - 1), 1);
   EXPECT_EQ(buffer[0].size, 0u);
   EXPECT_EQ(Document_GetLink(window_, buffer.data(), size), 1);
-  EXPECT_EQ(Link::FromRecord(buffer[0]).data, "tax");
+  EXPECT_EQ(Link::FromApiStruct(buffer[0]).data, "tax");
   EXPECT_EQ(buffer[0].data, &buffer[1]);
   EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_) - 1), 1);
   EXPECT_EQ(Document_GetNote(window_, buffer.data(), Document_GetNoteSize(window_)), 0);
-  EXPECT_EQ(Link::FromRecord(buffer[0]).content, "text");
+  EXPECT_EQ(Link::FromApiStruct(buffer[0]).content, "text");
   Select(1, 3);
   EXPECT_EQ(Document_GetLink(window_, nullptr, 0), DOCUMENT_MIXED);
 }

@@ -306,7 +306,7 @@ TEST_F(ClipboardTest, QueryLinksReferToSameItemsAfterPasting) {
   ASSERT_DONE(Document_Copy(window_));
   const auto getQuery = [&](const SampleInfobase& infobase, uint32_t record) {
     const LinkPtr link = ReadPageRecords(infobase.page)[record].Locate(0).run->link;
-    const std::string stored = link ? common::ReadLinkData(link->ToRecord())->query : "";
+    const std::string stored = link ? common::ReadLinkData(link->ToApiStruct())->query : "";
     EXPECT_EQ(Query_DecodeA(infobase.infobase, stored.data(), static_cast<uint32_t>(stored.size()),
                             query.data(), static_cast<uint32_t>(query.size()), 0),
               0);
@@ -380,7 +380,7 @@ std::string DescribeContent(const SampleInfobase& in, const Run& run, bool withL
   if (!run.link || !withLinks) return meaning;
   meaning += run.link->type + name(Tav_GetLinkStyleNameA, attributes.linkStyle);
   if (run.link->type == "Jump")
-    return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
+    return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToApiStruct())->id);
   const Record opened = ParseStoredText(run.link->content).value();
   return meaning + DescribeContent(in, opened, opened.Length(), withLinks);
 }

@@ -132,8 +132,9 @@ class DocumentTest : public DeskTest {
         code == DOCUMENT_EVENT_CLICK || code == DOCUMENT_EVENT_DOUBLECLICK || code == DOCUMENT_EVENT_HITLINK;
     if (const auto* click = isClick ? reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first) : nullptr) {
       const auto& [left, top, right, bottom] = click->rect;
-      text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ") << Link::FromRecord(*click->link).type
-           << ' ' << left << ',' << top << ',' << right << ',' << bottom;
+      text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ")
+           << Link::FromApiStruct(*click->link).type << ' ' << left << ',' << top << ',' << right << ','
+           << bottom;
     } else if (code == DOCUMENT_EVENT_KEYDOWN || code == DOCUMENT_EVENT_KEYUP) {
       text << reinterpret_cast<const tagDOCUMENTKEY*>(first)->key;
     } else {

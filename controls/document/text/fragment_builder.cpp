@@ -217,7 +217,7 @@ void FragmentBuilder::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b
 
 LinkPtr FragmentBuilder::MakeLink(uintptr_t linkRecord) {
   if (!linkRecord) return nullptr;
-  auto link = std::make_shared<Link>(Link::FromRecord(At<tagTAVLINKA>(linkRecord)));
+  auto link = std::make_shared<Link>(Link::FromApiStruct(At<tagTAVLINKA>(linkRecord)));
   newLink_ = link.get();
   CountCopiedBytes(link->content.size());
   return link;

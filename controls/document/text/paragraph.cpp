@@ -49,12 +49,12 @@ size_t ParaAttributes::Hash() const {
   return CombineHash(HashBytes(local), style);
 }
 
-Link Link::FromRecord(const tagTAVLINKA& record) {
-  return {std::string(record.typeName, strnlen(record.typeName, sizeof record.typeName - 1)),
-          CopyBytes(record.data, record.dataLength), CopyBytes(record.content, record.contentLength)};
+Link Link::FromApiStruct(const tagTAVLINKA& link) {
+  return {std::string(link.typeName, strnlen(link.typeName, sizeof link.typeName - 1)),
+          CopyBytes(link.data, link.dataLength), CopyBytes(link.content, link.contentLength)};
 }
 
-tagTAVLINKA Link::ToRecord() const {
+tagTAVLINKA Link::ToApiStruct() const {
   tagTAVLINKA record{.size = sizeof record,
                      .dataLength = static_cast<uint32_t>(data.size()),
                      .data = data.data(),

@@ -54,10 +54,10 @@ struct Link {
   std::string content;  // text of a popup or note, in the stored format of records
   bool hasHit = false;  // `content` contains a search hit
 
-  static Link FromRecord(const tagTAVLINKA& record);
+  static Link FromApiStruct(const tagTAVLINKA& link);
   // Converts the link to a structure of the manager. The structure contains pointers to the strings of this
   // link.
-  tagTAVLINKA ToRecord() const;
+  tagTAVLINKA ToApiStruct() const;
 };
 using LinkPtr = std::shared_ptr<const Link>;
 

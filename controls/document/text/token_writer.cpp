@@ -105,7 +105,7 @@ class RecordWriter {
  private:
   void WriteNote(const Paragraph& paragraph) {
     if (!paragraph.note) return;
-    const tagTAVLINKA note = paragraph.note->ToRecord();
+    const tagTAVLINKA note = paragraph.note->ToApiStruct();
     sink_.Send(TXR_NOTE, GetAddress(&note));
   }
 
@@ -123,7 +123,7 @@ class RecordWriter {
       if (!IsNone(current.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 1, GetAddress(&current.highlighter));
     }
     if (run.link && (!IsSameLink(run.link, previousRun_.link) || current.linkStyle != last.linkStyle)) {
-      const tagTAVLINKA link = run.link->ToRecord();
+      const tagTAVLINKA link = run.link->ToApiStruct();
       sink_.Send(TXR_LINK, GetAddress(&link), GetAddressOrNull(current.linkStyle));
     }
     if (!run.link && previousRun_.link) sink_.Send(TXR_LINK);

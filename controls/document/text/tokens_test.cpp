@@ -102,7 +102,7 @@ class PlainList {
       return at ? std::to_string(reinterpret_cast<tagTAVID*>(at)->serial) : "";
     };
     const auto link = [](uintptr_t at) {
-      const Link link = at ? Link::FromRecord(*reinterpret_cast<tagTAVLINKA*>(at)) : Link{};
+      const Link link = at ? Link::FromApiStruct(*reinterpret_cast<tagTAVLINKA*>(at)) : Link{};
       return link.type + link.data + link.content;
     };
     const auto bytes = [&] { return std::string(reinterpret_cast<char*>(a), b); };

@@ -242,7 +242,7 @@ void DocumentWindow::ReportClick(uint32_t eventCode, const std::optional<LinkOcc
   if (!Exists()) return;
   if (!occurrence) return void(Notify(eventCode, 0, second));
   ApplyPendingChanges();
-  const tagTAVLINKA link = occurrence->link->ToRecord();
+  const tagTAVLINKA link = occurrence->link->ToApiStruct();
   const tagDOCUMENTLINKCLICK click{&link,
                                    GetRangeBounds(view_, {occurrence->record, occurrence->stretch.from},
                                                   {occurrence->record, occurrence->stretch.to}),

@@ -145,8 +145,8 @@ void DocumentWindow::OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t
     EndDrag();
     const auto* const region = reinterpret_cast<const tagOBJLINK*>(first);
     if (!region || !region->link) return void(Notify(event, 0, second));
-    const Link copy = Link::FromRecord(*region->link);
-    const tagTAVLINKA link = copy.ToRecord();
+    const Link copy = Link::FromApiStruct(*region->link);
+    const tagTAVLINKA link = copy.ToApiStruct();
     const tagDOCUMENTLINKCLICK click{&link, region->rect.Moved(object.corner.x, object.corner.y),
                                      DOCUMENT_CLICK_PICTURE};
     Notify(event, reinterpret_cast<uintptr_t>(&click), second);

@@ -62,7 +62,7 @@ bool Link::SetTarget(const LinkData& target) {
   return true;
 }
 
-tagHGXLINK Link::ToRecord() const {
+tagHGXLINK Link::ToApiStruct() const {
   tagHGXLINK record{.shape = shape, .unit = unit};
   if (shape == HGX_POLYGON) {
     record.pointCount = static_cast<uint32_t>(points.size());

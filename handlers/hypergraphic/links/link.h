@@ -36,7 +36,7 @@ struct Link {
   bool SetTarget(const common::LinkData& target);
 
   // Returns the link in the form that other components use. The result contains pointers into this object.
-  tagHGXLINK ToRecord() const;
+  tagHGXLINK ToApiStruct() const;
 
   bool operator==(const Link&) const = default;
 

@@ -177,7 +177,7 @@ TEST_F(Hypergraphics, FindsTargetsByNameDespiteBrokenLinks) {
   links[2].data.pop_back();
   SetLinkRecords(Hg2_StoreLinks(links));
   EXPECT_EQ(Listed(), "Jump() Jump(Intro) Object(Plan) 0");
-  tagHGXLINK dead = links[0].ToRecord(), living = links[2].ToRecord();
+  tagHGXLINK dead = links[0].ToApiStruct(), living = links[2].ToApiStruct();
   EXPECT_EQ(CALL(Hgx_FixResourceName)(tav_, &dead), 1);
   EXPECT_EQ(CALL(Hgx_FixResourceName)(tav_, &living), 0);
   EXPECT_STREQ(living.resourceName, "Plan");
