@@ -325,6 +325,8 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
                              {"Button", "Previous", 51, 0x50010000, {44, 30, 90, 44}},
                              {"Static", "9 hits", 52, 0x50020000, {4, 50, 40, 60}},
                              {"Button", "Checked Branches", 53, 0x50010003, {44, 50, 90, 60}},
+                             {"Static", "Notes", 54, 0x50020000, {4, 70, 40, 80}},
+                             {"Button", "", 55, 0x50010003, {44, 70, 90, 80}},
                              {"Button", "OK", kIdOk, 0x50010001, {4, 3980, 44, 3994}}}};
   ExpectDialog(kStoredDialog, [](ZWND dialog) {
     const auto isReached = [&] {
@@ -335,12 +337,14 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
     EXPECT_LT(Wnd_GetScreenRect(dialog).Height(), Desk_WorkAreaOf(dialog).Height())
         << "there must be space for the title bar";
     EXPECT_FALSE(isReached());
-    for (const int button : {51, 53}) Dlg_Enable(dialog, button, false);
+    for (const int button : {51, 53, 55}) Dlg_Enable(dialog, button, false);
     PressAndReleaseKey(VK_TAB);
     EXPECT_TRUE(isReached());
     for (const int text : {50, 52})
       EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, text))->isEnabled())
           << "this text is not the label of the disabled button";
+    EXPECT_FALSE(Wnd_Widget(Dlg_GetControl(dialog, 54))->isEnabled())
+        << "this text is the label, because the check box has no caption";
     ClickControl(dialog, kIdOk);
   });
   const ZWND dialog =

@@ -168,9 +168,10 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       pendingLabel = label;
     } else if (pendingLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      // Buttons and check boxes have their own captions, so the text is only their label if it contains a
-      // mnemonic.
-      const bool isLabel = !qobject_cast<QAbstractButton*>(widget) || pendingLabel->text().contains('&');
+      // Buttons and check boxes usually have their own captions. The text is then only their label if it
+      // contains a mnemonic.
+      const auto* button = qobject_cast<QAbstractButton*>(widget);
+      const bool isLabel = !button || button->text().isEmpty() || pendingLabel->text().contains('&');
       QLabel* const text = std::exchange(pendingLabel, nullptr);
       if (isLabel) Wnd_LinkLabel(text, widget);
     }
