@@ -488,20 +488,33 @@ void CBinder::CompleteBranch(const CTumbler& heading, uint32_t depth) {
 }
 
 // Called after a heading was added or moved to another level. If a table of contents shows it in a branch
-// that was closed, this branch is now open, so the other headings directly below the same parent must be
-// shown.
-void CBinder::OpenBranchesAbove(const CTumbler& heading) {
+// that was closed, this branch is now open, so the other headings in it must be shown, too.
+void CBinder::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, uint32_t oldDepth) {
   auto& headings = infobase.Get<engine::Headings>();
   const auto findParent = [&](const CTumbler& child) {
     const auto stored =
         storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(child));
     return stored ? headings.GetParentHeading(*stored) : CTumbler();
   };
+  // If the previous heading in the infobase is shown, it is either in the same branch, which is then already
+  // open, or it is the parent. A parent without other headings has nothing else to show. Checking this first
+  // saves time when many headings are imported.
+  const auto isAlreadyOpen = [&](const AnySetPtr& shown) {
+    storage::CInfoItemIterator<storage::CBHeading> neighbor(infobase.GetWorkingTransaction());
+    neighbor.SkipTo(storage::CBHeading::KeyForPosition(heading));
+    const uint32_t nextDepth = neighbor.Next() ? GetLevelDepth(neighbor->level) : 0;
+    neighbor.Previous();
+    if (!neighbor.Previous()) return true;
+    const uint32_t previousDepth = GetLevelDepth(neighbor->level);
+    return (previousDepth >= depth || previousDepth >= nextDepth) && Contains(shown, neighbor->position);
+  };
   for (const auto& page : Pages(pages_)) {
     const std::optional<size_t> clause = FindContentsClause(*page, heading);
     if (!clause) continue;
-    const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
     AnySetPtr shown = page->GetSets().includes[*clause];
+    const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
+    // New headings below the usual levels are only shown if their branch was open.
+    if ((oldDepth == kNoLevel && depth > contentsDepth) || isAlreadyOpen(shown)) continue;
     bool isParentShown = false;
     CTumbler child = heading;
     for (CTumbler parent = findParent(child); !isParentShown && !parent.Empty(); parent = findParent(child)) {
@@ -649,7 +662,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   answer_.MarkRecordChanged(position);
   change.SendEvents();
   if (depth == kNoLevel) return;
-  OpenBranchesAbove(position);
+  OpenBranchesAbove(position, depth, kNoLevel);
   CompleteBranch(position, depth);
 }
 
@@ -714,7 +727,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  if (depth != oldDepth && depth != kNoLevel) OpenBranchesAbove(position);
+  if (depth != oldDepth && depth != kNoLevel) OpenBranchesAbove(position, depth, oldDepth);
   if (depth < oldDepth) CompleteBranch(position, depth);
 }
 

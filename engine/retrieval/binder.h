@@ -123,7 +123,7 @@ class CBinder final : public tagSRVBINDER,
   std::optional<size_t> FindContentsClause(const CPage& page, const storage::CTumbler& heading) const;
   void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
   storage::Set DropDeeperThan(uint32_t depth, const storage::Set& siblings) const;
-  void OpenBranchesAbove(const storage::CTumbler& heading);
+  void OpenBranchesAbove(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
   void CompleteBranch(const storage::CTumbler& heading, uint32_t depth);
   void ShowHeadings(CPage& page, size_t clause, AnySetPtr headings);
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
