@@ -149,10 +149,10 @@ void UndoSteps::Check() {
     const uint64_t unknown = records_.ExternalChangeCount(LoadedRecords::kAnything);
     // Includes searches, because merging a shadow with its master is reported like a search.
     const uint64_t saves = HitChangeCount();
-    if (std::exchange(unknownChanges_, unknown) != unknown || !records_.Page()) steps_.clear();
     // If the page shows only some of the records, a save makes it impossible to find out where deleted
     // records were.
-    if (!steps_.empty() && !store_.ShowsAllRecords()) RemoveStepsForSeveralRecords();
+    if (std::exchange(unknownChanges_, unknown) != unknown || !records_.Page() || !store_.ShowsAllRecords())
+      steps_.clear();
     if (std::exchange(hitChanges_, saves) == saves || steps_.empty()) continue;
     // This reads the versions of records, which may load further changes. So the loop checks again.
     RemoveStepsChangedByOthers();
@@ -165,18 +165,6 @@ void UndoSteps::RemoveStepsChangedByOthers() {
   const uint64_t outdated = store_.GetLocalEdits().FindLastOutdatedEdit(
       [this](const tagTAVID& id) { return store_.FindVersion(id); });
   std::erase_if(steps_, [&](const Step& step) { return step.edit <= outdated; });
-}
-
-// Removes the newest command that has changed several records, and all older ones.
-void UndoSteps::RemoveStepsForSeveralRecords() {
-  const auto changesOneRecord = [](const Step& step) {
-    if (!step.replacement) return step.restyled.size() == 1;
-    return step.replacement->from.record == step.replacement->to.record &&
-           step.replacement->fragment.size() == 1 && !step.middle;
-  };
-  const auto newest = std::find_if_not(steps_.rbegin(), steps_.rend(), changesOneRecord);
-  if (newest == steps_.rend()) return;
-  std::erase_if(steps_, [command = newest->command](const Step& step) { return step.command <= command; });
 }
 
 // Goes from the newest step to older ones. Since each step may have inserted or deleted records,

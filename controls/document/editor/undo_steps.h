@@ -157,7 +157,6 @@ class UndoSteps {
   void Check();
   // Removes all steps that have changed a record that another user has changed since, and all older steps.
   void RemoveStepsChangedByOthers();
-  void RemoveStepsForSeveralRecords();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;
   // If `step` continues the typing of the newest step, adds its text to that step and returns true.

@@ -173,32 +173,6 @@ TEST_F(UndoTest, KeepsStepsIfOthersHaveSavedOtherRecords) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
-TEST_F(UndoTest, KeepsStepsForSingleRecordsIfOthersAreHidden) {
-  for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED}) {
-    SCOPED_TRACE(mode);
-    StartOver();
-    ShowRecords({"one", "red two", "three", "red four"});
-    Reopen();
-    Document_SetUndoLevels(window_, 10);
-    Sample().RunQuery("red");
-    ASSERT_DONE(Document_SetViewRecords(window_, mode));
-    const Texts before = DescribeStoredRecords();
-    Document_SetSelection(window_, 1, 0, 1, 8);
-    ASSERT_DONE(Document_Delete(window_, 1, 1));
-    Save();
-    SetCaret(0, 0);
-    TypeCharacters("x");
-    Save();
-    EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "xred two|", "three|", "|"));
-    UndoAll();
-    EXPECT_EQ(DescribeStoredRecords(), before);
-
-    ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
-    Save();
-    EXPECT_FALSE(Document_CanUndo(window_));
-  }
-}
-
 TEST_F(UndoTest, KeepsStepAfterOlderStepWasUndone) {
   ShowRecords({"one", "two"});
   Reopen();
