@@ -53,6 +53,14 @@ class BranchesTest : public PagesTest {
     }
   }
 
+  // Refreshing the infobase must not change what the table of contents shows.
+  void ExpectContentsAfterChange(const std::string& names) {
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(GetContents(), names);
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    EXPECT_EQ(GetContents(), names);
+  }
+
   std::map<size_t, STAVID> levels_;
   std::map<std::string, STAVID> ids_;
 };
@@ -125,10 +133,7 @@ TEST_F(BranchesTest, GetTheHeadingsOfDeletedBranches) {
         Rewrite(tav, ids_[test.deleted], "text");
       else
         Destroy(tav, ids_[test.deleted]);
-      ASSERT_EQ(result, 0) << error;
-      EXPECT_EQ(GetContents(), test.after);
-      ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
-      EXPECT_EQ(GetContents(), test.after);
+      ExpectContentsAfterChange(test.after);
       Srv_DestroyBinder(binder);
       ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
     }
@@ -169,10 +174,7 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
       Write(tav, ids_[test.previous], text, levels_[test.depth]);
     else
       Rewrite(tav, ids_[test.heading], text, levels_[test.depth]);
-    ASSERT_EQ(result, 0) << error;
-    EXPECT_EQ(GetContents(), test.after);
-    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
-    EXPECT_EQ(GetContents(), test.after);
+    ExpectContentsAfterChange(test.after);
     Srv_DestroyBinder(binder);
     ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   }
