@@ -19,6 +19,7 @@
 #include "production/builds/shadow_files.h"
 #include "production/projects/infobase_builders.h"
 #include "production/resources/messages.enu.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/base/reason_text.h"
 
 namespace production {
@@ -215,7 +216,7 @@ bool Run::MayLoseNotes() {
       FindShadowFiles(project_.GetInfobase(), project_.buildInfo.passPhrase);
   return notes.empty() ||
          watcher_->ConfirmWithDefaultNo(GetMessageText(
-             msg::kLoseNotes, {platform::JoinFirstLines(notes, GetMessageText(msg::kAndMoreFiles))}));
+             msg::kLoseNotes, {platform::JoinFirstLines(notes, uikit::FastString(msg::kAndMoreFiles))}));
 }
 
 // --- The steps ---

@@ -234,14 +234,19 @@ TEST_F(Runs, AsksAndWarnsIfBuildIgnoresTheMaster) {
 TEST_F(Runs, AsksBeforeNotesLoseTheirInfobase) {
   CBuild edition = *builds_.GetBuild(kInitialBuild);
   edition.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
-  const auto createNotes = [] {
+  std::vector<std::string> notesFiles;
+  for (char reader = 'A'; reader < 'A' + 12; ++reader) notesFiles.push_back(std::string(1, reader) + ".sdw");
+  const auto createNotes = [&] {
     tagTAVSESSION* const manager = GetToolSession()->manager;
-    tagTAV *infobase = nullptr, *notes = nullptr;
+    tagTAV* infobase = nullptr;
     ASSERT_EQ(Tav_OpenInfobaseA(manager, "Sales.tav", nullptr, &infobase), 0);
     const tagTAVCREATEOPTIONSA shadow{.size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = infobase};
-    ASSERT_EQ(Tav_CreateInfobaseA(manager, "my notes.sdw", &shadow, &notes), 0) << Tav_GetErrorA();
-    ASSERT_EQ(Tav_CommitA(notes, nullptr, nullptr), 0);
-    Tav_CloseInfobase(notes);
+    for (const std::string& file : notesFiles) {
+      tagTAV* notes = nullptr;
+      ASSERT_EQ(Tav_CreateInfobaseA(manager, file.c_str(), &shadow, &notes), 0) << Tav_GetErrorA();
+      ASSERT_EQ(Tav_CommitA(notes, nullptr, nullptr), 0);
+      Tav_CloseInfobase(notes);
+    }
     Tav_CloseInfobase(infobase);
   };
   GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
@@ -249,7 +254,8 @@ TEST_F(Runs, AsksBeforeNotesLoseTheirInfobase) {
   createNotes();
   user_.answersYes = false;
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kLoseNotes, {"my notes.sdw"})));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(testing::AllOf(HasSubstr("\nJ.sdw"), HasSubstr("2 more"),
+                                                               testing::Not(HasSubstr("K.sdw")))));
 
   std::filesystem::copy("Sales.tav", "master.tav");
   project_.buildInfo.master = "master.tav";
