@@ -104,7 +104,7 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
     return ShowErrorAndFail(kError, kNotWritten, {path, reason});
   }
   project_.file = path;
-  if (before.file.empty()) MoveInfobase(before);
+  if (before.file.empty()) MoveBuiltFiles(before);
   project_.detectionUsed = project_.isHandwritten = false;
   RememberOwnItems(project_);
   return isComplete_ = true;
@@ -136,20 +136,22 @@ void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
   });
 }
 
-// If an infobase was built before the project was saved for the first time, moves it and its log to the
-// project's new folder.
-void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
+// If an infobase was built before the project was saved for the first time, moves it and the log of the build
+// to the project's new folder. An infobase for which the user has chosen another folder stays there.
+void CAtelierDoc::MoveBuiltFiles(const tagATPROJECT& before) {
   const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
-  // If the infobase can't be moved, it stays where it is, and the next build creates a new one.
+  const bool wasBuilt = project_.builtInfobase == oldInfobase;
+  // If a file can't be moved, it stays where it is, and the next build creates a new one.
   std::error_code stays;
-  if (project_.builtInfobase == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
+  if (wasBuilt && oldInfobase != infobase && !PathExists(infobase) &&
       platform::CheckFileNotOpen(oldInfobase) == 0) {
     std::filesystem::rename(oldInfobase, infobase, stays);
     if (!stays) project_.builtInfobase = infobase;
-    const std::string log = ATProject_GetLogFile(project_);
-    if (!stays && !PathExists(log)) std::filesystem::rename(ATProject_GetLogFile(before), log, stays);
   }
-  if (project_.builtInfobase == infobase) RecordBuilder(infobase, project_);
+  if (project_.builtInfobase != infobase) return;
+  const std::string oldLog = ATProject_GetLogFile(before), log = ATProject_GetLogFile(project_);
+  if (wasBuilt && oldLog != log && !PathExists(log)) std::filesystem::rename(oldLog, log, stays);
+  RecordBuilder(infobase, project_);
 }
 
 // Some projects read their sources from another folder, although copies of these files are next to the

@@ -95,7 +95,7 @@ class CAtelierDoc : public workbench::Document {
   // default values before.
   void ChangeWithDefaults(const std::function<void()>& change);
   void ApplyNamesFrom(const std::string& path);
-  void MoveInfobase(const tagATPROJECT& before);
+  void MoveBuiltFiles(const tagATPROJECT& before);
   void OfferToUseCopies();
   void KeepFileLocations(const std::string& newDirectory);
   void RequestFileInfo(size_t first, size_t count, bool queryServers);

@@ -238,6 +238,19 @@ TEST_F(Project, FirstSaveRenamesEverythingWithDefaultNames) {
             "garden out/law.tav");
 }
 
+TEST_F(Project, FirstSaveMovesLogOfBuild) {
+  CAtelierDoc document(builds_);
+  document.SetTitle("Atelier1");
+  document.SetDestInfobase(folder_ + "/garden/roses.tav");
+  tagATPROJECT& project = document.GetProject();
+  WriteFile("garden/roses.tav", "");
+  WriteFile("roses.log", "built");
+  project.builtInfobase = project.GetInfobase();
+  ASSERT_TRUE(document.OnSaveDocument(folder_ + "/garden/garden.atp"));
+  EXPECT_EQ(Get("garden/roses.log"), "built");
+  EXPECT_FALSE(PathExists("roses.log"));
+}
+
 TEST_F(Project, CopiedProjectsNeverUseFilesOfTheOriginal) {
   const auto describe = [](CAtelierDoc& document, const std::string& folder) {
     const tagATPROJECT& project = document.GetProject();

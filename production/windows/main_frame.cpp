@@ -6,6 +6,7 @@
 #include <QStyle>
 #include <algorithm>
 
+#include "platform/path.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
@@ -215,7 +216,10 @@ void CMainFrame::OnRefresh() {
 }
 
 std::string CMainFrame::GetStartFolder() const {
-  return GetActiveForm() ? GetActiveForm()->GetDocument().GetProject().directory : GetProjectFolder();
+  if (!GetActiveForm()) return GetProjectFolder();
+  const tagATPROJECT& project = GetActiveForm()->GetDocument().GetProject();
+  // A project that hasn't been saved yet belongs in the folder that the user has chosen for its infobase.
+  return project.file.empty() ? platform::GetDir(project.GetInfobase()) : project.directory;
 }
 
 // Runs a configuration dialog. The build information of the active project is detached in the meantime,
