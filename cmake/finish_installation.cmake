@@ -7,6 +7,19 @@ unset(ENV{BRIXA_SETTINGS})
 # them.
 execute_process(COMMAND chmod -R a+rX "${prefix}/${folder}" COMMAND_ERROR_IS_FATAL ANY)
 
+# Remove the debug information, which takes up two thirds of the space. A program that is running would crash
+# if its file were changed, so each file is replaced with a smaller copy. The copy keeps the time of the
+# original, because the next installation replaces only files whose time differs.
+foreach(name ${modules} ${programs})
+  set(file "${prefix}/${folder}/${name}")
+  if(NOT EXISTS "${file}")
+    string(APPEND file .so)
+  endif()
+  execute_process(COMMAND "${strip}" --strip-debug --preserve-dates -o "${file}.new" "${file}"
+                  COMMAND_ERROR_IS_FATAL ANY)
+  file(RENAME "${file}.new" "${file}")
+endforeach()
+
 file(MAKE_DIRECTORY "${prefix}/${bin}")
 foreach(program ${programs})
   file(RELATIVE_PATH way "${prefix}/${bin}" "${prefix}/${folder}/${program}")

@@ -84,6 +84,7 @@ function(install_product)
                 set(modules ${modules})
                 set(programs ${programs})
                 set(registering_programs ${commands})
+                set(strip \"${CMAKE_STRIP}\")
                 set(register_module \"$<TARGET_FILE:register_module>\")
                 include(\"${PROJECT_SOURCE_DIR}/cmake/finish_installation.cmake\")")
 

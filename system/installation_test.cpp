@@ -52,6 +52,7 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
   EXPECT_THAT(Shell("ls suite/bin suite/lib/brixa/notices"),
               AllOf(HasSubstr("wordbook"), HasSubstr("wordnet-base")));
   EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
+  EXPECT_EQ(Shell("readelf -WS suite/lib/brixa/*.so suite/bin/* | grep -c debug_info || true"), "0\n");
   EXPECT_THAT(Shell("cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
               AllOf(HasSubstr("application/x-brixa-infobase:*.tav"),
                     HasSubstr("application/x-brixa-infobase=brevio.desktop"),
