@@ -263,23 +263,25 @@ TEST_F(Formatting, PenIsTurnedOffIfAnotherUserHasDeletedItsHighlighter) {
   ClickPen(kArrowPart);
   PressAndReleaseKey(VK_END);
   PressAndReleaseKey(VK_RETURN);
+  ZRECT place;
+  Document_GetRect(Text(), kMarked, 0, kMarked, 6, &place);
+  const ZPOINT start{place.left + 1, place.Center().y}, end{place.right, place.Center().y};
+  PressMouse(Text(), start);
+  MoveMouse(Text(), end);
+  // The toolbar is updated regularly, and would turn the pen off before it is used. So the highlighter is
+  // deleted immediately before the mouse button is released.
   {
     document::SampleInfobase theirs("book.tav", document::SampleInfobase::Existing{});
     RequireSuccess(Tav_RemoveHighlighterA(theirs.infobase, "Yellow"));
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
-  ZRECT place;
-  Document_GetRect(Text(), kMarked, 0, kMarked, 6, &place);
-  const auto drag = [&] {
-    Drag(Text(), {place.left + 1, place.Center().y}, {place.right, place.Center().y});
-  };
   ExpectMessageBox();
-  drag();
-  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("deleted this highlighter"));
+  ReleaseMouse(Text(), end);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("deleted this highlighter")));
   EXPECT_FALSE(Tav_IsModified(Infobase())) << "other users can change the record";
   RunIdleProcessing();
   EXPECT_FALSE(GetViewData().penFlags);
-  drag();
+  Drag(Text(), start, end);
   EXPECT_EQ(GetHighlighter(kMarked, 0, 6), names_["Green"]);
 }
 
