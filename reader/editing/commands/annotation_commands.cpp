@@ -108,18 +108,24 @@ UPDATE_PROC(Doc_DoBookmarkUI) {
   return view && view->activeDocument == view->document;
 }
 
+std::optional<tagTAVID> AskForHighlighter(const tagTAVVIEW& view) {
+  tagTAVID applied{}, chosen{};
+  Document_GetHighlighter(view.activeDocument, &applied);
+  return HighlighterDialog(Frame_GetWindow(), view.infobase.get(), GetInfobaseFont(view), &chosen, &applied,
+                           TavView_GetUnits(view.window))
+             ? std::optional(chosen)
+             : std::nullopt;
+}
+
 EXECUTE_PROC(Doc_DoHighlighter) {
   const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
   if (!view) return 1;
   const ZWND document = view->activeDocument;
-  tagTAVID applied{}, chosen{};
-  Document_GetHighlighter(document, &applied);
-  if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), &chosen, &applied,
-                         TavView_GetUnits(view->window)))
-    return 1;
+  const std::optional<tagTAVID> chosen = AskForHighlighter(*view);
+  if (!chosen) return 1;
   OnTextAnnotated(document);
   const desk::WaitCursor waiting;
-  return ControlSucceeded(Document_SetHighlighter(document, &chosen));
+  return ControlSucceeded(Document_SetHighlighter(document, &*chosen));
 }
 
 UPDATE_PROC(Doc_DoHighlighterUI) {

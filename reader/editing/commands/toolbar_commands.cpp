@@ -4,6 +4,7 @@
 #include "platform/code_page.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/annotation_commands.h"
 #include "reader/editing/formats/font_choice.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
@@ -115,6 +116,16 @@ bool UpdateBox(ZWND box, std::string (*getText)(const tagTAVCHARA& format)) {
   return TavView_GetActive(kNeedsWriteable) != nullptr;
 }
 
+// --- The highlighter pen ---
+
+// Lets the user add the first highlighter of the infobase, and then uses it.
+void AddFirstHighlighter(ZWND window, ZWND pen) {
+  if (!TavView_ConfirmEditing(window)) return;
+  const tagTAVVIEW* view = TavView_GetViewData(window);
+  const std::optional<tagTAVID> added = view ? AskForHighlighter(*view) : std::nullopt;
+  if (added) Highlighter_Choose(pen, *added);
+}
+
 }  // namespace
 
 EXECUTE_PROC(Doc_DoStyleList) {
@@ -131,6 +142,10 @@ UPDATE_PROC(Doc_DoStyleListUI) {
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
+  if (code == kPenNeedsHighlighter) {
+    AddFirstHighlighter(view->window, control);
+    return 1;
+  }
   if (code == kPenAboutToMark) {
     if (Document_IsSelection(view->activeDocument)) OnTextAnnotated(view->activeDocument);
     const ZWND window = view->window;

@@ -12,6 +12,7 @@
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.enu.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/name_walk.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -114,7 +115,33 @@ bool CanHighlight(ZWND window) {
   return control && IsActive(*control);
 }
 
+// Returns a zero ID if the infobase has no highlighters.
+tagTAVID FindAnyHighlighter(tagTAV* infobase) {
+  tagTAVID id{};
+  if (tagTAVITERATOR* iterator = nullptr; Tav_CreateHighlighterIteratorA(infobase, "*", &iterator) == TAV_OK)
+    uikit::ForEachName(iterator, [&](const char* name) { Tav_GetHighlighterIDA(infobase, name, &id); });
+  return id;
+}
+
+void SelectHighlighter(ZWND window, const tagTAVID& id) {
+  if (id == Highlighter_GetSel(window)) return;
+  Highlighter_SetSel(window, id);
+  Wnd_NotifyParent(window, kPenHighlighterChanged);
+}
+
+// Asks the parent for the first highlighter of the infobase. The user may add one without using it. The pen
+// then selects it, so that the next click marks text.
+void AskForFirstHighlighter(ZWND window) {
+  Wnd_NotifyParent(window, kPenNeedsHighlighter);
+  if (IsNone(Highlighter_GetSel(window)))
+    SelectHighlighter(window, FindAnyHighlighter(Highlighter_GetInfobase(window)));
+}
+
 void OnPenClicked(ZWND window) {
+  const Control* const clicked = GetControl(window);
+  // Even without highlighters, a latched pen must be turned off.
+  if (!(clicked->flags & kPenLatched) && IsNone(FindAnyHighlighter(clicked->infobase)))
+    return AskForFirstHighlighter(window);
   if (!CanHighlight(window)) return;
   Control& control = *GetControl(window);
   if (Document_IsSelection(control.document)) {
@@ -125,22 +152,11 @@ void OnPenClicked(ZWND window) {
   Wnd_NotifyParent(window, kPenClicked);
 }
 
-void OnChosen(ZWND window, const tagTAVID& id) {
-  if (id != Highlighter_GetSel(window)) {
-    Highlighter_SetSel(window, id);
-    Wnd_NotifyParent(window, kPenHighlighterChanged);
-  }
-  if (!CanHighlight(window)) return;
-  const ZWND document = Highlighter_GetDocument(window);
-  if (Document_IsSelection(document)) return HighlightSelection(document, id);
-  Highlighter_SetFlags(window, kPenLatched);
-  Wnd_NotifyParent(window, kPenClicked);
-}
-
 void OnArrowClicked(ZWND window) {
   Control& control = *GetControl(window);
+  if (IsNone(FindAnyHighlighter(control.infobase))) return AskForFirstHighlighter(window);
   control.list = HighlighterList_Open(window, control.infobase, control.current,
-                                      [window](const tagTAVID& id) { OnChosen(window, id); });
+                                      [window](const tagTAVID& id) { Highlighter_Choose(window, id); });
 }
 
 // The manager calls this in the middle of a change, so the pen is updated later.
@@ -234,6 +250,15 @@ void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
 
 tagTAVID Highlighter_GetSel(ZWND pen) {
   return GetControl(pen) ? GetControl(pen)->current : tagTAVID{};
+}
+
+void Highlighter_Choose(ZWND pen, const tagTAVID& highlighter) {
+  SelectHighlighter(pen, highlighter);
+  if (!CanHighlight(pen)) return;
+  const ZWND document = Highlighter_GetDocument(pen);
+  if (Document_IsSelection(document)) return HighlightSelection(document, highlighter);
+  Highlighter_SetFlags(pen, kPenLatched);
+  Wnd_NotifyParent(pen, kPenClicked);
 }
 
 void Highlighter_SetReadOnly(ZWND pen, bool isReadOnly) {

@@ -1,7 +1,7 @@
 // The highlighter pen in the toolbar. A click on its left part highlights the selected text. If nothing is
 // selected, the click latches the pen: text is then highlighted as soon as the user selects it, until the
-// next click. The right part opens a list of highlighters. The pen notifies its parent with WM_COMMAND, and
-// never receives the focus.
+// next click. The right part opens a list of highlighters. If the infobase has no highlighters, both parts
+// ask the parent for one instead. The pen notifies its parent with WM_COMMAND, and never receives the focus.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,8 @@ inline constexpr char kHighlighterClass[] = "Brixa Highlighter";
 enum PenNotification : uint32_t {
   kPenClicked = 0,
   kPenHighlighterChanged = 1,
-  kPenAboutToMark = 2  // text is about to be highlighted; Highlighter_SetReadOnly can prevent this
+  kPenAboutToMark = 2,      // text is about to be highlighted; Highlighter_SetReadOnly can prevent this
+  kPenNeedsHighlighter = 3  // the infobase has no highlighters; after adding one, call Highlighter_Choose
 };
 // A flag for `Highlighter_SetFlags`: the pen is latched.
 constexpr uint32_t kPenLatched = 2;
@@ -33,6 +34,9 @@ ZWND Highlighter_GetDocument(ZWND pen);
 // infobase doesn't contain the highlighter, uses a zero ID instead, and the pen is no longer latched.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
+// Does the same as if the user had chosen this highlighter from the list: highlights the selected text or, if
+// nothing is selected, latches the pen.
+void Highlighter_Choose(ZWND pen, const tagTAVID& highlighter);
 // Sets whether the infobase can't be edited. The pen is then disabled.
 void Highlighter_SetReadOnly(ZWND pen, bool isReadOnly);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);

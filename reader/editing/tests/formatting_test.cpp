@@ -258,6 +258,41 @@ TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   EXPECT_TRUE(IsEnabled("Web Link"));
 }
 
+TEST_F(Formatting, PenAddsFirstHighlighterOfInfobase) {
+  SetCaret(kPlain, 0);
+  ClickPen(kArrowPart);
+  PressAndReleaseKey(VK_RETURN);  // turns the pen on to remove highlighters
+  EXPECT_TRUE(GetViewData().penFlags);
+  for (const char* name : {"Green", "Yellow"}) RequireSuccess(Tav_RemoveHighlighterA(Infobase(), name));
+  ClickPen(kPenPart);
+  EXPECT_FALSE(GetViewData().penFlags);
+
+  constexpr int32_t kHighlighters = 135, kNewHighlighter = 136, kNew = 159;
+  const Texts before = GetStoredRecords();
+  for (const int part : {kPenPart, kArrowPart}) {
+    Select(kPlain, 0, 3);
+    TavView_ActivateCtl(View(), GetViewData().contents);
+    ClickInNextDialog(kHighlighters, kIdCancel);
+    ClickPen(part);
+    EXPECT_TRUE(Document_IsSelection(Text()));
+    EXPECT_EQ(GetStoredRecords(), before);
+
+    // After adding a highlighter, the user can click OK to use it, or close the dialog and click the pen
+    // again.
+    const bool usesIt = part == kArrowPart;
+    ExpectDialog(kHighlighters, [&](ZWND dialog) {
+      ClickInNextDialog(kNewHighlighter, kIdOk);
+      ClickControl(dialog, kNew);
+      ClickControl(dialog, usesIt ? kIdOk : kIdCancel);
+    });
+    ClickPen(part);
+    EXPECT_EQ(Document_IsSelection(Text()), !usesIt);
+    if (!usesIt) ClickPen(kPenPart);
+    EXPECT_FALSE(IsNone(GetHighlighter(kPlain, 0, 3)));
+    RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Highlighter 1"));
+  }
+}
+
 TEST_F(Formatting, PenIsTurnedOffIfAnotherUserHasDeletedItsHighlighter) {
   SetCaret(kPlain, 0);
   ClickPen(kArrowPart);

@@ -162,6 +162,11 @@ TEST_F(EditingTest, InSyncFoldersTheUserConfirmsBeforeTheFirstChange) {
   EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Bold"));
   EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   EXPECT_TRUE(IsEnabled("Bold"));
+  RunIdleProcessing();
+  ClickInNextDialog(kQuestion, kIdCancel);
+  ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // would add a highlighter
+  EXPECT_TRUE(Document_IsSelection(Text()));
+  EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   RunCommand("Copy");
   ClickInNextDialog(kQuestion, kIdOk);
   RunCommand("Bold");
