@@ -111,11 +111,12 @@ std::string GetPrintError(const desk::PrintSetup& setup) {
 }  // namespace
 
 bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
-  const std::string title = uikit::FastString(msg::kPrintout);
-  const std::string name = title + " - " + uikit::Tav_GetTitleLineA(view.infobase.get());
-  const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
+  const std::string printout = uikit::FastString(msg::kPrintout);
+  const std::string title = uikit::Tav_GetTitleLineA(view.infobase.get()), jobName = printout + " - " + title;
+  const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, jobName, printout);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
-  const ZDC printer = desk::Print_BeginDocument(request.setup, name);
+  const bool isPrinter = request.setup.file.empty();
+  const ZDC printer = desk::Print_BeginDocument(request.setup, isPrinter ? jobName : title);
   if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {GetPrintError(request.setup)});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();

@@ -177,6 +177,14 @@ TEST_F(Printing, PrintsOnlyExpandedPartOfBranch) {
   EXPECT_EQ(PrintRange(1, kAll), "One Two B C Three");
 }
 
+TEST_F(Printing, PdfFileHasTitleOfInfobase) {
+  const std::string title = "The Garden Manual";
+  RequireSuccess(
+      Tav_WritePropertyA(Infobase(), nullptr, 0, "TTL", title.c_str(), static_cast<uint32_t>(title.size())));
+  Print([](ZWND) {});
+  EXPECT_EQ(system("pdfinfo out.pdf | grep -qx 'Title: *The Garden Manual'"), 0);
+}
+
 TEST_F(Printing, ShowsErrorOnceAndRestoresPanes) {
   Contents_SetCurrentRecord(GetViewData().contents, 1);
   TavView_ActivateCtl(View(), GetViewData().contents);
