@@ -104,4 +104,12 @@ std::vector<NamedItem> FindNamedItems(std::string_view serverText) {
   return items;
 }
 
+bool NamesLevelOrHeading(std::string_view serverText) {
+  for (std::string_view counted, bytes; NextElement(serverText, counted, bytes);) {
+    for (const std::string_view keyword : {"levelprox", "partition", "headings", "tocheadings", "tocnode"})
+      if (counted.empty() && serverText.starts_with(keyword)) return true;
+  }
+  return false;
+}
+
 }  // namespace query

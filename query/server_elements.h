@@ -25,5 +25,7 @@ struct NamedItem {
   std::string name;
 };
 std::vector<NamedItem> FindNamedItems(std::string_view serverText);
+// Returns whether the query names a level or a heading.
+bool NamesLevelOrHeading(std::string_view serverText);
 
 }  // namespace query

@@ -86,11 +86,17 @@ MapNodes ReadQueryMap(tagTAVBINDER* binder) {
 }
 
 // If a query contains an error, the engine evaluates the part before it, and reports the error only in the
-// query map. It doesn't treat an unknown name as an error, so these names are checked here.
+// query map.
+std::string FindQueryError(const MapNodes& nodes) {
+  const auto error = std::ranges::find(nodes, uint32_t{QUERYMAP_MESSAGE}, &MapNode::kind);
+  return error != nodes.end() ? error->text : "";
+}
+
+// The engine doesn't treat the unknown name of a field, highlighter or group as an error, so these names are
+// checked here.
 std::string FindQueryFault(tagTAVBINDER* binder) {
   const MapNodes nodes = ReadQueryMap(binder);
-  for (const MapNode& node : nodes)
-    if (node.kind == QUERYMAP_MESSAGE) return node.text;
+  if (std::string error = FindQueryError(nodes); !error.empty()) return error;
   if (nodes.empty() || nodes.back().hits != 0) return {};
   return DescribeMissingItem(Tav_GetBinderTav(binder), Tav_GetBinderQueryA(binder));
 }

@@ -25,6 +25,9 @@ using MapNodes = std::vector<MapNode>;
 // query. Throws if the engine fails.
 MapNodes ReadQueryMap(tagTAVBINDER* binder);
 
+// Returns the message about an error that the engine has found in the query, or an empty string.
+std::string FindQueryError(const MapNodes& nodes);
+
 // Returns a message about what is wrong with the binder's query: the error that the engine has found, or, if
 // there are no hits, the first name that doesn't exist in the infobase. Returns an empty string if there is
 // neither.

@@ -1,6 +1,7 @@
 // The dialog for a query link, which runs a query in this infobase or in another one.
 #include "common/locator.h"
 #include "controls/errors/errors.h"
+#include "controls/queries/map_nodes.h"
 #include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/query_dialog.h"
 #include "controls/templates/control_kinds.h"
@@ -8,6 +9,7 @@
 #include "platform/path.h"
 #include "query/binding/item_names.h"
 #include "query/binding/prefix.h"
+#include "query/server_elements.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/dialog/open_infobase.h"
@@ -75,7 +77,6 @@ class LinkDialog : public QueryDialog {
 
  private:
   bool IsLink() const { return record_.infobasePath != nullptr; }
-  bool NeedsHits() const override { return !IsLink(); }
   void OnHelp(int) override { SendHelp(IsLink() ? QUERYDLG_LINK : QUERYDLG_QUERY); }
 
   void OnInitDialog() override {
@@ -87,6 +88,20 @@ class LinkDialog : public QueryDialog {
   void OnCommand(int id, int code) override {
     QueryDialog::OnCommand(id, code);
     if (id == templates::kInfobaseButton && code == kClicked) search_.CallWhenStopped([this] { Browse(); });
+  }
+
+  // A link may already search for fields, groups, levels and headings that the author will add later. All
+  // other errors would remain until the author corrects the query.
+  void OnFound(const LiveSearch::SearchResult& found) override {
+    QueryDialog::OnFound(found);
+    const std::string_view serverText = Tav_GetBinderQueryA(component_.Binder());
+    lastingError_ = query::FindErrorMessage(serverText);
+    if (lastingError_.empty() && !query::NamesLevelOrHeading(serverText))
+      lastingError_ = FindQueryError(ReadQueryMap(component_.Binder()));
+  }
+
+  std::string GetRejectionReason(const LiveSearch::SearchResult& result) override {
+    return IsLink() ? lastingError_ : QueryDialog::GetRejectionReason(result);
   }
 
   std::optional<std::string> PrepareQueryForCaller(const std::string& query) override {
@@ -132,6 +147,7 @@ class LinkDialog : public QueryDialog {
 
   tagTAV* home_;
   std::unique_ptr<Target> target_;
+  std::string lastingError_;
 };
 
 }  // namespace

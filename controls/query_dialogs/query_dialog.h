@@ -24,6 +24,7 @@ class QueryDialog : public SearchDialog {
   void OnCommand(int id, int code) override;
   void OnOK() override;
   void OnHelp(int) override { SendHelp(QUERYDLG_QUERY); }
+  void OnFound(const LiveSearch::SearchResult& found) override;
   intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // The word list reads from the component's infobase. Stop it before another infobase is used, and start it
@@ -33,7 +34,6 @@ class QueryDialog : public SearchDialog {
 
  private:
   void OnRestored() override;
-  void OnFound(const LiveSearch::SearchResult& found) override;
   void ShowSearching(bool isSearching) override;
 
   bool FilterKey(ZWND target, desk::Keystroke stroke);

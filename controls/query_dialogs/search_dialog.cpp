@@ -147,12 +147,18 @@ void SearchDialog::Accept(bool appliesToAll) {
       [this, appliesToAll](const LiveSearch::SearchResult& found) { AcceptOrReject(found, appliesToAll); });
 }
 
+std::string SearchDialog::GetRejectionReason(const LiveSearch::SearchResult& result) {
+  if (result.hits > 0) return {};
+  if (!result.fault.empty()) return result.fault;
+  const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
+  return Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound);
+}
+
 void SearchDialog::AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll) {
   const std::string typed = GetQuery();
-  if (result.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
-    if (!result.fault.empty()) return ShowRejection(result.fault);
-    const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
-    return ShowRejection(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound));
+  if (!appliesToAll && !query::IsAllBlank(typed)) {
+    const std::string reason = GetRejectionReason(result);
+    if (!reason.empty()) return ShowRejection(reason);
   }
   const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareQueryForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)

@@ -27,7 +27,9 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   // Converts an accepted query to the form that the caller of the dialog needs, or returns nullopt if that
   // isn't possible.
   virtual std::optional<std::string> PrepareQueryForCaller(const std::string& query) { return query; }
-  virtual bool NeedsHits() const { return true; }
+  // Explains why the user can't close the dialog with this query. Returns an empty string if the query can be
+  // accepted.
+  virtual std::string GetRejectionReason(const LiveSearch::SearchResult& result);
   virtual void OnAccepted() {}
   // Called after the controls have been filled from the history.
   virtual void OnRestored() {}

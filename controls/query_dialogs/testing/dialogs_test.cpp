@@ -237,6 +237,33 @@ TEST_F(QueryTest, RanksResultsOfQuestions) {
   EXPECT_EQ(buffer + library.FindHitRecords() + helpRequests, "Old oaks?21");
 }
 
+TEST_F(QueryTest, LinksCanNameItemsThatWillBeAddedLater) {
+  char path[QUERYDLG_PATH_SIZE] = "";
+  record.infobasePath = path;
+  ExpectDialog(kLink, [&](ZWND dialog) {
+    for (const char* rejected : {"oak |", "[Level New: oak] | ", "[Field Date: > May]"}) {
+      TypeInto(dialog, kFirstField, rejected);
+      ExpectMessageBox();
+      ClickControl(dialog, kIdOk);
+    }
+    ClickControl(dialog, kIdCancel);
+  });
+  EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &record), ZRCTRL_CANCELLED);
+  EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("next to an operator"),
+                                                         testing::HasSubstr("next to an operator"),
+                                                         testing::HasSubstr("not a date")));
+
+  for (const char* accepted : {"zebra", "[Field New: oak] [Group New]", "[Level New: oak]",
+                               "[Contents Trees, New]", "[Partition New] [Headings New, x]"}) {
+    ExpectDialog(kLink, [&](ZWND dialog) {
+      TypeInto(dialog, kFirstField, accepted);
+      ClickControl(dialog, kIdOk);
+    });
+    record.queryLength = 0;
+    EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &record), 0) << accepted;
+  }
+}
+
 TEST_F(QueryTest, LinksCanLeadToInfobasesWithPassPhrase) {
   tagTAVID id{}, otherId;
   tagTAV* other = library.Create("other.tav", 0, "sesame");
