@@ -2,6 +2,7 @@
 
 #include <map>
 #include <set>
+#include <vector>
 
 #include "common/ascii.h"
 #include "controls/templates/control_kinds.h"
@@ -57,6 +58,17 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
     }
   }
   return expansion;
+}
+
+std::optional<int> FindRangeWithoutEnd(std::string_view text) {
+  std::vector<int> open;
+  while (!text.empty()) {
+    const std::optional<Directive> directive = TakeDirective(text);
+    if (!directive) text.remove_prefix(1);
+    if (directive && directive->letter == 'r' && std::erase(open, directive->id) == 0)
+      open.push_back(directive->id);
+  }
+  return open.empty() ? std::nullopt : std::optional(open.front() - kDirectiveOffset);
 }
 
 }  // namespace templates

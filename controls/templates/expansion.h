@@ -32,4 +32,8 @@ struct Expansion {
 Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
                          int editedId = 0);
 
+// Returns the n of the first #Rn ... #Rn whose end is missing, or nullopt if there is none. Everything after
+// such an #Rn is left out if the control is empty.
+std::optional<int> FindRangeWithoutEnd(std::string_view text);
+
 }  // namespace templates

@@ -88,5 +88,12 @@ TEST(Expansion, OmitsPartsWithoutInput) {
       kMaxExpansion);
 }
 
+TEST(Expansion, FindsRangeWithoutEnd) {
+  for (const char* text : {"", "#E1#R2 #R1a#R1 #R2", "#R1a#r01#R1b#R1", "#R #Rx"})
+    EXPECT_FALSE(FindRangeWithoutEnd(text)) << text;
+  for (const char* text : {"#R2", "#R1#R2a#R1b", "#R2a#R2#R2#R3a#R3"})
+    EXPECT_EQ(FindRangeWithoutEnd(text), 2) << text;
+}
+
 }  // namespace
 }  // namespace templates

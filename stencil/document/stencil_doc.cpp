@@ -5,6 +5,7 @@
 #include "common/message.h"
 #include "controls/queries.h"
 #include "platform/path.h"
+#include "stencil/document/query_check.h"
 #include "stencil/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/reason_text.h"
@@ -42,6 +43,13 @@ void TakeEncodedTexts(templates::TemplateFile& file) {
   if (!query || !help) return;
   if (!query->empty()) file.query = *query;
   if (!help->empty()) file.help = *help;
+}
+
+// Returns an empty string if readers can use the query.
+std::string GetQueryWarning(const templates::TemplateFile& file) {
+  if (file.query.find_first_not_of(' ') == file.query.npos) return FastString(msg::kTemplateHasNoQuery);
+  const std::string error = FindQueryError(file);
+  return error.empty() ? "" : FormatPrintf(FastString(msg::kTemplateQueryHasError), {error});
 }
 
 }  // namespace
@@ -85,9 +93,8 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   const int error = workbench::SaveWholeFile(path, WriteTemplate(file).value());
   if (error)
     return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::GetErrorReason(error)}));
-  const bool hasQuery = file.query.find_first_not_of(' ') != file.query.npos;
-  if (!hasQuery && !std::exchange(hasWarnedOfEmptyQuery_, true))
-    showMessage_(FastString(msg::kTemplateHasNoQuery));
+  const std::string warning = GetQueryWarning(file);
+  if (std::exchange(lastWarning_, warning) != warning && !warning.empty()) showMessage_(warning);
   return true;
 }
 

@@ -26,7 +26,9 @@ class CStencilDoc : public workbench::Document {
   Editor editor_;
   MessageProc showMessage_;
   std::optional<WizardChoices> choices_;
-  bool hasWarnedOfEmptyQuery_ = false;  // the user has already been told that the template has no query
+  // What was wrong with the query when the template was last saved. The user is only warned again if this
+  // changes.
+  std::string lastWarning_;
 };
 
 }  // namespace stencil

@@ -20,6 +20,7 @@
 #include "stencil/dialogs/preview.h"
 #include "stencil/dialogs/properties.h"
 #include "stencil/dialogs/wizard.h"
+#include "stencil/document/query_check.h"
 #include "stencil/windows/commands.h"
 #include "stencil/windows/main_frame.h"
 #include "uikit/base/locale_resources.h"
@@ -168,6 +169,36 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
     EXPECT_EQ(Query_TemplateExA(nullptr, "Form", &record), 0);
     EXPECT_EQ(library.FindHitRecords(), hits) << query;
   }
+}
+
+TEST_F(Stencil, WarnsOfErrorsInQuery) {
+  frame.NewDocument();
+  for (const Kind kind :
+       {Kind::kEdit, Kind::kEdit, Kind::kCheckButton, Kind::kRadioButton, Kind::kRadioButton})
+    Place(kind, {20, 50 + 30 * static_cast<int>(Edited().GetControls().size())});
+  TemplateFile file = Edited().ToTemplateFile();
+  const std::pair<const char*, const char*> kCases[] = {
+      {"#E1 #R2and [Field City: #E2]#R2#R101 not draft#R101", ""},
+      {"#R201oak#R201 #R202| elm#R202",
+       "next to an operator"},  // only if the second radio button is selected
+      {"#R201oak#R201#R202elm#R202 | \"#E1 old\"/#E2", ""},
+      {"#R1#E1 #E2", "begins with #R1"},
+      {"[Field City: #E2", "closing bracket"},
+      {"#E3", "stays empty"},  // this control doesn't exist
+  };
+  for (const auto& [query, error] : kCases) {
+    file.query = query;
+    EXPECT_THAT(FindQueryError(file), HasSubstr(error)) << query;
+    EXPECT_EQ(FindQueryError(file).empty(), !*error) << query;
+  }
+
+  OpenBytes(*WriteTemplate(file));
+  for (int save = 0; save < 2; ++save) {
+    if (save == 0) ExpectMessageBox();  // the second time, the user already knows
+    Key(VK_TAB), Key(VK_RIGHT);
+    Key('S', kCtrlModifier);
+  }
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("stays empty")));
 }
 
 TEST_F(Stencil, ReportsInvalidFiles) {
