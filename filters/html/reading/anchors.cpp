@@ -76,9 +76,11 @@ void Anchors::QueueFrame(std::string_view reference) {
 }
 
 void Anchors::AddRelation(const std::optional<std::string>& relation, std::string_view reference) {
-  if (!document_.next && HasWord(relation, "next"))
-    document_.next = ResolveReference(base_, reference, false);
-  if (!document_.up && HasWord(relation, "up")) document_.up = ResolveReference(base_, reference, false);
+  for (const auto& [name, page] : {std::pair("next", &document_.next), std::pair("up", &document_.up)}) {
+    if (!HasWord(relation, name)) continue;
+    std::optional<Url> address = ResolveReference(base_, reference, false);
+    if (address && address->host == document_.address.host) *page = std::move(address);
+  }
 }
 
 std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {

@@ -28,7 +28,9 @@ class Anchors {
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
   // Records the address if `relation`, the "rel" attribute of a LINK element, says that it belongs to the
-  // next or the higher page of a manual. If a page names several, only the first one counts.
+  // next or the higher page of a manual. Pages on other servers are ignored. If several addresses remain, the
+  // last one counts: manuals made with LaTeX2HTML first name the next section of the same level, and then the
+  // page that really follows.
   void AddRelation(const std::optional<std::string>& relation, std::string_view reference);
   // Returns the address of a script if it contains the data of a menu (see `IsMenuData`), otherwise nullopt.
   std::optional<Url> FindMenuScript(std::string_view script) const;

@@ -172,12 +172,13 @@ TEST_F(Sites, ImportsPagesThatOnlyMenusLinkTo) {
 
 TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
   struct Page {
-    std::string name, next, up, links;
+    std::string name, nextPages, up, links;
   };
   const auto order = [&](std::initializer_list<Page> pages) {
-    for (const auto& [name, next, up, links] : pages) {
-      std::string text = "<link rel='NEXT x' href=" + next +
-                         "><link rel=next href=http://a.example/><link rel=up href=" + up + ">" + name;
+    for (const auto& [name, nextPages, up, links] : pages) {
+      std::string text;
+      for (const char next : nextPages) text += std::string("<link rel='NEXT x' href=") + next + ">";
+      text += "<link rel=next href=http://a.example/><link rel=up href=" + up + ">" + name;
       for (const char link : links) text += std::string("<a href=") + link + "></a>";
       WriteTestFile(name, "<html>" + text);
     }
@@ -187,9 +188,10 @@ TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
     for (size_t at = 0; (at = codes.find(") '", at)) != codes.npos; ++at) found += codes[at + 3];
     return found;
   };
-  // The start page 1 links to the chapters 2 and 5, which contain the pages 3, 4 and 6.
+  // The start page 1 links to the chapters 2 and 5, which contain the pages 3, 4 and 6. As in manuals made
+  // with LaTeX2HTML, chapter 2 names both the next chapter and the next page.
   EXPECT_EQ(order({{"1", "2", "", "725"},
-                   {"2", "3", "", "34"},
+                   {"2", "53", "", "34"},
                    {"3", "4", "", ""},
                    {"4", "5", "", ""},
                    {"5", "6", "", "6"},
@@ -197,12 +199,16 @@ TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
                    {"7", "", "", "8"},
                    {"8", "1", "", ""}}),
             "12345678");
-  EXPECT_EQ(order({{"1", "2", "", "2345"},
+  // As in manuals made with Texinfo, the chapters 2, 5 and 7 name only the next chapter. Page 6 belongs to
+  // chapter 5, but doesn't name it.
+  EXPECT_EQ(order({{"1", "2", "", "2567"},
                    {"2", "5", "1", "34"},
                    {"3", "4", "2", ""},
                    {"4", "", "2", ""},
-                   {"5", "", "1", ""}}),
-            "12345");
+                   {"5", "7", "1", ""},
+                   {"6", "", "", ""},
+                   {"7", "", "1", ""}}),
+            "1234567");
   EXPECT_EQ(order({{"1", "1", "", "43"}, {"3", "4", "", ""}, {"4", "3", "", ""}}), "143");
 }
 

@@ -5,6 +5,7 @@
 
 #include "common/message.h"
 #include "filters/html/syntax/characters.h"
+#include "filters/html/web/reading_order.h"
 #include "platform/random.h"
 
 namespace html {
@@ -122,33 +123,8 @@ CUrl* CUrlManager::TakeNextToScan() {
   return next;
 }
 
-// Moves each document that another one names as its next page directly after that one. All other documents
-// keep their order.
-std::deque<CUrl*> CUrlManager::SortForReading(const std::deque<CUrl*>& documents) const {
-  const auto find = [&](const std::optional<Url>& address) { return address ? Find(*address) : nullptr; };
-  std::unordered_set<const CUrl*> higherPages, successors;
-  for (const CUrl* document : documents)
-    if (const CUrl* up = find(document->up); up != document) higherPages.insert(up);
-  std::unordered_map<const CUrl*, CUrl*> nextPages;
-  for (const CUrl* document : documents) {
-    CUrl* const next = find(document->next);
-    // In manuals made with Texinfo, the next page of a chapter is the next chapter, not its first section.
-    const bool skipsLowerPages = next && higherPages.contains(document) && find(next->up) != document;
-    if (!next || next == document || skipsLowerPages) continue;
-    nextPages[document] = next;
-    successors.insert(next);
-  }
-
-  std::deque<CUrl*> sorted;
-  std::unordered_set<const CUrl*> remaining(documents.begin(), documents.end());
-  const auto add = [&](CUrl* document) {
-    for (; remaining.erase(document) > 0; document = nextPages[document]) sorted.push_back(document);
-  };
-  for (CUrl* document : documents)
-    if (IsStartDocument(*document) || !successors.contains(document)) add(document);
-  // Only pages that name each other in a circle are left.
-  for (CUrl* document : documents) add(document);
-  return sorted;
+void CUrlManager::SortScanned() {
+  pending_ = SortForReading(*this, pending_);
 }
 
 CUrl* CUrlManager::NextDocument() {
@@ -178,7 +154,7 @@ std::deque<CUrl*> CUrlManager::GetPending() {
   std::deque<CUrl*> pending;
   for (CUrl& document : documents_)
     if (document.isPending) pending.push_back(&document);
-  return SortForReading(pending);
+  return SortForReading(*this, pending);
 }
 
 CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Url& address,

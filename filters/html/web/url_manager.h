@@ -97,7 +97,7 @@ class CUrlManager {
   // Returns the next retrieved document whose links must be added to the queue, or null if none is left.
   CUrl* TakeNextToScan();
   // Puts the scanned documents into the order in which they are converted (see `SortForReading`).
-  void SortScanned() { pending_ = SortForReading(pending_); }
+  void SortScanned();
 
   // Returns the next scanned document to convert, or null if none is left. The caller must then call
   // `DocumentDone` or `DocumentSkip`.
@@ -117,7 +117,6 @@ class CUrlManager {
 
  private:
   bool IsAddressAllowed(const Url& address, int32_t linkDepth) const;
-  std::deque<CUrl*> SortForReading(const std::deque<CUrl*>& documents) const;
   void AddDocumentKeys(CUrl& document, std::initializer_list<std::string> keys);
   RetrievalResult MergeDocuments(CUrl& document, CUrl& duplicate);
 

@@ -1,0 +1,94 @@
+#include "filters/html/web/reading_order.h"
+
+namespace html {
+namespace {
+
+class ReadingOrder {
+ public:
+  ReadingOrder(const CUrlManager& urls, const std::deque<CUrl*>& documents)
+      : urls_(urls), documents_(documents), remaining_(documents.begin(), documents.end()) {
+    for (const CUrl* document : documents) {
+      const Place& place = places_[document] = {Find(document, document->next), Find(document, document->up)};
+      successors_.insert(place.next);
+    }
+    for (const CUrl* document : documents)
+      if (const CUrl* chapter = places_[document].higher;
+          chapter && places_[chapter].next && !LeadsToSections(chapter))
+        texinfoParents_.insert(places_[chapter].higher);
+    texinfoParents_.erase(nullptr);
+  }
+
+  std::deque<CUrl*> Sort() {
+    std::unordered_set<const CUrl*> sections;
+    const CUrl* previous = nullptr;
+    for (CUrl* document : documents_) {
+      const CUrl* const chapter = FindChapter(document, std::exchange(previous, document));
+      if (urls_.IsStartDocument(*document) || successors_.contains(document) || !remaining_.contains(chapter))
+        continue;
+      places_[chapter].sections.push_back(document);
+      sections.insert(document);
+    }
+    for (CUrl* document : documents_)
+      if (urls_.IsStartDocument(*document) ||
+          !(successors_.contains(document) || sections.contains(document)))
+        Add(document);
+    // Only pages that name each other in a circle are left.
+    for (CUrl* document : documents_) Add(document);
+    return std::move(sorted_);
+  }
+
+ private:
+  struct Place {
+    CUrl *next = nullptr, *higher = nullptr;
+    std::vector<CUrl*> sections = {};  // documents to insert before `next`
+  };
+
+  CUrl* Find(const CUrl* document, const std::optional<Url>& address) const {
+    CUrl* const other = address ? urls_.Find(*address) : nullptr;
+    return other == document ? nullptr : other;
+  }
+
+  bool LeadsToSections(const CUrl* chapter) {
+    const CUrl* const next = places_[chapter].next;
+    return next && places_[next].higher == chapter;
+  }
+
+  // Returns the document after which a section must be inserted, or null if the next pages that the documents
+  // name determine its position. `previous` is the document that is listed before the section.
+  const CUrl* FindChapter(const CUrl* section, const CUrl* previous) {
+    const CUrl* const chapter = places_[section].higher;
+    if (chapter && !LeadsToSections(chapter)) return chapter;
+    // Some sections don't name their chapter, but are listed after it.
+    const Place& place = places_[previous];
+    return place.next && texinfoParents_.contains(place.higher) ? previous : nullptr;
+  }
+
+  // Adds this document and all that follow it.
+  void Add(CUrl* first) {
+    for (std::vector<CUrl*> following{first}; !following.empty();) {
+      CUrl* const document = following.back();
+      following.pop_back();
+      if (remaining_.erase(document) == 0) continue;
+      sorted_.push_back(document);
+      const Place& place = places_[document];
+      following.push_back(place.next);
+      following.insert(following.end(), place.sections.rbegin(), place.sections.rend());
+    }
+  }
+
+  const CUrlManager& urls_;
+  const std::deque<CUrl*>& documents_;
+  std::unordered_map<const CUrl*, Place> places_;
+  std::unordered_set<const CUrl*> remaining_, successors_;
+  // The pages above chapters whose next page is the next chapter, not their first section.
+  std::unordered_set<const CUrl*> texinfoParents_;
+  std::deque<CUrl*> sorted_;
+};
+
+}  // namespace
+
+std::deque<CUrl*> SortForReading(const CUrlManager& urls, const std::deque<CUrl*>& documents) {
+  return ReadingOrder(urls, documents).Sort();
+}
+
+}  // namespace html

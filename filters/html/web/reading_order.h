@@ -1,0 +1,15 @@
+// Determines in which order the pages of a manual are read.
+#pragma once
+
+#include <deque>
+
+#include "filters/html/web/url_manager.h"
+
+namespace html {
+
+// Moves each document that another one names as its next page directly after that one. All other documents
+// keep their order, except in manuals made with Texinfo. There, the next page of a chapter is the next
+// chapter, and the sections are inserted between the two.
+std::deque<CUrl*> SortForReading(const CUrlManager& urls, const std::deque<CUrl*>& documents);
+
+}  // namespace html
