@@ -123,9 +123,12 @@ int32_t Levels::CreatePendingLevels() {
 }
 
 void Levels::CheckNotRejected(const char* name) const {
-  if (!IsRejected(name)) return;
-  host_.Log(msg::kNewLevelsNeedInfobaseAlone);
-  flt::Fail(TFERR_IN_USE);
+  if (IsRejected(name)) FailBecauseOfOtherUsers();
+}
+
+void Levels::CheckNoneRejected() const {
+  if (std::ranges::any_of(rejected_, [&](const std::string& name) { return IsRejected(name.c_str()); }))
+    FailBecauseOfOtherUsers();
 }
 
 bool Levels::ChangeRejectedLevel(const char* name, const char* newName) {
@@ -194,6 +197,11 @@ std::optional<tagTAVID> Levels::Find(const char* name) const {
 
 bool Levels::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
+}
+
+void Levels::FailBecauseOfOtherUsers() const {
+  host_.Log(msg::kNewLevelsNeedInfobaseAlone);
+  flt::Fail(TFERR_IN_USE);
 }
 
 // A level may have been created by a later attempt, after the other users had closed the infobase.

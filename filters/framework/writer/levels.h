@@ -32,12 +32,15 @@ class Levels {
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition);
   // Creates the levels that have been collected. This isn't possible while other users have the infobase
-  // open. It is only an error if a heading needs one of these levels (see `CheckNotRejected`), because many
-  // documents define all levels, whether they use them or not.
+  // open. Many documents define all levels, whether they use them or not, so this is only an error in the
+  // cases that the next two functions check.
   int32_t CreatePendingLevels();
   // Ends the import with TFERR_IN_USE if this level could not be created. Must be called before a heading is
   // written.
   void CheckNotRejected(const char* name) const;
+  // Ends the import with TFERR_IN_USE if any level could not be created. Must be called at the end of a
+  // source that contains only definitions.
+  void CheckNoneRejected() const;
   // Renames a level that could not be created, or removes it if `newName` is null. Returns false if there is
   // no such level.
   bool ChangeRejectedLevel(const char* name, const char* newName);
@@ -80,6 +83,7 @@ class Levels {
 
   bool IsNormalLevel(const char* name) const;
   bool IsRejected(const char* name) const;
+  [[noreturn]] void FailBecauseOfOtherUsers() const;
   // Reports whether any level or paragraph style specifies that this level follows it.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPendingLevel(const char* name);

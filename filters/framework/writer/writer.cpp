@@ -63,7 +63,10 @@ int32_t Writer::FinishOutput(const char* title) noexcept {
     CatchExceptions([&] {
       if (!IsEmpty(title)) definitions_.Write(TF_TITLE, title, FLTDEF_REPLACE);
       levels_.CreatePendingLevels();
-      if (recordCount_ == 0) levels_.ApplyDeferredDefinitions();
+      if (recordCount_ == 0) {
+        levels_.CheckNoneRejected();
+        levels_.ApplyDeferredDefinitions();
+      }
       while (!IsInRecords()) Pop();
       if (Current().table.IsOpen()) Current().table.EndTable(nullptr);
       EndRecord();

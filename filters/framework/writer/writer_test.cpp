@@ -257,6 +257,12 @@ TEST_F(SharedInfobaseTest, RejectsNewLevels) {
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
 }
 
+TEST_F(SharedInfobaseTest, RejectsDefinitionFilesWithNewLevels) {
+  EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y')"), " => -920");
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
+  EXPECT_EQ(ImportCodes("ADD_LEVEL('X')"), "");
+}
+
 TEST_F(SharedInfobaseTest, StopsAtFirstHeadingWithNewLevel) {
   EXPECT_EQ(
       ImportCodes("ADD_LEVEL('Y') ADD_LEVEL('Z') RECORD_NEW 'a' RECORD_NEW('X') 'b' RECORD_NEW('Y') 'c'"),
