@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -227,6 +228,9 @@ struct tagFLTSESSION {
   std::vector<tagFLTSOURCE> sources;  // empty if there is only one source
   // Key: address of the document. The filters that read documents add them.
   std::unordered_map<std::string, tagFLTDOCUMENT> documents;
+  // Reports whether records can have a level that the reader has defined. New levels can't be added to an
+  // infobase while other users have it open. Empty if the output accepts all levels.
+  std::function<bool(const char* level)> acceptsLevel;
 };
 
 // ---- Information that a filter returns when it starts. The functions in entry_points.h fill it in.

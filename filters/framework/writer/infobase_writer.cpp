@@ -37,6 +37,7 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infoba
     FailWithReason(result, Tav_GetErrorA());
     flt::Fail(host_.LogFailure(result, msg::kCannotCreateRecord));
   }
+  Session()->acceptsLevel = [this](const char* name) { return !writer_ || writer_->AcceptsLevel(name); };
 }
 
 int32_t InfobaseWriter::Open(const std::string& path) {

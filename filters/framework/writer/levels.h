@@ -35,6 +35,8 @@ class Levels {
   // open. Many documents define all levels, whether they use them or not, so this is only an error in the
   // cases that the next two functions check.
   int32_t CreatePendingLevels();
+  // Reports whether a level could not be created because of other users.
+  bool IsRejected(const char* name) const;
   // Ends the import with TFERR_IN_USE if this level could not be created. Must be called before a heading is
   // written.
   void CheckNotRejected(const char* name) const;
@@ -82,7 +84,6 @@ class Levels {
   };
 
   bool IsNormalLevel(const char* name) const;
-  bool IsRejected(const char* name) const;
   [[noreturn]] void FailBecauseOfOtherUsers() const;
   // Reports whether any level or paragraph style specifies that this level follows it.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;

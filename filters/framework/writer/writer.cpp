@@ -58,6 +58,16 @@ int32_t Writer::WriteCode(TFCODE code, const void* data, uintptr_t number) noexc
   return currentError_;
 }
 
+bool Writer::AcceptsLevel(const char* name) noexcept {
+  bool isRejected = false;
+  CatchExceptions([&] {
+    levels_.CreatePendingLevels();
+    isRejected = levels_.IsRejected(name);
+    return 0;
+  });
+  return !isRejected;
+}
+
 int32_t Writer::FinishOutput(const char* title) noexcept {
   if (currentError_ == 0 || currentError_ == TFERR_CANCELLED) {
     CatchExceptions([&] {

@@ -36,6 +36,8 @@ class Writer {
   // Writes a code and returns its result. After an error (a negative result), the writer is disabled: until
   // TF_ENABLE, it ignores all codes and returns the same error for them.
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
+  // Reports whether records can have this level. Creates all levels that have been defined.
+  bool AcceptsLevel(const char* name) noexcept;
   // Ends everything that is still open. If `title` isn't empty, it becomes the title of the infobase. Returns
   // the first error of the run, or 0. No codes may follow.
   int32_t FinishOutput(const char* title) noexcept;

@@ -257,6 +257,14 @@ TEST_F(SharedInfobaseTest, RejectsNewLevels) {
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
 }
 
+TEST_F(SharedInfobaseTest, TellsReadersWhichLevelsItRejects) {
+  InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
+  writer.WriteCode({TF_RECORD_NEW});
+  writer.WriteCode({TF_ADD_LEVEL, "Y"});
+  EXPECT_FALSE(session_.acceptsLevel("Y"));
+  EXPECT_TRUE(session_.acceptsLevel("X"));
+}
+
 TEST_F(SharedInfobaseTest, RejectsDefinitionFilesWithNewLevels) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y')"), " => -920");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));

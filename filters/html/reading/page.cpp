@@ -71,6 +71,28 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
 
 }  // namespace
 
+std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_view page,
+                                      const PageSurvey& survey) {
+  std::set<std::string_view> levels;
+  size_t titleHeading = 0;
+  if (options.addTitle) {
+    levels.insert(kTitleLevel);
+    titleHeading = FindHeading(page, survey).value_or(FirstHeading()).number;
+  }
+  VisibleTokens tokens(page);
+  size_t openTables = 0, headingCount = 0;
+  for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
+    if (survey.GetPart(number) != PageSurvey::kText || token->kind == Token::kText ||
+        token->kind == Token::kStyleRule)
+      continue;
+    if (token->element == kTable && (token->IsStart() || openTables > 0))
+      openTables += token->IsStart() ? 1 : -1;
+    if (IsHeading(token->element) && token->IsStart() && ++headingCount != titleHeading && openTables == 0)
+      levels.insert(kHeadingLevels[int(token->element) - int(kH1)]);
+  }
+  return levels;
+}
+
 Page::Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text)
     : run_(run),
       flow_(run.flow),

@@ -162,6 +162,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
 // known before. If the user cancels, the documents that have already been scanned can still be converted.
 void HTMLFromFilter::ScanAllDocuments(Run& run) {
   RetrieveAll(run);
+  run.rejectedLevels = FindRejectedLevels();
   while (CUrl* document = status_.IsStopped() ? nullptr : run.urls.TakeNextToScan()) {
     const RetrievedItem& item = run.items.at(document);
     if (!IsTextType(GetType(item))) continue;
@@ -174,12 +175,40 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
     }
   }
   run.urls.SortScanned();
+  LeaveOutPagesWithRejectedLevels(run);
 }
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
   const PageScan& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
   run.startHasScripts |= run.urls.IsStartDocument(document) && scan.hasScripts;
   RetrieveAll(run);
+}
+
+std::set<std::string_view> HTMLFromFilter::FindRejectedLevels() const {
+  std::set<std::string_view> levels;
+  if (!Session()->acceptsLevel) return levels;
+  if (!Session()->acceptsLevel(kTitleLevel)) levels.insert(kTitleLevel);
+  for (const char* level : kHeadingLevels)
+    if (!Session()->acceptsLevel(level)) levels.insert(level);
+  return levels;
+}
+
+// If a heading has a level that the output doesn't accept, the writer ends the import. So leave out such
+// pages before any page is converted, and links to them will lead to the original pages. Without the start
+// page, the import fails.
+void HTMLFromFilter::LeaveOutPagesWithRejectedLevels(Run& run) {
+  if (run.rejectedLevels.empty()) return;
+  bool hasLeftOut = false;
+  for (CUrl* document : run.urls.GetPending()) {
+    const auto scan = run.scans.find(document);
+    if (scan == run.scans.end() || !scan->second.needsRejectedLevel || run.urls.IsStartDocument(*document))
+      continue;
+    FltLogMessage(msg::kPageNeedsNewLevel, {document->address.Text()});
+    retrieval_.RemoveFile(run.items.extract(document).mapped());
+    run.urls.DocumentSkip(*document);
+    hasLeftOut = true;
+  }
+  if (hasLeftOut) FltLogMessage(msg::kNewLevelsNotAccepted);
 }
 
 void HTMLFromFilter::ConvertAllDocuments(Run& run) {

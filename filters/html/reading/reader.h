@@ -29,6 +29,8 @@ class HTMLFromFilter final : public flt::CFromFilter {
 
   void ScanAllDocuments(Run& run);
   void Scan(Run& run, CUrl& document, std::string_view page);
+  std::set<std::string_view> FindRejectedLevels() const;
+  void LeaveOutPagesWithRejectedLevels(Run& run);
   void RetrieveAll(Run& run);
   void Retrieve(Run& run, CUrl& document);
   bool AcceptsItem(const RetrievedItem& item) const;

@@ -212,6 +212,25 @@ TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
   EXPECT_EQ(order({{"1", "1", "", "43"}, {"3", "4", "", ""}, {"4", "3", "", ""}}), "143");
 }
 
+TEST_F(Sites, LeavesOutPagesWithLevelsThatOutputRejects) {
+  WriteTestFile("index.html", "<h2>a</h2><a href=b.html>1</a><a href=c.html>2</a>");
+  WriteTestFile("b.html", "<h1>b</h1><h2>bb</h2>");
+  WriteTestFile("c.html", "c<table><td><h3>d</h3></table>");
+  const auto importWithout = [&](std::string levels) {
+    session_.documents.clear();
+    session_.acceptsLevel = [levels](const char* level) { return levels.find(level) == levels.npos; };
+    return Import("index.html", "FollowLinks=1;LevelsDeep=1");
+  };
+  EXPECT_EQ(importWithout("H1,H3"),
+            "APPLY_LEVEL('H2') AT('#A') 'a' | WEB('file:///b.html') '1' END_LINK JUMP('#B') '2' END_LINK | "
+            "AT('#B') 'c' END_PARA TABLE ROW CELL CHAR({bold=1}) 'd' END_TABLE({columns=[-10000]})");
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(EndsWith(GetMessageText(msg::kPageNeedsNewLevel, {"file:///b.html"})),
+                          EndsWith(GetMessageText(msg::kNewLevelsNotAccepted))));
+  // The start page is never left out, so that the writer reports the error.
+  EXPECT_THAT(importWithout("H2"), testing::StartsWith("APPLY_LEVEL('H2') AT('#A') 'a'"));
+}
+
 TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
                            R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",

@@ -145,6 +145,7 @@ void CUrlManager::DocumentDone(CUrl& document) {
 }
 
 void CUrlManager::DocumentSkip(CUrl& document) {
+  std::erase(pending_, &document);
   document.id.clear();
   DocumentDone(document);
   --countedDocuments_;

@@ -103,8 +103,8 @@ class CUrlManager {
   // `DocumentDone` or `DocumentSkip`.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
-  // Records that nothing of the document was imported. It doesn't count toward the maximum number of
-  // documents.
+  // Records that nothing of the document was imported, or will be. It doesn't count toward the maximum number
+  // of documents.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
   size_t DocumentsTotal() const { return countedDocuments_; }
