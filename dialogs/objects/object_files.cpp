@@ -167,17 +167,20 @@ bool IsStoreToFileSupported(const std::string& handlerClass) {
 
 bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& path,
                 const std::string& name) {
+  int32_t error = 0;
   const bool isLoaded = Transfer<Obj_LoadFromFileA_Func>(
       owner, handlerClass, kLoadFunction, msg::kLoadObject,
       uikit::FormatResourceString(msg::kReadingFile, {path}), [&](auto load, void* progress) {
-        return load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
+        return error = load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
       });
   tagTAVID id;
-  if (!isLoaded || Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id) != TAV_OK)
+  if (isLoaded && Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id) == TAV_OK) {
+    error = CheckDisplayable(infobase, handlerClass, id);
+    if (error == 0) return true;
+    Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
+  } else if (error != kObjTooManyPixels) {
     return isLoaded;
-  const int32_t error = CheckDisplayable(infobase, handlerClass, id);
-  if (error == 0) return true;
-  Tav_DestroyObjectA(infobase, kHandlerObjectsClass, name.c_str());
+  }
   return Brevio_Fail(error == kObjTooManyPixels ? msg::kPictureTooLarge : msg::kCannotDisplayPicture,
                      {platform::GetFileName(path)});
 }

@@ -1,5 +1,6 @@
 // ZrPict4, the handler for the class Picture. An object of this class is an unchanged copy of an image file
 // of any type.
+#include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
 
 namespace handlers {
@@ -10,7 +11,9 @@ class PictureClass final : public ObjectClass {
   constexpr PictureClass() : ObjectClass({"Picture"}) {}
 
   Content ImportFile(tagTAV*, const std::string& path, CObjStatus&) const override {
-    return {ReadFile(path)};
+    std::string file = ReadFile(path);
+    CheckPixelCount(file);
+    return {std::move(file)};
   }
   std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
     return object.Read(minBytes);

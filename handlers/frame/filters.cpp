@@ -97,6 +97,16 @@ std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_
   return Import(type, {head}, "Gflt_Measure");
 }
 
+void CheckPixelCount(std::string_view file) {
+  const std::string_view type = ims_GetFileType(file);
+  if (type.empty()) return;
+  try {
+    ims_MeasurePicture(std::string(type), file);
+  } catch (const common::CException& failure) {
+    if (failure.GetCode() == kObjTooManyPixels) throw;
+  }
+}
+
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture) {
   FileRecord record;
   if (!Filter(kExportFilter, type).Succeeds<Gflt_Export_Func>("Gflt_Export", &record, &picture))

@@ -19,6 +19,8 @@ PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE
 // Reads the size of a picture from `head`, the first bytes of its file. Returns nullopt if they don't contain
 // the size.
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head);
+// Throws if the picture has too many pixels to be displayed. Accepts pictures that can't be measured.
+void CheckPixelCount(std::string_view file);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);
 
 // Converts an image file to another type. This takes the first two of three progress steps. The third step is

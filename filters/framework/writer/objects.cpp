@@ -247,7 +247,10 @@ int32_t Objects::StoreFileAsObject(const char* className, const char* name, cons
 }
 
 int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition) {
-  host_.Log(msg::kHandlerError, definition.handler, handler.GetErrorText());
+  std::string reason = handler.GetErrorText();
+  const std::string name = platform::GetFileName(NullToEmpty(definition.originalFile));
+  if (reason.find(name) == reason.npos) reason.insert(0, name + ": ");
+  host_.Log(msg::kHandlerError, definition.handler, reason);
   return TFERR_NOT_MADE;
 }
 

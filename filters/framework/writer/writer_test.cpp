@@ -369,10 +369,10 @@ TEST_F(WriterTest, ReplacesObjectInPlaceAndKeepsItAfterFailure) {
       ImportCodes(define("file='old' originalFile='a/old.bmp' handler='Picture'") +
                   "RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('d') 'a' " +
                   define("file='new' handler='Picture'") + define("mode=1 file='gone' handler='Nobody'") +
-                  "DEFINE_BRIXA_OBJECT('p', {mode=1 file='bad' handler='Picture'})"),
+                  "DEFINE_BRIXA_OBJECT('p', {mode=1 file='bad' originalFile='a/b.png' handler='Picture'})"),
       "DEFINE_CLASS_OBJECT=113 DEFINE_BRIXA_OBJECT=100 DEFINE_CLASS_OBJECT=108 DEFINE_BRIXA_OBJECT=100");
   EXPECT_THAT(TakeLogMessages(),
-              testing::EndsWith("File not found 'gone'\nPicture Object Handler error: 100% damaged"));
+              testing::EndsWith("File not found 'gone'\nPicture Object Handler error: b.png: 100% damaged"));
   EXPECT_EQ(ReadObjectBytes(kHandlerObjectsClass, "p") + ReadObjectBytes(kDataClass, "d"),
             "Picture oldPicture old");
 
