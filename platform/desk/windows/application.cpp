@@ -1,6 +1,8 @@
 // Starts Qt, and converts events of widgets to messages for their windows.
 #include "platform/desk/windows/application.h"
 
+#include <QAbstractScrollArea>
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -8,6 +10,7 @@
 #include <QDropEvent>
 #include <QGroupBox>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QPointer>
 #include <QRadioButton>
@@ -19,6 +22,7 @@
 
 #include "platform/desk/clipboard.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/windows/handles.h"
 #include "platform/desk/windows/input.h"
@@ -83,6 +87,22 @@ bool BelongsToDefaultButton(QObject* receiver, const QEvent& event) {
   return ((box && !box->isEditable()) || qobject_cast<QCheckBox*>(receiver) ||
           qobject_cast<QRadioButton*>(receiver) || qobject_cast<QGroupBox*>(receiver)) &&
          qobject_cast<QDialog*>(static_cast<QWidget*>(receiver)->window());
+}
+
+// Reports whether the user has pressed Alt and a letter in a field or list, although there is no such
+// shortcut at the moment, for example because its button is disabled. Qt would enter the letter. AltGr isn't
+// affected: it has a modifier of its own or, on some systems, counts as Ctrl+Alt.
+bool IsUnusedShortcut(QObject* receiver, const QEvent& event) {
+  if (event.type() != QEvent::KeyPress) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  const bool withAlt = (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
+  if (!withAlt || key.text().isEmpty() || key.text()[0].category() == QChar::Other_Control) return false;
+  // Text fields with several lines are scroll areas. So are lists of suggestions, which pass keys on to their
+  // field.
+  const bool isFieldOrList =
+      qobject_cast<QLineEdit*>(receiver) || qobject_cast<QAbstractSpinBox*>(receiver) ||
+      qobject_cast<QComboBox*>(receiver) || qobject_cast<QAbstractScrollArea*>(receiver);
+  return isFieldOrList && !Wnd_IsClass(Wnd_FromWidget(static_cast<QWidget*>(receiver)), kKeyFieldClass);
 }
 
 void SendChangeMessage(ZWND window, QEvent::Type type) {
@@ -156,7 +176,7 @@ class Application : public QApplication {
   // If a control doesn't handle a key, Qt passes the key on to the control's parent. This filter also sees
   // the key then, but `notify` doesn't.
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (!BelongsToDefaultButton(receiver, *event)) return false;
+    if (!BelongsToDefaultButton(receiver, *event) && !IsUnusedShortcut(receiver, *event)) return false;
     event->ignore();
     return true;
   }

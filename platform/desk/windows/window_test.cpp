@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -322,6 +323,27 @@ TEST_F(WindowTest, KeepsTheBytesOfDroppedPaths) {
   EXPECT_THAT(dropped, ElementsAre("/a b/100%.tav", "/caf\xE9.tav"));
 }
 
+TEST_F(WindowTest, FieldsIgnoreLettersWithAlt) {
+  const ZWND window = Open("Probe");
+  const auto press = [](QWidget* field, Qt::KeyboardModifiers modifiers) {
+    QKeyEvent event(QEvent::KeyPress, Qt::Key_E, modifiers, "e");
+    QApplication::sendEvent(field, &event);
+  };
+  QWidget* const parent = Wnd_Widget(window);
+  for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(parent), new QPlainTextEdit(parent)}) {
+    press(field, Qt::AltModifier);
+    press(field, Qt::AltModifier | Qt::ShiftModifier);
+    EXPECT_EQ(Wnd_GetText(Wnd_FromWidget(field)), "");
+    press(field, Qt::GroupSwitchModifier);                // AltGr
+    press(field, Qt::AltModifier | Qt::ControlModifier);  // AltGr on some systems
+    EXPECT_EQ(Wnd_GetText(Wnd_FromWidget(field)), "ee");
+  }
+  QComboBox list(parent);
+  list.addItems({"apple", "elm"});
+  press(&list, Qt::AltModifier);
+  EXPECT_EQ(list.currentText(), "apple");
+}
+
 std::vector<ZWND> CodePageFields(ZWND parent) {
   std::vector<ZWND> fields;
   for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(Wnd_Widget(parent)),
@@ -385,9 +407,11 @@ TEST_F(WindowTest, StoresTheKeyPressedInAKeyField) {
   PressAndReleaseKey(VK_CONTROL);
   EXPECT_EQ(KeyField_GetKey(field), (Keystroke{'V', kCtrlModifier | kShiftModifier}));
   EXPECT_EQ(Wnd_GetText(field), "Ctrl+Shift+V");
+  PressAndReleaseKey('E', kAltModifier);
+  EXPECT_EQ(Wnd_GetText(field), "Alt+E");
   PressAndReleaseKey(VK_BACK);
   EXPECT_EQ(KeyField_GetKey(field), Keystroke{});
-  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 command 7 768", "0 command 7 768"));
+  EXPECT_THAT(TakeRecordedMessages(), ElementsAre("0 command 7 768", "0 command 7 768", "0 command 7 768"));
 }
 
 TEST_F(WindowTest, DisplaysTextWithMixedEncodings) {
