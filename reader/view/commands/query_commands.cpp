@@ -201,7 +201,12 @@ EXECUTE_PROC(TavView_DoQueryTemplateDlg) {
 
 EXECUTE_PROC(TavView_DoClearQuery) {
   const tagTAVVIEW* view = TavView_GetActive();
-  return !view || !view->lastQuery || TavView_ClearQuery(view->window, true);
+  if (!view || !view->lastQuery) return 1;
+  const ZWND window = view->window;
+  if (!TavView_ClearQuery(window, true)) return 0;
+  // The box that has the focus isn't updated automatically.
+  QueryTool_ReplaceTypedText(window);
+  return 1;
 }
 
 UPDATE_PROC(TavView_DoClearQueryUI) {

@@ -115,6 +115,18 @@ TEST_F(QueriesTest, KeepsAHalfTypedQueryWhileTheUserReads) {
   EXPECT_EQ(GetStatusTexts()[2], "Query: green pears");
 }
 
+TEST_F(QueriesTest, ClearQueryEmptiesTheBoxWhileTheUserTypesThere) {
+  StartOnBook();
+  RunTypedQuery("red");
+  RunIdleProcessing();
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "green");
+  RunCommand("Clear Query");
+  TypeCharacters("pears");
+  Wnd_SetFocus(Text());
+  RunIdleProcessing();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+}
+
 TEST_F(QueriesTest, QueryBoxShowsTheQueryOfTheActiveWindow) {
   MakeBook("other.tav");
   StartOnBook();

@@ -124,6 +124,14 @@ bool QueryTool_TypeText(std::string_view text) {
   return true;
 }
 
+void QueryTool_ReplaceTypedText(ZWND view) {
+  const Query query = TavView_GetLastQuery(view).value_or(Query{});
+  for (const Box& box : Boxes()) {
+    Dlg_SetText(box.window, kSelf, {});
+    QueryTool_ShowQuery(box.window, view, query);
+  }
+}
+
 void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query) {
   if (const auto shown = std::ranges::find(Boxes(), box, &Box::window); shown != Boxes().end()) {
     const bool isTheSame = shown->view == view && shown->query == query;

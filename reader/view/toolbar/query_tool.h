@@ -31,6 +31,8 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // or is added to what the user has already typed. Returns false if there is no visible query box or if it is
 // disabled.
 bool QueryTool_TypeText(std::string_view text);
+// Shows the current query of this view in all boxes, and discards everything that the user has typed there.
+void QueryTool_ReplaceTypedText(ZWND view);
 // Shows the query of the active view in the box, or nothing if there is no view. Text that the user has typed
 // there remains until the view's query changes or another view becomes active.
 void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query);
