@@ -110,7 +110,9 @@ uint32_t FindToolBarCommand(ZWND window) {
 void ReturnFocusToPopup() {
   const ZWND popup = Popup_GetHwnd(), frame = GetFrameState().window, focus = Wnd_GetFocus();
   if (!popup || Mdi_State(popup) == WindowState::kMinimized || Wnd_GetActive() != frame) return;
-  if (focus && focus != frame && !Wnd_IsWithin(focus, Mdi_ClientWindow(frame))) return;
+  // If the menu bar still receives the keys, `focus` is in the popup.
+  if (focus && focus != frame && !Wnd_IsWithin(focus, popup) && !Wnd_IsWithin(focus, Mdi_ClientWindow(frame)))
+    return;
   Wnd_Activate(popup);
   Wnd_SetFocus(popup);
 }

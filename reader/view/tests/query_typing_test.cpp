@@ -224,5 +224,17 @@ TEST_F(QueryTypingTest, MenusActOnTheOpenNote) {
   EXPECT_TRUE(IsEnabled("Line Break"));
 }
 
+TEST_F(QueryTypingTest, NoteReceivesTheFirstLetterAfterMenus) {
+  StartOnBook();
+  RunCommand("Note");
+  PressAndReleaseKey('V', kAltModifier);
+  PressAndReleaseKey(VK_ESCAPE);
+  Wnd_Activate(Frame_GetWindow());  // a click on the menu bar does this
+  ProcessPendingEvents();
+  RunIdleProcessing();
+  TypeCharacters("a");
+  EXPECT_TRUE(Document_IsRecordDirty(GetPopupDocument()));
+}
+
 }  // namespace
 }  // namespace reader::test
