@@ -8,6 +8,10 @@
 //   After the user has written, inserted or formatted something, they go into the text until the next search
 //     or click.
 //
+// In the table of contents, letters and digits also go into the query box after a search or a jump to a hit.
+// After a click or an arrow key there, they are commands: for example, "2" shows two levels. The characters
+// +, - and * always open or close the current branch.
+//
 // Key presses are detected automatically. Everything else is reported through the functions below. `document`
 // is the document window of a view or a popup.
 #pragma once
@@ -19,7 +23,10 @@
 
 namespace reader {
 
-// Call this function after a search, and after moving to a hit. It applies to all texts of the view.
+struct tagTAVVIEW;
+
+// Call this function after a search, and after moving to a hit. It applies to the contents and all texts of
+// the view.
 void OnSearched(ZWND view);
 // Call this function after a click in the text, and when the user opens a popup to write in it.
 void OnTextClicked(ZWND document);
@@ -31,6 +38,10 @@ void OnTextEdited(ZWND document);
 
 // Handles DOCUMENT_EVENT_TYPED. Returns the result code for that event.
 int32_t HandleTypedText(ZWND view, ZWND document, std::string_view text);
+// Handles CONTENTS_EVENT_KEYDOWN.
+void HandleKeyInContents(tagTAVVIEW* view, uint32_t key);
+// Handles CONTENTS_EVENT_CHAR. If the character goes into the query box, sets it to 0.
+void HandleCharacterInContents(const tagTAVVIEW* view, uint32_t* character);
 // Handles HITLIST_EVENT_CHAR. Everything that is typed in the hit list goes into the query box.
 void HandleCharacterInHitList(uint32_t* character);
 

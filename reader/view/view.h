@@ -100,6 +100,9 @@ struct tagTAVVIEW {
     bool isUnchecked = false;
   };
   std::optional<LabeledQuery> lastQuery;
+  // True if the user has clicked or pressed an arrow key in the contents since the last search. Letters and
+  // digits that are typed there then open branches. Otherwise, they go into the query box.
+  bool isContentsInUse = false;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
   struct QueryTemplate {

@@ -191,6 +191,31 @@ TEST_F(QueryTypingTest, LastActionDecidesWhereTypedLettersGo) {
   EXPECT_NE(GetStoredText(), text);
 }
 
+TEST_F(QueryTypingTest, KeysInTheContentsAreCommandsOnlyAfterAClickOrAnArrow) {
+  StartOnBook();
+  const ZWND contents = GetViewData().contents;
+  Wnd_SetFocus(contents);
+  for (const bool byMouse : {true, false}) {
+    TypeCharacters("2");
+    EXPECT_EQ(Contents_GetHeadingDepth(contents), 2);
+    RunTypedQuery("red");
+    EXPECT_EQ(Wnd_GetFocus(), contents);
+    PressAndReleaseKey(VK_SPACE);
+    TypeCharacters("+a1 \"ä-");
+    EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "a1 \"\xE4-");
+    PressAndReleaseKey(VK_ESCAPE);
+    byMouse ? Click(contents, {60, 10}) : PressAndReleaseKey(VK_DOWN);
+    TypeCharacters("ab");
+    EXPECT_EQ(Contents_GetHeadingDepth(contents), CONTENTS_ALL_LEVELS);
+    EXPECT_EQ(Wnd_GetFocus(), contents);
+  }
+
+  RunTypedQuery("pears");
+  Wnd_Show(QueryBox(), false);
+  TypeCharacters("3");
+  EXPECT_EQ(Contents_GetHeadingDepth(contents), 3);
+}
+
 TEST_F(QueryTypingTest, MenusLeaveTheFocusInTheQueryBoxUnlessACommandNeedsTheText) {
   StartOnBook();
   RunIdleProcessing();

@@ -135,6 +135,15 @@ int32_t ContentsEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
     case CONTENTS_EVENT_SETFOCUS:
       Activate(view, view->contents);
       break;
+    case CONTENTS_EVENT_CLICK:
+      view->isContentsInUse = true;
+      break;
+    case CONTENTS_EVENT_KEYDOWN:
+      HandleKeyInContents(view, *reinterpret_cast<const uint32_t*>(first));
+      break;
+    case CONTENTS_EVENT_CHAR:
+      HandleCharacterInContents(view, reinterpret_cast<uint32_t*>(first));
+      break;
     case CONTENTS_EVENT_ACTIVATE:
       GoToRecord(view, view->contentsPage, Contents_GetCurrentRecord(view->contents), 0);
       break;

@@ -81,6 +81,11 @@ KeyUse GetKeyUse(Keystroke stroke) {
   }
 }
 
+bool IsVisibleCharacter(uint32_t character) {
+  constexpr uint32_t kDeleteCharacter = 127;
+  return character > ' ' && character != kDeleteCharacter;
+}
+
 bool OnKey(ZWND window, Keystroke stroke) {
   const ZWND view = TavView_GetHwnd(), document = TavView_GetActiveDocumentCtl(view);
   if (!view || !Wnd_IsWithin(window, document) || Frame_GetCommandForKey(stroke)) return false;
@@ -98,8 +103,9 @@ bool OnKey(ZWND window, Keystroke stroke) {
 }  // namespace
 
 void OnSearched(ZWND view) {
-  const tagTAVVIEW* data = TavView_GetViewData(view);
+  tagTAVVIEW* data = TavView_GetViewData(view);
   if (!data) return;
+  data->isContentsInUse = false;
   Targets().erase(data->document);
   Popup_EnumDocumentWindows([](ZWND document) { return Targets().erase(document), true; });
 }
@@ -125,9 +131,22 @@ int32_t HandleTypedText(ZWND view, ZWND document, std::string_view text) {
   return ZRCTRL_REFUSED;
 }
 
+void HandleKeyInContents(tagTAVVIEW* view, uint32_t key) {
+  if (key == VK_UP || key == VK_DOWN || key == VK_LEFT || key == VK_RIGHT) view->isContentsInUse = true;
+}
+
+void HandleCharacterInContents(const tagTAVVIEW* view, uint32_t* character) {
+  constexpr std::string_view kBranchCommands = "+-*";
+  const auto typed = static_cast<char>(*character);
+  if (view->isContentsInUse || !view->lastQuery || view->lastQuery->text.empty() ||
+      !IsVisibleCharacter(*character) || kBranchCommands.find(typed) != kBranchCommands.npos)
+    return;
+  // If there is no query box, the character remains a command of the contents.
+  if (QueryTool_TypeText({&typed, 1})) *character = 0;
+}
+
 void HandleCharacterInHitList(uint32_t* character) {
-  constexpr uint32_t kDeleteCharacter = 127;
-  if (*character <= ' ' || *character == kDeleteCharacter) return;
+  if (!IsVisibleCharacter(*character)) return;
   const auto typed = static_cast<char>(std::exchange(*character, 0));
   if (!QueryTool_TypeText({&typed, 1})) Desk_Beep();
 }
