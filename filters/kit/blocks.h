@@ -150,6 +150,8 @@ enum : uint32_t {
   // `file` contains only new links for an existing hypergraphic, not an image.
   FLTOBJECT_LINKS_ONLY = 0x2000,
   FLTOBJECT_WANTS_SIZE = 0x10000,  // The writer needs `width` and `height`.
+  // The object comes from an infobase. The writer keeps it even if it can't be displayed.
+  FLTOBJECT_STORED = 0x20000,
 };
 
 // Before a reader defines an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can

@@ -55,15 +55,10 @@ class HypergraphicClass final : public ObjectClass {
   Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus&) const override {
     std::string file = ReadFile(path);
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
-    if (!IsTextForm(file)) {
-      CheckPixelCount(file);
-      return MakeContent(std::move(file), nullptr);
-    }
+    if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
     const TextForm form = ReadTextForm(infobase, file);
     if (!form.imageName) Obj_Error(msg::kCannotRead, {path});
-    std::string image = ReadImageOf(path, *form.imageName);
-    CheckPixelCount(image);
-    return MakeContent(std::move(image), &form.links);
+    return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
 
   std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {

@@ -451,10 +451,7 @@ TEST_F(Handlers, FailuresCreateNoObjectAndKeepExistingFiles) {
   EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasMessage(msg::kNoBitmapFile, "objenu4"));
   // The beginning of a JPEG file with 20,000 x 20,000 pixels.
   std::ofstream("large.jpg") << "\xFF\xD8\xFF\xC0\0\x0B\x08N N \1\1\x11\0\xFF\xDA\0\x08\1\1\0\0?\0"s;
-  std::ofstream("large.hgx") << "BRIXAHG2<IMG SRC=\"large.jpg\">";
-  for (const auto& [handler, file] :
-       {std::pair("Picture", "large.jpg"), {"HyperGraphic", "large.jpg"}, {"HyperGraphic", "large.hgx"}})
-    EXPECT_THAT(Import(handler, file), HasMessage(msg::kPictureTooLarge, "objenu4")) << file;
+  EXPECT_THAT(Import("Picture", "large.jpg"), HasMessage(msg::kPictureTooLarge, "objenu4"));
 
   std::ofstream("old.ps") << "%!PS-Adobe-2.0";
   ASSERT_EQ(Import("Picture", "old.ps"), "");

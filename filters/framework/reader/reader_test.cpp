@@ -181,7 +181,7 @@ TEST_F(ReaderTest, LetsWriterChooseFileAndFormatOfObject) {
     return 0;
   };
   const std::string codes = ExportCodes();
-  EXPECT_THAT(codes, HasSubstr("DEFINE_BRIXA_OBJECT('c', {flags=0x10000 file='chosen' originalFile='c.gif' "
+  EXPECT_THAT(codes, HasSubstr("DEFINE_BRIXA_OBJECT('c', {flags=0x30000 file='chosen' originalFile='c.gif' "
                                "handler='Picture' format='WMF' width=30 height=40})"));
   EXPECT_THAT(codes, EndsWith("RECORD_NEW BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
   EXPECT_THAT(files_, ElementsAre("PictureWMF"));

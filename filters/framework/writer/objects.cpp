@@ -7,6 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/ole/object.h"
 #include "platform/path.h"
+#include "uikit/base/obj.h"
 
 namespace framework::infobase {
 namespace {
@@ -162,7 +163,9 @@ int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, 
 int32_t Objects::Load(const Handler& handler, const char* name, const char* storedName,
                       const FLTOBJECTDEF& definition, tagTAVID* id) {
   const char* const file = NullToEmpty(definition.file);
-  const int32_t loaded = handler.LoadFromFile(infobase_, storedName, definition.id, definition.format, file);
+  int32_t loaded = handler.LoadFromFile(infobase_, storedName, definition.id, definition.format, file);
+  if (loaded == kObjTooManyPixels && definition.flags & FLTOBJECT_STORED)
+    loaded = StoreLargePicture(storedName, definition, id);
   if (loaded == TFERR_NOT_HANDLED) {
     host_.Log(msg::kHandlerCannotLoad, definition.handler, name);
     return TFERR_NOT_MADE;
@@ -184,6 +187,16 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
     }
   }
   return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
+}
+
+// Stores a picture that is too large to be displayed. The handler for pictures would store the same bytes.
+int32_t Objects::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id) {
+  if (const int32_t error =
+          FileToObject(host_, infobase_, definition.file, 0, kHandlerObjectsClass, storedName, id))
+    return error;
+  const int32_t result = Properties(infobase_, *id).WriteText(kHandlerProperty, definition.handler);
+  if (result != TAV_OK) Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, storedName);
+  return result;
 }
 
 int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition) {

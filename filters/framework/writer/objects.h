@@ -52,6 +52,7 @@ class Objects {
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
   int32_t Load(const Handler& handler, const char* name, const char* storedName,
                const FLTOBJECTDEF& definition, tagTAVID* id);
+  int32_t StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id);
   int32_t ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition);
   int32_t DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition);
   int32_t StoreOleObject(const char* name, const FLTOBJECTDEF& definition, uint16_t version,

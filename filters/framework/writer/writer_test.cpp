@@ -358,6 +358,17 @@ TEST_F(WriterTest, RejectsFilesLargerThan4GB) {
   EXPECT_THAT(TakeLogMessages(), testing::HasSubstr("'film' is larger than 4 GB"));
 }
 
+TEST_F(WriterTest, CopiesPicturesThatAreTooLargeToBeDisplayed) {
+  WriteTestFile("large", "Picture large");
+  const std::string definition = "originalFile='a/b.png' handler='Picture' file='large'";
+  EXPECT_EQ(ImportCodes("DEFINE_BRIXA_OBJECT('new', {" + definition + "})"), "DEFINE_BRIXA_OBJECT=100");
+  EXPECT_EQ(ImportCodes("DEFINE_BRIXA_OBJECT('p', {flags=0x20000 " + definition +
+                        "}) RECORD_NEW BRIXA_OBJECT('p') 'a'"),
+            "");
+  EXPECT_THAT(ExportCodes(), HasSubstr("originalFile='a/b.png' handler='Picture'"));
+  EXPECT_THAT(files_, testing::ElementsAre("Picture large"));
+}
+
 TEST_F(WriterTest, ReplacesObjectInPlaceAndKeepsItAfterFailure) {
   WriteTestFile("old", "Picture old"), WriteTestFile("new", "HyperGraphic new"),
       WriteTestFile("bad", "damaged"), WriteTestFile("links", "p");

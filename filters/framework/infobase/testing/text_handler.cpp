@@ -1,6 +1,7 @@
 // An object handler for tests. Its files and objects contain a single line. The line begins with the class
 // for which the handler is registered. In a hypergraphic, this is followed by the names of the objects to
-// which its regions link. If the line is "damaged", the handler returns an error.
+// which its regions link. If the line is "damaged", the handler returns an error. It rejects the file with
+// the line "Picture large" because of its size.
 #include <fstream>
 #include <sstream>
 
@@ -8,6 +9,7 @@
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
 #include "uikit/base/hgx.h"
+#include "uikit/base/obj.h"
 
 using namespace framework::infobase;
 
@@ -22,6 +24,7 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID*, c
   std::string text;
   tagTAVID id;
   if (!std::getline(std::ifstream(path), text) || text == "damaged") return 1;
+  if (text == "Picture large") return kObjTooManyPixels;
   if (const int32_t result = CreateEmptyObject(infobase, kHandlerObjectsClass, name, &id)) return result;
   if (ReplaceObject(infobase, id, text)) return 1;
   const Properties properties(infobase, id);
