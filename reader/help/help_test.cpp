@@ -56,6 +56,18 @@ QSet<QString> ListCaptions(uint32_t locale) {
   return captions;
 }
 
+// Returns the name and the text of each flat file in this language.
+std::vector<std::pair<std::string, QString>> ReadFlatFiles(uint32_t locale) {
+  std::vector<std::pair<std::string, QString>> files;
+  for (const auto& file : std::filesystem::directory_iterator(HELP_FOLDER)) {
+    if (!file.path().native().ends_with(locale == kUsEnglish ? ".enu.tmf" : ".deu.tmf")) continue;
+    QFile source(file.path());
+    EXPECT_TRUE(source.open(QIODevice::ReadOnly));
+    files.emplace_back(file.path().filename(), QString::fromUtf8(source.readAll()));
+  }
+  return files;
+}
+
 class Help : public platform::TestFolder, public testing::WithParamInterface<uint32_t> {
  protected:
   Help() { EXPECT_TRUE(ZrCtrl_Initialize(GetParam()) == 0 && Tav_Initialize(GetParam()) == 0); }
@@ -310,6 +322,24 @@ TEST_P(Help, QueryLinkPasswordHasATopic) {
                "[Group Reader-35023]");
 }
 
+// The first record of each topic about a dialog must contain the menu command that opens the dialog.
+TEST_P(Help, TopicsAboutDialogsSayWhereToClick) {
+  const QSet<QString> withoutCommand{"Locate Infobase", "Outside Links", "Password"};
+  const QRegularExpression topic(
+      "<RD:Topic(?=[^\\n]*\"Reader-[23]5)[^\\n]*<JD:([^>]*)>[^\\n]*\\n<CR>[^\\n]*\\n(.*?)\\n(?=<RD|\\n|$)",
+      QRegularExpression::DotMatchesEverythingOption);
+  int count = 0;
+  for (const auto& [file, text] : ReadFlatFiles(GetParam())) {
+    for (const QRegularExpressionMatch& match : topic.globalMatch(text)) {
+      const QString destination = match.captured(1);
+      EXPECT_NE(match.captured(2).contains(" > "), withoutCommand.contains(destination))
+          << file << ": " << destination.toStdString();
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 50);
+}
+
 // Checks all menu paths. In German, also checks captions after words such as "Option" and "Wählen Sie". Other
 // quotation marks can contain anything.
 TEST_P(Help, QuotedCaptionsExist) {
@@ -324,16 +354,11 @@ TEST_P(Help, QuotedCaptionsExist) {
                              "Als Bild laden"};
   const QSet<QString> captions = ListCaptions(GetParam()) + others;
   int count = 0;
-  for (const auto& file : std::filesystem::directory_iterator(HELP_FOLDER)) {
-    if (!file.path().native().ends_with(isEnglish ? ".enu.tmf" : ".deu.tmf")) continue;
-    QFile source(file.path());
-    ASSERT_TRUE(source.open(QIODevice::ReadOnly));
-    QString text = QString::fromUtf8(source.readAll());
+  for (auto& [file, text] : ReadFlatFiles(GetParam())) {
     if (!isEnglish) text.remove(QRegularExpression("(?<!<)<(?!<)[^>]*>")).replace("<<", "<");
     for (const QRegularExpressionMatch& match : quoted.globalMatch(text)) {
       for (const QString& caption : match.captured(match.lastCapturedIndex()).split(" > ")) {
-        EXPECT_TRUE(captions.contains(caption))
-            << file.path().filename() << ": " << match.captured().toStdString();
+        EXPECT_TRUE(captions.contains(caption)) << file << ": " << match.captured().toStdString();
         ++count;
       }
     }
