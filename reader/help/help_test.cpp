@@ -206,6 +206,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"popup window when clicking a word", "Popups"},
       {"start page with a picture", "Opening Picture"},
       {"search several infobases at once", "Search All Books"},
+      {"links are lost when I copy text into another book", "Copy to Book"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
@@ -296,6 +297,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"nur in Überschriften suchen", "Search Headings"},
       {"beide Wörter im selben Absatz", "All Words"},
       {"Text vorlesen", "Read Aloud"},
+      {"Text von einem Buch in ein anderes kopieren", "Copy to Book"},
       {"Wo finde ich die Einstellungen?", "General Options"},
   };
   tagTAV* help = Open();
