@@ -113,10 +113,18 @@ TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
       Write<ToASCII>("RECORD_NEW 'a ' POPUP_LINK 'b' END_PARA 'c' POPUP_LINK 'd' START_LINK_TEXT 'e' "
                      "END_LINK START_LINK_TEXT 'f' END_LINK '.' NOTE 'g' END_PARA END_NOTE END_PARA 'h'"),
       "a f [b ce [d]]. [g]\r\nh");
-  EXPECT_EQ(Write<ToASCII>("RECORD_NEW POPUP_LINK 'a' START_LINK_TEXT 'b' NOTE 'c' END_NOTE 'd' END_LINK"),
-            "b [c]d [a]");
   EXPECT_EQ(Write<ToASCII>("RECORD_NEW 'abcdefgh i' END_PARA", "{Options:HardWrap=5;CR=0}"),
             "abcde\nfgh i\n\n");
+}
+
+TEST_F(TextTest, ExportsNotesAfterTheirParagraphs) {
+  const std::string note = " NOTE 'n' END_NOTE ";
+  EXPECT_EQ(Write<ToASCII>("RECORD_NEW" + note + "POPUP_LINK" + note +
+                               "'a' START_LINK_TEXT 'b' END_LINK 'c' END_PARA" + note +
+                               "'d' PAGE_BREAK RECORD_NEW" + note + "'e' BEGIN_TABLE" + note +
+                               "'f' COLBRK 'g' END_TABLE" + note + "'h'",
+                           "{Options:CR=0}"),
+            "b [a [n]]c [n]\nd [n]\f\ne [n]\nf [n]\tg\nh [n]");
 }
 
 TEST_F(TextTest, ExportsOtherScriptsInUtf8) {

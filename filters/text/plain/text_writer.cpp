@@ -33,6 +33,20 @@ size_t CountForeign(std::string_view text) {
   return count;
 }
 
+bool IsTableCode(TFCODE code) {
+  return code >= TF_BEGIN_TABLE && code <= TF_COLBRK;
+}
+
+bool EndsParagraph(TFCODE code) {
+  return code == TF_RECORD_NEW || code == TF_END_PARA || code == TF_PAGE_BREAK ||
+         (IsTableCode(code) && code != TF_CELLFORMAT);
+}
+
+std::string InBrackets(std::string text) {
+  text.erase(text.find_last_not_of(' ') + 1);
+  return text.empty() ? text : " [" + text + ']';
+}
+
 }  // namespace
 
 ToASCII::ToASCII(const flt::FilterStartInfo& start)
@@ -53,6 +67,7 @@ int32_t ToASCII::BeginFile(const std::string&) {
 
 int32_t ToASCII::EndFile() {
   EndPopupText();
+  WriteParagraphNotes();
   FlushWord();
   if (!isUtf8_) SetEncoding(false);
   if (replacedCount_) FltLogMessage(msg::kMissingLetters, {replacedCount_});
@@ -80,7 +95,7 @@ void ToASCII::ApplyFormat(const flt::Code& code) {
 
 int32_t ToASCII::WriteText(std::string_view text) {
   std::string letters;
-  auto& [aside, popup, showsLink, isHidden, set, signs] = texts_.back();
+  auto& [aside, popup, notes, showsLink, isHidden, set, signs] = texts_.back();
   showsLink = showsLink.value_or(false) || !isHidden;
   if (isHidden) return 0;
   if (signs) {
@@ -101,6 +116,8 @@ int32_t ToASCII::WriteText(std::string_view text) {
 
 int32_t ToASCII::Write(const flt::Code& code) {
   ApplyFormat(code);
+  if (texts_.size() == 1 && code.code == TF_RECORD_NEW) EndPopupText();
+  if (EndsParagraph(code.code)) WriteParagraphNotes();
   switch (code.code) {
     case TF_TEXT:
       return WriteText(code.Text());
@@ -111,10 +128,11 @@ int32_t ToASCII::Write(const flt::Code& code) {
     case TF_START_LINK_TEXT:
     case TF_END_NOTE: {
       if (texts_.size() == 1) return TFERR_REFUSED;
+      WriteParagraphNotes();
       const std::string aside = std::move(texts_.back().noteText);
       texts_.pop_back();
       if (code.code == TF_END_NOTE) {
-        WriteBracketed(aside);
+        texts_.back().notes += InBrackets(aside);
       } else {
         texts_.back().popup = aside;
         texts_.back().showsLink.reset();
@@ -125,7 +143,6 @@ int32_t ToASCII::Write(const flt::Code& code) {
       EndPopupText();
       return 0;
     default:
-      if (texts_.size() == 1 && code.code == TF_RECORD_NEW) EndPopupText();
       return texts_.size() == 1 ? WriteLine(code) : WriteNoteText(code);
   }
 }
@@ -134,8 +151,7 @@ int32_t ToASCII::Write(const flt::Code& code) {
 int32_t ToASCII::WriteNoteText(const flt::Code& code) {
   std::string& aside = texts_.back().noteText;
   const bool isBreak = code.code == TF_RECORD_NEW ||
-                       (code.code >= TF_END_PARA && code.code <= TF_HARD_SPACE) ||
-                       (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK);
+                       (code.code >= TF_END_PARA && code.code <= TF_HARD_SPACE) || IsTableCode(code.code);
   if (code.code != TF_TEXT && !isBreak) return TavFltWriteCode(code);
   if (code.code == TF_TEXT) {
     aside += code.Text();
@@ -147,13 +163,15 @@ int32_t ToASCII::WriteNoteText(const flt::Code& code) {
 
 void ToASCII::EndPopupText() {
   const std::string popup = std::exchange(texts_.back().popup, {});
-  if (texts_.back().showsLink != false) WriteBracketed(popup);
+  if (texts_.back().showsLink != false) WriteToInnermostText(InBrackets(popup));
 }
 
-void ToASCII::WriteBracketed(std::string text) {
-  text.erase(text.find_last_not_of(' ') + 1);
+void ToASCII::WriteParagraphNotes() {
+  WriteToInnermostText(std::exchange(texts_.back().notes, {}));
+}
+
+void ToASCII::WriteToInnermostText(std::string_view text) {
   if (text.empty()) return;
-  text = " [" + text + ']';
   const flt::Code code{TF_TEXT, text.data(), text.size()};
   if (texts_.size() == 1)
     WriteLine(code);
@@ -164,7 +182,7 @@ void ToASCII::WriteBracketed(std::string text) {
 int32_t ToASCII::WriteLine(const flt::Code& code) {
   const bool hadText = line_.hasText;
   line_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
-  if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) {
+  if (IsTableCode(code.code)) {
     WriteTableCode(code.code);
     return 0;
   }

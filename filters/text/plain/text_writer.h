@@ -1,6 +1,6 @@
 // Writes text without formats, with or without line wrapping. Tables become lines with tabs between the
-// cells. The text of a popup is written after its link, and the text of a note at the position of the note,
-// both in brackets.
+// cells. The text of a popup is written after its link, and the text of a note after its paragraph, both in
+// brackets.
 //
 // The file is encoded in Windows-1252, or in UTF-8 if the text contains characters that Windows-1252 lacks.
 // Internally, all text is in UTF-8.
@@ -26,7 +26,8 @@ class ToASCII final : public flt::FileWriter {
   int32_t WriteLine(const flt::Code& code);
   int32_t WriteNoteText(const flt::Code& code);
   void EndPopupText();
-  void WriteBracketed(std::string text);
+  void WriteParagraphNotes();
+  void WriteToInnermostText(std::string_view text);
   void WriteTableCode(TFCODE code);
   void Text(std::string_view text);
   void AddLetterWithWrapping(std::string_view letter);
@@ -44,6 +45,7 @@ class ToASCII final : public flt::FileWriter {
   struct Level {
     std::string noteText;
     std::string popup;              // text of a popup, which is written at the end of its link
+    std::string notes;              // notes in the current paragraph, which are written at its end
     std::optional<bool> showsLink;  // whether the link has visible text; nullopt before its first text
     bool isHidden = false;
     uint8_t characterSet = 0;
