@@ -1,6 +1,7 @@
 #include "filters/framework/writer/table_writer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/framework/infobase/strings.enu.h"
 
@@ -13,8 +14,7 @@ void TableWriter::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
   hasFormat_ = hasRow_ = false;
   rowFlag_ = 0;
   lastColumn_ = TAVTABLE_MAX_COLUMNS;
-  coveredRows_.fill(0);
-  width_ = 0;
+  columns_ = {};
   PrepareRow();
   if (!format) return;
   WriteTableFormat(*format);
@@ -34,7 +34,7 @@ void TableWriter::BeginRow(uint32_t flags) {
     FlagUnformattedCell();
     EndRow();
     hasPendingBreak_ = true;
-    if (!IsRowCovered()) WritePendingBreak();
+    if (!columns_.IsRowCovered()) WritePendingBreak();
   }
   rowFlag_ = flags & FLTCELL_HEADER_ROW;
   PrepareRow();
@@ -88,7 +88,6 @@ void TableWriter::FlagUnformattedCell() {
 void TableWriter::PrepareRow() {
   rowHasCell_ = cellHasFormat_ = false;
   column_ = 1;
-  columnIndex_ = 0;
 }
 
 int32_t TableWriter::MoveToNextCell() {
@@ -103,35 +102,20 @@ int32_t TableWriter::MoveToNextCell() {
   return 0;
 }
 
-// Marks the columns and rows that the current cell covers. The cell begins at the first column that isn't
-// covered by a cell from above.
 void TableWriter::EndCell() {
-  const auto [flags, furtherRows, furtherColumns] = std::exchange(cell_, {});
-  const auto isFree = [&] { return columnIndex_ < coveredRows_.size() && coveredRows_[columnIndex_] == 0; };
-  while (columnIndex_ < coveredRows_.size() && !isFree()) ++columnIndex_;
-  for (int left = 1 + furtherColumns; left > 0 && isFree(); --left)
-    coveredRows_[columnIndex_++] = 1u + furtherRows;
-  width_ = std::max(width_, columnIndex_);
+  columns_.AddCell(std::exchange(cell_, {}));
 }
 
 void TableWriter::EndRow() {
   if (!hasPendingBreak_) EndCell();
-  EndCoveredRow();
-}
-
-void TableWriter::EndCoveredRow() {
-  for (uint32_t& rows : coveredRows_) rows -= rows > 0;
-}
-
-bool TableWriter::IsRowCovered() const {
-  return width_ > 0 && std::ranges::count(coveredRows_.begin(), coveredRows_.begin() + width_, 0u) == 0;
+  columns_.EndRow();
 }
 
 // Writes the row break that was postponed. If a cell follows although cells from above cover the whole row,
 // this cell belongs to the first row that isn't covered.
 void TableWriter::WritePendingBreak() {
   if (!std::exchange(hasPendingBreak_, false)) return;
-  while (IsRowCovered()) EndCoveredRow();
+  while (columns_.IsRowCovered()) columns_.EndRow();
   sink_.WriteToken(TXR_ROWBRK);
 }
 

@@ -2,9 +2,8 @@
 // both. In contrast, the tokens of an infobase mark only the boundaries between them.
 #pragma once
 
-#include <array>
-
 #include "filters/framework/writer/sinks.h"
+#include "filters/kit/cell_columns.h"
 
 namespace framework::infobase {
 
@@ -35,8 +34,6 @@ class TableWriter {
   int32_t MoveToNextCell();
   void EndCell();
   void EndRow();
-  void EndCoveredRow();
-  bool IsRowCovered() const;
   void WritePendingBreak();
 
   const Host& host_;
@@ -51,9 +48,7 @@ class TableWriter {
   // this row has no cells of its own, and its break must be left out.
   bool hasPendingBreak_ = false;
   flt::CellAttributes cell_;
-  // For each column, the number of rows that a cell from above still covers, including the current row.
-  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> coveredRows_{};
-  size_t columnIndex_ = 0, width_ = 0;  // column of the next cell, and number of columns in the widest row
+  flt::CellColumns columns_;
 };
 
 }  // namespace framework::infobase
