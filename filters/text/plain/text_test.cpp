@@ -127,6 +127,18 @@ TEST_F(TextTest, ExportsNotesAfterTheirParagraphs) {
             "b [a [n]]c [n]\nd [n]\f\ne [n]\nf [n]\tg\nh [n]");
 }
 
+TEST_F(TextTest, ExportsEachTableRowAsLine) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"'a' END_PARA TAB 'b' END_LINE COLBRK END_PARA 'c' ROWBRK 'd'", "a b\tc\nd\n"},
+      {"BEGIN_CELL(-, 0x1000000) 'a' BEGIN_CELL 'b' BEGIN_CELL(-, 0x10000) 'c' "
+       "BEGIN_ROW BEGIN_CELL 'd' BEGIN_CELL(-, 0x1010000) 'e' BEGIN_ROW BEGIN_CELL 'f' BEGIN_CELL 'g'",
+       "a\t\tb\tc\nd\te\t\t\nf\t\t\tg\n"},
+      // The second row is covered completely. Such rows are left out.
+      {"BEGIN_CELL(-, 0x10000) 'a' BEGIN_CELL(-, 0x20000) 'b' BEGIN_ROW BEGIN_CELL 'c'", "a\tb\nc\t\n"}};
+  for (const auto& [cells, text] : kCases)
+    EXPECT_EQ(Write<ToASCII>("RECORD_NEW BEGIN_TABLE "s + cells + " END_TABLE", "{Options:CR=0}"), text);
+}
+
 TEST_F(TextTest, ExportsOtherScriptsInUtf8) {
   const std::string latin = "RECORD_NEW '\xE9 \x93' END_LINE ",
                     greek = "CHARFORMAT({font='Arial' charSet=161}) '\xE1\xE2' NOTE 'b' END_NOTE",

@@ -59,6 +59,7 @@ ToASCII::ToASCII(const flt::FilterStartInfo& start)
 int32_t ToASCII::BeginFile(const std::string&) {
   line_ = {};
   texts_ = {{}};
+  table_.reset();
   isUtf8_.reset();
   heldText_.clear();
   replacedCount_ = 0;
@@ -182,8 +183,14 @@ void ToASCII::WriteToInnermostText(std::string_view text) {
 int32_t ToASCII::WriteLine(const flt::Code& code) {
   const bool hadText = line_.hasText;
   line_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
-  if (IsTableCode(code.code)) {
-    WriteTableCode(code.code);
+  if (IsTableCode(code.code)) return WriteTableCode(code);
+  if (code.code == TF_RECORD_NEW) table_.reset();
+  if (table_ && (code.code == TF_TEXT || code.code == TF_HARD_SPACE)) {
+    OpenCell();
+    if (std::exchange(table_->needsSpace, false)) Text(" ");
+    table_->cellHasText = true;
+  } else if (table_ && code.code >= TF_END_PARA && code.code <= TF_TAB) {
+    table_->needsSpace = table_->cellHasText;
     return 0;
   }
   switch (code.code) {
@@ -209,27 +216,64 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
     default:
       return TavFltWriteCode(code);
   }
-  line_.isRowOpen = line_.isCellOpen = true;
-  line_.last = code.code;
   return 0;
 }
 
 // Some senders use codes for the beginning of rows and cells, some use codes for the breaks between them, and
 // some use both.
-void ToASCII::WriteTableCode(TFCODE code) {
-  if (code == TF_CELLFORMAT) return;
-  const TFCODE last = std::exchange(line_.last, code);
-  if (code == TF_BEGIN_CELL || code == TF_COLBRK) {
-    if (code == TF_COLBRK || (line_.isCellOpen && last != TF_COLBRK)) WriteTab();
-    line_.isRowOpen = line_.isCellOpen = true;
-    return;
+int32_t ToASCII::WriteTableCode(const flt::Code& code) {
+  if (code.code != TF_BEGIN_TABLE && !table_) return TFERR_REFUSED;
+  switch (code.code) {
+    case TF_BEGIN_TABLE:
+      if (line_.column > 0) EndLine(lineEnd_);
+      table_.emplace();
+      break;
+    case TF_END_TABLE:
+      if (table_->isRowOpen) EndRow();
+      table_.reset();
+      break;
+    case TF_BEGIN_ROW:
+      if (table_->isRowOpen) EndRow();
+      break;
+    case TF_ROWBRK:
+      EndRow();
+      break;
+    case TF_COLBRK:
+      EndCell();
+      break;
+    default:
+      if (code.code == TF_BEGIN_CELL && table_->isCellOpen) EndCell();
+      OpenCell();
+      if (code.number) table_->cell = flt::CellAttributes::Unpack(code.number);
   }
-  const bool endsLine = code == TF_BEGIN_TABLE
-                            ? line_.column > 0
-                            : code != TF_BEGIN_ROW || (line_.isRowOpen && last != TF_ROWBRK);
-  if (endsLine) EndLine(lineEnd_);
-  line_.isRowOpen = code != TF_BEGIN_TABLE;
-  line_.isCellOpen = false;
+  return 0;
+}
+
+void ToASCII::OpenCell() {
+  if (std::exchange(table_->isCellOpen, true)) return;
+  if (!std::exchange(table_->isRowOpen, true))
+    while (table_->columns.IsRowCovered()) table_->columns.EndRow();
+  WriteTabsUpTo(table_->columns.FindNext());
+}
+
+void ToASCII::EndCell() {
+  OpenCell();
+  table_->columns.AddCell(std::exchange(table_->cell, {}));
+  table_->isCellOpen = table_->cellHasText = table_->needsSpace = false;
+}
+
+void ToASCII::EndRow() {
+  EndCell();
+  WriteTabsUpTo(table_->columns.CountInRow() - 1);
+  EndLine(lineEnd_);
+  table_->columns.EndRow();
+  table_->isRowOpen = false;
+  table_->tabs = 0;
+}
+
+// Each column after the first one begins with a tab. Positions that merged cells cover become empty cells.
+void ToASCII::WriteTabsUpTo(size_t column) {
+  for (; table_->tabs < column; ++table_->tabs) WriteTab();
 }
 
 void ToASCII::Text(std::string_view text) {

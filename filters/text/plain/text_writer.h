@@ -1,11 +1,12 @@
-// Writes text without formats, with or without line wrapping. Tables become lines with tabs between the
-// cells. The text of a popup is written after its link, and the text of a note after its paragraph, both in
-// brackets.
+// Writes text without formats, with or without line wrapping. Each row of a table becomes a line with tabs
+// between the cells. The text of a popup is written after its link, and the text of a note after its
+// paragraph, both in brackets.
 //
 // The file is encoded in Windows-1252, or in UTF-8 if the text contains characters that Windows-1252 lacks.
 // Internally, all text is in UTF-8.
 #pragma once
 
+#include "filters/kit/cell_columns.h"
 #include "filters/kit/filter.h"
 #include "platform/symbol_face.h"
 
@@ -28,7 +29,11 @@ class ToASCII final : public flt::FileWriter {
   void EndPopupText();
   void WriteParagraphNotes();
   void WriteToInnermostText(std::string_view text);
-  void WriteTableCode(TFCODE code);
+  int32_t WriteTableCode(const flt::Code& code);
+  void OpenCell();
+  void EndCell();
+  void EndRow();
+  void WriteTabsUpTo(size_t column);
   void Text(std::string_view text);
   void AddLetterWithWrapping(std::string_view letter);
   void FlushWord();
@@ -58,10 +63,17 @@ class ToASCII final : public flt::FileWriter {
     bool hasText = false;
     size_t column = 0, blanks = 0, letters = 0;  // `letters` is the number of characters in the current word.
     std::string word;
-    // whether a row or cell has been begun, or already has content
-    bool isRowOpen = false, isCellOpen = false;
-    TFCODE last = TF_NONE;
   } line_;
+
+  struct Table {
+    flt::CellColumns columns;
+    size_t tabs = 0;  // number of tabs in the current line
+    flt::CellAttributes cell;
+    bool isRowOpen = false, isCellOpen = false;
+    // A break in a cell becomes a space if there is text on both sides.
+    bool cellHasText = false, needsSpace = false;
+  };
+  std::optional<Table> table_;
 
   std::optional<bool> isUtf8_;  // nullopt until the encoding has been chosen
   // Text from the first character that isn't ASCII, until the encoding has been chosen.
