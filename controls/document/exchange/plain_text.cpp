@@ -1,5 +1,7 @@
 #include "controls/document/exchange/plain_text.h"
 
+#include <utility>
+
 #include "platform/code_page.h"
 
 namespace document {
@@ -32,6 +34,31 @@ void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std:
                                             : set.codes[static_cast<uint8_t>(c)];
     if (code != 0) platform::AppendUtf8(code, &out);
   }
+}
+
+// Ends a cell whose text begins at `start` in `out`. Breaks and tabs in this text become spaces, because each
+// row must remain a single line. Positions that merged cells cover become empty cells.
+void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
+  std::string text;
+  bool needsSpace = false;
+  for (const char c : std::string_view(out).substr(start)) {
+    if (c == '\n' || c == '\t') {
+      needsSpace = !text.empty();
+    } else {
+      if (std::exchange(needsSpace, false)) text += ' ';
+      text += c;
+    }
+  }
+  out.replace(start, out.npos, text);
+
+  const Sequence<Cell>& cells = table.Cells();
+  const uint32_t column = cells[index].column;
+  if (!table.EndsRow(index)) {
+    out.append(cells[index + 1].column - column, '\t');
+    return;
+  }
+  out.append(table.Columns() - column, '\t') += '\n';
+  if (index + 1 < cells.size()) out.append(cells[index + 1].column, '\t');
 }
 
 }  // namespace
@@ -84,11 +111,13 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
   // Start of the current line in `out`. If only some cells of a table are selected, this shows whether a cell
   // is empty, because empty cells don't add a line.
   size_t lineStart = out.size();
+  size_t cellStart = 0;  // start of the current cell in `out` if the whole table is selected
   record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
     const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&
                               (!part.cells || part.cells->endColumn == place.table->Columns());
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (isWholeTable && place.offset == place.blockStart) out += '\n';
+    if (isWholeTable && place.offset == place.cellStart) cellStart = out.size();
     const uint32_t end = std::min(place.RunEnd(), part.to);
     const CharLook& look =
         typesetter.GetCharLook(typesetter.GetParaLook(record.level, *place.paragraph), *place.run);
@@ -100,7 +129,7 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
     if (!place.cell || end != place.CellEnd()) {
       if (!look.isHidden) out += '\n';
     } else if (isWholeTable) {
-      out += place.table->EndsRow(place.cellIndex) ? "\t\n" : "\t";
+      EndCell(*place.table, place.cellIndex, cellStart, out);
     } else if (out.size() > lineStart) {
       out += '\n';
       lineStart = out.size();

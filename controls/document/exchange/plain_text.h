@@ -29,7 +29,7 @@ bool HasHardSpace(const CharLook& look);
 std::string MarkHardSpaces(View& view, std::string text);
 
 // Appends the selected part of a record as UTF-8, without hidden text. If a whole table is selected, each row
-// becomes a line, and each cell is followed by a tab.
+// becomes a line, and each cell is followed by a tab. Merged cells are followed by further empty cells.
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out);
 

@@ -101,6 +101,15 @@ TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
+TEST_F(ClipboardTest, PlainTextHasOneLineForEachTableRow) {
+  ShowRecords(
+      {"{table}{cell cols=2}{p}a{n}b{t}{t}c{p}d{c}{cell rows=2}e{p}{r}f{c}g{r}{cell rows=2 cols=2}h{c}i{r}j"
+       "{/table}k"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\na b c d\t\te\t\nf\tg\t\t\nh\t\ti\t\n\t\tj\t\nk");
+}
+
 TEST_F(ClipboardTest, KeepsSelectionIfNoCharacterCanBeStored) {
   ShowRecords({"one", "{table}a{c}b{/table}two"});
   const Texts first = DescribeStoredRecords();
