@@ -71,16 +71,22 @@ bool IsWordList(const std::string& path) {
   return blanks <= kMaxBlanks * lines;
 }
 
-// Reports whether two words differ by a single typing error: a missing, additional or wrong letter, or two
-// letters in the wrong order.
-bool IsSingleTypo(std::string_view a, std::string_view b) {
+// Typing errors by which two words can differ. The most likely one comes first.
+enum class Typo {
+  kSwappedLetters,  // two neighboring letters are in the wrong order
+  kSingleLetter,    // a letter is missing, additional or wrong
+  kOther,
+};
+
+Typo CompareWords(std::string_view a, std::string_view b) {
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
   a.remove_prefix(start);
   b.remove_prefix(start);
-  if (a.size() < b.size()) return a == b.substr(1);
-  if (a.size() > 1 && a[0] == b[1] && a[1] == b[0] && a.substr(2) == b.substr(2)) return true;
-  return a.empty() || a.substr(1) == b.substr(1);
+  if (a.size() < b.size()) return a == b.substr(1) ? Typo::kSingleLetter : Typo::kOther;
+  if (a.size() > 1 && a[0] == b[1] && a[1] == b[0] && a.substr(2) == b.substr(2))
+    return Typo::kSwappedLetters;
+  return a.empty() || a.substr(1) == b.substr(1) ? Typo::kSingleLetter : Typo::kOther;
 }
 
 std::string WithCapital(std::string word) {
@@ -151,11 +157,13 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   const std::string truncated = word.substr(0, kMaxWord);
   if (speller_.IsKnownWord(truncated)) return {};
   std::vector<std::string> suggestions = speller_.Suggest(truncated);
-  if (rules_.isCommon) {
-    std::stable_partition(suggestions.begin(), suggestions.end(), [&](const std::string& suggestion) {
-      return IsSingleTypo(truncated, suggestion) && rules_.isCommon(suggestion);
-    });
-  }
+  if (!rules_.isCommon) return suggestions;
+  // Ignore capital letters, because any word can be at the beginning of a sentence.
+  const std::string key = MakeLexiconKey(truncated);
+  std::ranges::stable_sort(suggestions, {}, [&](const std::string& suggestion) {
+    const std::string other = MakeLexiconKey(suggestion);
+    return rules_.isCommon(other) ? CompareWords(key, other) : Typo::kOther;
+  });
   return suggestions;
 }
 

@@ -231,20 +231,25 @@ TEST(Dictionary, FindsGermanRoots) {
       größte groß älter alt Bundesländer Bundesland Rechtsanwälte Rechtsanwalt Vorschriften Vorschrift)");
 }
 
-TEST(Dictionary, SuggestsIntendedWord) {
-  const std::set<std::string> common = {"which", "address", "with"};
+void ExpectSuggestions(const char* locale, const std::set<std::string>& common, const char* text) {
   Dictionary dictionary(
-      GetPreparedFolder("ENU"),
+      GetPreparedFolder(locale),
       {.findPlurals = {}, .isCommon = [&](const std::string& word) { return common.contains(word); }});
   ASSERT_EQ(dictionary.Start(""), NL_OK);
-  for (const auto& [word, intended] : Pairs(R"(
-      teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
-      tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
-      judgement judgment neccessary necessary posession possession thier their untill until wierd weird)")) {
+  for (const auto& [word, intended] : Pairs(text)) {
     const std::vector<std::string> suggestions = dictionary.Suggest(word);
     EXPECT_EQ(suggestions.empty() ? "" : suggestions[0], intended) << word;
   }
-  EXPECT_THAT(dictionary.Suggest("house"), ElementsAre());
+}
+
+TEST(Dictionary, SuggestsIntendedWord) {
+  ExpectSuggestions("ENU", {"which", "address", "with", "the", "he"}, R"(
+      teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
+      tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
+      judgement judgment neccessary necessary posession possession thier their untill until wierd weird Teh The
+      Hte The Wich Which)");
+  ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht"}, R"(
+      Dei Die Udn Und Ien Ein Geicht Gericht)");
 }
 
 TEST(Dictionary, KnowsAbbreviationsWithoutPeriod) {
@@ -255,6 +260,7 @@ TEST(Dictionary, KnowsAbbreviationsWithoutPeriod) {
   Dictionary english(GetPreparedFolder("ENU"));
   ASSERT_EQ(english.Start(""), NL_OK);
   EXPECT_TRUE(english.IsKnownWord("etc"));
+  EXPECT_THAT(english.Suggest("etc"), ElementsAre());
 }
 
 TEST_F(DictionaryTest, OmitsSuggestionsWithUnsupportedLetters) {
