@@ -11,6 +11,7 @@
 #include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
+#include "reader/view/window/infobase_errors.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -176,6 +177,10 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
   begun->outcome = outcome;
   const int32_t closed = TavFlt_CloseOutputFile(begun);
   if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
+  const std::string damaged = failure ? FindDamagedFile(view.infobase.get(), *failure) : "";
+  if (!damaged.empty())
+    failure = FormatResourceString(
+        outcome == FLTOUTCOME_KEPT_SEPARATELY ? msg::kSomeTextIsDamaged : msg::kAllTextIsDamaged, {damaged});
   if (failure && !begun->keptOutputFolder.empty())
     *failure += ' ' + FormatResourceString(msg::kPlaceOfRemains, {begun->keptOutputFolder});
   return !failure || fail(*failure);

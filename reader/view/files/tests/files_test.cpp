@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QTimer>
 #include <fstream>
+#include <random>
 
 #include "common/test_message.h"
 #include "controls/contents.h"
@@ -111,6 +112,25 @@ class Files : public DeskTest {
     std::filesystem::remove("out.txt");
     Run(kExport, kText, "out", more);
     return GetWords("out.txt");
+  }
+
+  // Exports the text of damaged copies of an infobase, in each of which a different page is damaged. Leaves
+  // out copies that can't be opened. Calls `check` after each export, with the name of the copy.
+  void ExportDamagedCopies(const std::string& book,
+                           const std::function<void(const std::string& name)>& check) {
+    constexpr int64_t kPageSize = 4096;
+    const auto pages = static_cast<int64_t>(std::filesystem::file_size(book + ".tav")) / kPageSize;
+    AllowUnexpectedDialogs(true);
+    for (int64_t page = 1; page < pages; ++page) {
+      const std::string name = "damaged" + std::to_string(page);
+      std::filesystem::copy(book + ".tav", name + ".tav");
+      std::fstream(name + ".tav", std::ios::in | std::ios::out | std::ios::binary)
+              .seekp(page * kPageSize + 1000)
+          << '!';
+      if (!TavView_Open(view_->window, name + ".tav")) continue;
+      Run(kExport, kText, name);
+      check(name);
+    }
   }
 
   // Clicks Cancel as soon as a progress dialog processes events.
@@ -395,25 +415,34 @@ TEST_F(Files, ExportAsksBeforeReplacingOtherFilesInTheFolder) {
 }
 
 TEST_F(Files, ExportsAllTextOfAnInfobaseWithDamagedFormats) {
-  constexpr int64_t kPageSize = 4096;
   const Texts words = Exported();
-  const auto pages = static_cast<int64_t>(std::filesystem::file_size("book.tav")) / kPageSize;
-  AllowUnexpectedDialogs(true);
   int count = 0;
-  for (int64_t page = 1; page < pages; ++page) {
-    const std::string name = "damaged" + std::to_string(page);
-    std::filesystem::copy("book.tav", name + ".tav");
-    std::fstream(name + ".tav", std::ios::in | std::ios::out | std::ios::binary)
-            .seekp(page * kPageSize + 1000)
-        << '!';
-    const bool isOpen = TavView_Open(view_->window, name + ".tav");
-    if (!isOpen || view_->editing != EditingState::kNever) continue;
-    Run(kExport, kText, name);
+  ExportDamagedCopies("book", [&](const std::string& name) {
+    if (view_->editing != EditingState::kNever) return;
     EXPECT_EQ(GetWords(name + " (incomplete)/" + name + ".txt"), words);
     EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kDefinitionsAreDamaged, "bqrenu4"));
     ++count;
-  }
+  });
   EXPECT_GT(count, 0);
+}
+
+TEST_F(Files, ExportSaysWhetherSomeOrAllTextIsDamaged) {
+  Texts records(40);  // they need several pages, because random text can't be compressed
+  std::mt19937 random(1);
+  for (std::string& record : records)
+    while (record.size() < 200) record += static_cast<char>('a' + random() % 26);
+  document::SampleInfobase("long.tav").SetRecords(records);
+  int someCount = 0, allCount = 0;
+  ExportDamagedCopies("long", [&](const std::string& name) {
+    const size_t words =
+        GetWords(name + ".txt").size() + GetWords(name + " (incomplete)/" + name + ".txt").size();
+    if (words == records.size()) return;
+    EXPECT_THAT(uikit::Brevio_GetError(),
+                HasMessage(words > 0 ? msg::kSomeTextIsDamaged : msg::kAllTextIsDamaged, "bqrenu4"));
+    ++(words > 0 ? someCount : allCount);
+  });
+  EXPECT_GT(someCount, 0);
+  EXPECT_GT(allCount, 0);
 }
 
 TEST_F(Files, ExportWarnsThatTheCopyIsNotProtected) {
