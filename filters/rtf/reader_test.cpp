@@ -275,6 +275,22 @@ TEST_F(ReaderTest, EmptyParagraphs) {
   EXPECT_EQ(Codes(R"(a\par\par b\sect)", "{Options:NoEmptyRecord=0}"), "'a' RECORD_NEW RECORD_NEW 'b'");
 }
 
+TEST_F(ReaderTest, PageBreaksEndRecords) {
+  HideDefinitions();
+  const std::string table = "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) ",
+                    end = " END_TABLE({columns=[9]})";
+  for (const char* body : {R"(a\page b)", R"(a\page\par b)", R"(a\par\page b)", R"(a\par\page\par b)"})
+    EXPECT_EQ(Codes(body), "'a' PAGE_BREAK RECORD_NEW 'b'") << body;
+  Expect(
+      {{R"(a\par\outlinelevel0{\*\bkmkstart z}{\listtext 1.}\page b)",
+        "'a' PAGE_BREAK RECORD_NEW APPLY_LEVEL('LSNAWP0') JUMPDEST('z') '1.b'"},
+       {R"(\trowd\cellx9\intbl a\cell\row\pard\page b)", table + "'a'" + end + " PAGE_BREAK RECORD_NEW 'b'"},
+       {R"(\trowd\cellx9\intbl\page a\page b\page\cell\row)",
+        table + "PAGE_BREAK 'a' PAGE_BREAK END_PARA 'b' PAGE_BREAK" + end},
+       {R"({\footnote\page a\page b})",
+        "POPUP_LINK({}) PAGE_BREAK 'a' PAGE_BREAK END_PARA 'b' START_LINK_TEXT '1' END_LINK"}});
+}
+
 TEST_F(ReaderTest, Tables) {
   HideDefinitions();
   const std::string begin = "BEGIN_TABLE(-, 0x1000) BEGIN_ROW ", cell = "BEGIN_CELL({}) ";

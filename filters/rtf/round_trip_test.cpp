@@ -17,6 +17,7 @@ class RandomDocument {
       codes += " RECORD_NEW";
       if (Below(3) == 0) AddTable(true);
       AddParagraphs(true);
+      if (Below(4) == 0) codes += " PAGE_BREAK";
     }
   }
 
@@ -99,8 +100,8 @@ std::string NormalizeCodes(const std::string& codes) {
     if (code == TF_END_NOTE || code == TF_START_LINK_TEXT)
       out(TF_END_NOTE), characters = outer.back(), outer.pop_back();
     if (code == TF_START_LINK_TEXT || code == TF_END_LINK) isInLinkText = code == TF_START_LINK_TEXT;
-    if (code == TF_TAB || code == TF_END_LINE || code == TF_JUMPDEST || code == TF_BEGIN_ROW ||
-        code == TF_BEGIN_CELL)
+    if (code == TF_TAB || code == TF_END_LINE || code == TF_PAGE_BREAK || code == TF_JUMPDEST ||
+        code == TF_BEGIN_ROW || code == TF_BEGIN_CELL)
       out(code, data, number);
     return 0;
   };

@@ -42,8 +42,10 @@ struct Placement {
 };
 
 struct Item {
-  // Destinations and fragments of RTF aren't visible.
-  bool IsContent() const { return code != TF_JUMPDEST && code != TFX_UNHANDLED_DATA; }
+  // Destinations, page breaks and fragments of RTF aren't visible.
+  bool IsContent() const {
+    return code != TF_JUMPDEST && code != TF_PAGE_BREAK && code != TFX_UNHANDLED_DATA;
+  }
 
   TFCODE code = TF_TEXT;  // or the code of a page break, a popup, an object or generated text
   std::string text;       // or the name of an object or destination; for a popup, the text of its link
@@ -54,10 +56,16 @@ struct Item {
 };
 
 struct Paragraph {
+  // Returns false if there are only invisible items and no paragraph mark. They aren't a paragraph of their
+  // own.
+  bool IsVisible() const { return hasContent || hasMark; }
+
   ParagraphState state;
   std::vector<Item> items;
   bool hasContent = false;
   bool hasMark = false;
+  bool hasOnlyNumber = false;     // The only content so far is the number or bullet of a list item.
+  bool followsPageBreak = false;  // The page break was in the same paragraph of the document.
 };
 
 struct CellDefinition {

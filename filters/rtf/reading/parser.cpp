@@ -238,7 +238,7 @@ bool Parser::ProcessBreak(Word word) {
     else
       AddText({kLineEndByte});
   } else if (word == kPage) {
-    Add({.code = TF_PAGE_BREAK});
+    if (IsContentVisible()) CurrentGroup().story->BreakPage(CurrentParagraph().isInTable);
   } else if (word >= kPageNumber && word <= kTime) {
     constexpr uint32_t kFirst = static_cast<uint32_t>(kPageNumber);
     if (isInHeader_)

@@ -177,7 +177,7 @@ void Parser::ReadListText() {
   const bool isFirst = !story.HasContent();
   EnterGroup().isListText = true;
   ReadRestOfGroup();
-  if (isFirst) story.RemoveBlankContent();
+  if (isFirst) story.EndListNumber();
 }
 
 // Skips the first of two groups with the same text, which is encoded in the code page of the document. The

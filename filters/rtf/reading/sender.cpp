@@ -40,17 +40,17 @@ void Receiver::SendText(std::string_view text) const {
 }
 
 void Sender::SendBlocks(const Blocks& blocks) {
+  bool followsBlock = false;
   for (const Block& block : blocks) {
-    const bool isSeparated =
-        &block == &blocks.front() || (followsTable_ && std::holds_alternative<Paragraph>(block));
-    if (!isSeparated && IsBlockVisible(block)) out_.Send(TF_END_PARA);
+    const bool isSeparated = followsTable_ && std::holds_alternative<Paragraph>(block);
+    if (IsBlockVisible(block) && std::exchange(followsBlock, true) && !isSeparated) out_.Send(TF_END_PARA);
     SendBlock(block);
   }
 }
 
 bool Sender::IsBlockVisible(const Block& block) {
   const Paragraph* paragraph = std::get_if<Paragraph>(&block);
-  return !paragraph || paragraph->hasContent || paragraph->hasMark;
+  return !paragraph || paragraph->IsVisible();
 }
 
 void Sender::SendBlock(const Block& block) {
@@ -69,7 +69,7 @@ void Sender::SendTable(const Table& table) {
       if (isTaken) out_.Send(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
       followsParagraph &= !isTaken;
       for (const Paragraph* paragraph : cell.paragraphs) {
-        if (std::exchange(followsParagraph, true)) out_.Send(TF_END_PARA);
+        if (paragraph->IsVisible() && std::exchange(followsParagraph, true)) out_.Send(TF_END_PARA);
         SendParagraph(*paragraph);
       }
     }
@@ -86,7 +86,7 @@ void Sender::SendTable(const Table& table) {
 
 void Sender::SendParagraph(const Paragraph& paragraph) {
   followsTable_ = false;
-  if (paragraph.hasContent || paragraph.hasMark) SendParagraphFormat(paragraph);
+  if (paragraph.IsVisible()) SendParagraphFormat(paragraph);
   for (const Item& item : paragraph.items) SendItem(item);
   SetLink(nullptr);
   SetStyle(nullptr);
@@ -112,6 +112,8 @@ void Sender::SendParagraphFormat(const Paragraph& paragraph) {
 void Sender::SendItem(const Item& item) {
   if (item.code == TF_JUMPDEST) {
     out_.Send(item.code, item.text.c_str());
+  } else if (item.code == TF_PAGE_BREAK) {
+    out_.Send(item.code);
   } else if (item.code == TFX_UNHANDLED_DATA) {
     bool& isTaken = receiver_.acceptsFragments;
     isTaken = isTaken && out_.Send(item.code, kFragmentFormat, item.text.c_str()) != TFERR_NOT_HANDLED;
@@ -122,10 +124,7 @@ void Sender::SendItem(const Item& item) {
     SetAttributes(item.attributes);
     if (item.code == TF_TEXT) return receiver_.SendText(item.text);
     if (item.code == TF_GENERATE) return out_.Send(item.code, nullptr, item.generated), void();
-    if (item.placement)
-      out_.Send(item.code, item.text.c_str(), &item.placement->frame);
-    else
-      out_.Send(item.code);
+    out_.Send(item.code, item.text.c_str(), &item.placement->frame);
   }
 }
 
@@ -187,6 +186,8 @@ void RecordSender::SendRecordBlock(const Block& block) {
     last_ = Last::kTable;
   } else if (IsBlockVisible(block)) {
     last_ = BeginParagraph(std::get<Paragraph>(block));
+  } else {
+    last_ = Last::kText;  // After a page break, text always begins a new record, even if it follows a table.
   }
   SendBlock(block);
 }

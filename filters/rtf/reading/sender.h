@@ -29,8 +29,6 @@ class Sender {
   void SendBlocks(const Blocks& blocks);
 
  protected:
-  // Returns false if the block contains only destinations and fragments after the last paragraph mark. Such a
-  // block isn't a paragraph of its own.
   static bool IsBlockVisible(const Block& block);
   void SendBlock(const Block& block);
 

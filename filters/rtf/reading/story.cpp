@@ -25,6 +25,7 @@ void Story::Add(Item item, const ParagraphState& format) {
   std::vector<Item>& items = paragraph_.items;
   if (item.IsContent()) {
     paragraph_.hasContent = true;
+    paragraph_.hasOnlyNumber = false;
     paragraph_.state = format;
   }
   if (item.code == TF_TEXT && !items.empty() && items.back().code == TF_TEXT &&
@@ -35,30 +36,45 @@ void Story::Add(Item item, const ParagraphState& format) {
   }
 }
 
-void Story::RemoveBlankContent() {
+void Story::EndListNumber() {
   const auto shows = [](const Item& item) {
     return item.IsContent() && (item.code != TF_TEXT || !std::ranges::all_of(item.text, platform::IsSpace));
   };
-  if (std::ranges::any_of(paragraph_.items, shows)) return;
+  paragraph_.hasOnlyNumber = std::ranges::any_of(paragraph_.items, shows);
+  if (paragraph_.hasOnlyNumber) return;
   std::erase_if(paragraph_.items, std::mem_fn(&Item::IsContent));
   paragraph_.hasContent = false;
 }
 
 void Story::EndParagraph(const ParagraphState& format) {
+  // A page break that is directly before this mark has already ended the paragraph.
+  if (std::exchange(paragraph_.followsPageBreak, false) && !paragraph_.hasContent) return;
   paragraph_.state = format;
   paragraph_.hasMark = true;
   StoreParagraph();
 }
 
-void Story::EndCell(const ParagraphState& format) {
-  paragraph_.state = format;
-  paragraph_.hasMark = true;
-  Append(std::exchange(paragraph_, {}), cell_);
+void Story::EndCell(ParagraphState format) {
+  format.isInTable = true;
+  EndParagraph(format);
   row_.push_back(std::exchange(cell_, {}));
 }
 
 void Story::EndUnmarkedParagraph() {
   if (paragraph_.hasContent) StoreParagraph();
+}
+
+void Story::BreakPage(bool isInTable) {
+  Paragraph next;
+  if (!paragraph_.hasContent || paragraph_.hasOnlyNumber) {
+    next = std::exchange(paragraph_, {});
+    paragraph_.state.isInTable = isInTable;
+  }
+  paragraph_.items.push_back({.code = TF_PAGE_BREAK});
+  StoreParagraph();
+  SendLastParagraph();  // Borders don't continue on the next page.
+  paragraph_ = std::move(next);
+  paragraph_.followsPageBreak = true;
 }
 
 void Story::EndRow() {

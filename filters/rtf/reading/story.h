@@ -17,14 +17,18 @@ class Story {
   // `format` is the format of the paragraph, unless a paragraph mark with a different format follows.
   void Add(Item item, const ParagraphState& format);
   bool HasContent() const { return paragraph_.hasContent; }
-  // Removes the content of the current paragraph if it consists only of white space.
-  void RemoveBlankContent();
+  // Marks the content of the current paragraph as the number or bullet of a list item. Removes it if it
+  // consists only of white space.
+  void EndListNumber();
 
   // `format` is the format at the mark that ends the paragraph or cell.
   void EndParagraph(const ParagraphState& format);
-  void EndCell(const ParagraphState& format);
+  void EndCell(ParagraphState format);
   // Ends the current paragraph if it has content, even though there is no paragraph mark.
   void EndUnmarkedParagraph();
+  // Adds a page break to the current paragraph, and ends the paragraph. If it has no content yet, the break
+  // becomes a separate block before it, so that it belongs to the previous record.
+  void BreakPage(bool isInTable);
   void EndRow();
   void FinishStory();
 

@@ -30,7 +30,7 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
   input_ = &input;
   text_.clear();
   lineEnds_ = 0;
-  isIndented_ = false;
+  isIndented_ = followsPageBreak_ = false;
   SendStatus(0);
   WriteRecordNew(nullptr);
   char before = 0;
@@ -74,6 +74,7 @@ void FromASCII::ProcessCharacter(char character, char previousCharacter) {
       Flush();
       SendBlankLines();
       Send(TF_PAGE_BREAK);
+      followsPageBreak_ = true;
       return;
     case kOldSectionSign:
       return AddText(kSectionSign);
@@ -93,10 +94,11 @@ void FromASCII::Flush() {
 }
 
 void FromASCII::ProcessLineEnds() {
-  if (!lineEnds_ && !isIndented_) return;
+  if (!lineEnds_ && !isIndented_ && !followsPageBreak_) return;
   Flush();
   SendStatus(input_->GetPercent());
-  const bool beginsRecord = std::exchange(isIndented_, false) || lineEnds_ > 1;
+  const bool beginsRecord = isIndented_ || followsPageBreak_ || lineEnds_ > 1;
+  isIndented_ = followsPageBreak_ = false;
   if (beginsRecord || (break_ != kBlank && break_ != kNothing)) sender_.ReturnToDefaultFont();
   if (beginsRecord) {
     SendBlankLines();

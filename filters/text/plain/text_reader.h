@@ -1,5 +1,5 @@
-// Converts a text file to records. A new record always begins after an empty line, and at a line that begins
-// with a blank or a tab.
+// Converts a text file to records. A new record always begins after an empty line, after a page break, and at
+// a line that begins with a blank or a tab.
 #pragma once
 
 #include <array>
@@ -33,7 +33,7 @@ class FromASCII final : public flt::CFromFilter {
   std::string text_;
   uint8_t characterSet_ = 0;  // character set of `text_`
   uint32_t lineEnds_ = 0;
-  bool isIndented_ = false;
+  bool isIndented_ = false, followsPageBreak_ = false;
 };
 
 }  // namespace plain

@@ -16,8 +16,10 @@ using namespace std::string_literals;
 class TextTest : public flt::Bench {};
 
 TEST_F(TextTest, ConvertsLineBreaksAsOptionsSay) {
-  const char kText[] = "a\r\nb\n\n\nc\r d\te\f\x15\1";
-  const std::string kRest = "RECORD_NEW 'c' RECORD_NEW ' d' TAB 'e' PAGE_BREAK '\\xA7'";
+  const char kText[] = "a\r\nb\n\n\nc\r d\te\f\x15\1\n\ff\f\r\ng";
+  const std::string kRest =
+      "RECORD_NEW 'c' RECORD_NEW ' d' TAB 'e' PAGE_BREAK RECORD_NEW '\\xA7' PAGE_BREAK RECORD_NEW 'f' "
+      "PAGE_BREAK RECORD_NEW 'g'";
   const std::pair<const char*, const char*> kCases[] = {{"Break=0", "'a b' END_LINE"},
                                                         {"Break=1", "'a' RECORD_NEW 'b' END_LINE END_LINE"},
                                                         {"Break=2", "'a' END_PARA 'b' END_LINE END_LINE"},
