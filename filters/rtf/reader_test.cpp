@@ -399,6 +399,10 @@ TEST_F(ReaderTest, Pictures) {
   EXPECT_EQ(files_[2].second, "}\\{");
   EXPECT_EQ(files_[3].second, "x");
 
+  const std::string icon = R"({\pict\pngblip 00})";
+  EXPECT_EQ(Codes(icon + icon + icon),
+            "DEFINE_BRIXA_OBJECT({handler='Picture'}) BRIXA_OBJECT({}) BRIXA_OBJECT({}) BRIXA_OBJECT({})");
+
   HideDefinitions();
   const std::string png = R"({\pict\pngblip\picwgoal1 00})", other = R"({\pict\wmetafile8\picwgoal2 00})";
   const auto shape = [&](const std::string& content) {

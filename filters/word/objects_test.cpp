@@ -158,10 +158,21 @@ TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
                                        PackLongs({2, 0, 0, 300, 200}) + PackWords({0, 0, 0})},
                               {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + PackBytes({0}) +
                                        Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
-  EXPECT_EQ(Import(document), "azboxPicture png 300x200A BPicture png 150x200");
+  EXPECT_EQ(Import(document), "azboxPicture png 300x200A B 150x200");
   EXPECT_EQ(bytes_, "png");
   EXPECT_EQ(Import(document, "Picture=0"), "azboxA B");
   EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
+TEST_F(ObjectsTest, SendsEachPictureOnlyOnce) {
+  for (const Version version : {kWord6, kWord97}) {
+    const std::string picture = Picture(98, "II*");
+    const Span first{u"\x01", At(version)}, text{u"-"},
+        copy{u"\x01", At(version, std::ssize(picture) + (version == kWord97 ? 0 : Builder::kDataStart))};
+    const Builder document{
+        .version = version, .text = {first, text, first, text, copy, {u"\r"}}, .data = picture + picture};
+    EXPECT_EQ(Import(document), "Picture tif 720x720- 720x720- 720x720");
+  }
 }
 
 TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {

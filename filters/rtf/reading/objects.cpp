@@ -49,6 +49,7 @@ std::optional<Item> Objects::DefinePicture(const Picture& picture) {
             .text = flt::MakeNameFromContent("_", picture.bytes),
             .placement = std::make_unique<Placement>()};
   item.placement->frame = picture.frame;
+  if (sentNames_.contains(item.text)) return item;
   FLTOBJECTDEF block{.type = picture.type,
                      .handler = picture.handler,
                      .width = static_cast<uint32_t>(picture.width),
@@ -83,15 +84,18 @@ std::optional<Item> Objects::DefineEmbeddedObject(EmbeddedObject& object) {
                                                                    : std::nullopt;
 }
 
-// Returns false if the receiver rejects the definition.
+// Does nothing if the object has already been sent. Returns false if the receiver rejects the definition.
 bool Objects::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
+  if (sentNames_.contains(item.text)) return true;
   if (flt::ToStringView(block.file).empty())
     block.file = (item.placement->temporaryFile = MakeFilePath()).c_str();
   flt::OutputFile file(out_);
   flt::Check(file.Open(block.file));
   file.Write(bytes);
   flt::Check(file.Close());
-  return out_.Send(code, item.text.c_str(), &block) == 0;
+  if (out_.Send(code, item.text.c_str(), &block) != 0) return false;
+  sentNames_.insert(item.text);
+  return true;
 }
 
 std::string Objects::MakeFilePath() {

@@ -3,6 +3,8 @@
 // TFERR_FILE is thrown.
 #pragma once
 
+#include <set>
+
 #include "filters/kit/filter.h"
 #include "filters/rtf/reading/picture.h"
 #include "platform/ole/object.h"
@@ -30,8 +32,8 @@ struct EmbeddedObject {
   bool hasPicture = false;
 };
 
-// Defines pictures and objects. The returned items have no text attributes yet. If the receiver rejects an
-// object, there is no item.
+// Defines pictures and objects. Each is sent only once, even if the document contains several copies. The
+// returned items have no text attributes yet. If the receiver rejects an object, there is no item.
 class Objects {
  public:
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}
@@ -47,6 +49,7 @@ class Objects {
   std::string MakeFilePath();
 
   const flt::CFromFilter& out_;
+  std::set<std::string> sentNames_;
   platform::TempFolder folder_;
   size_t fileCount_ = 0;
 };

@@ -96,7 +96,8 @@ struct PictureFile {
 };
 
 struct StoredPicture {
-  enum Kind : int16_t { kTiff = 98, kBitmap = 99 };
+  // `kStoreEntry` isn't used in files. It stands for an entry in the picture store of the drawing layer.
+  enum Kind : int16_t { kStoreEntry = -1, kTiff = 98, kBitmap = 99 };
 
   int16_t kind = 0;
   platform::DeviceBitmap device;  // format of a device-dependent bitmap

@@ -91,25 +91,34 @@ std::optional<ole::StorageTree> Objects::LoadObject(uint32_t objectNumber) const
   return object.Load();
 }
 
+std::optional<Objects::Picture> Objects::ReadPicture(const StoredPicture& stored) const {
+  const char* const source = stored.data.data();
+  if (sentPictures_.contains(source)) return Picture{.source = source};
+  std::optional<PictureFile> file = document_.ReadPicture(stored);
+  return file ? std::optional(Picture{source, std::move(*file)}) : std::nullopt;
+}
+
 std::u16string Objects::PlacePicture(uint32_t pictureOffset) {
   const std::optional<Header> header = ReadPictureHeader(pictureOffset);
   if (!header) return {};
-  std::u16string lettering = document_.GetWordArtText(header->picture);
-  if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
-    PlaceLinkedPicture(name, header->placement);
-  } else if (!lettering.empty()) {
-    return lettering;
-  } else if (const auto picture = document_.ReadPicture(header->picture)) {
-    SendPicture(*picture, *header);
+  const StoredPicture& stored = header->picture;
+  if (!sentPictures_.contains(stored.data.data())) {
+    if (const std::string name = NameOfLinked(stored); !name.empty()) {
+      PlaceLinkedPicture(name, header->placement);
+      return {};
+    }
+    std::u16string lettering = document_.GetWordArtText(stored);
+    if (!lettering.empty()) return lettering;
   }
+  if (const std::optional<Picture> picture = ReadPicture(stored)) SendPicture(*picture, header->placement);
   return {};
 }
 
-void Objects::PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height) {
-  Header header;
-  header.placement.width = width;
-  header.placement.height = height;
-  SendPicture(picture, header);
+void Objects::PlaceAnchoredPicture(const Picture& picture, int32_t width, int32_t height) {
+  auto placement = flt::NewRecord<tagTAVXPICTURE>();
+  placement.width = width;
+  placement.height = height;
+  SendPicture(picture, placement);
 }
 
 void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset,
@@ -140,7 +149,7 @@ void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t>
     if (ole::FindPresentation(*object) && SendObject(*object, header)) return;
   }
   if (picture)
-    SendPicture(*picture, header);
+    SendPicture({nullptr, std::move(*picture)}, header.placement);
   else
     out_.Log(out_.GetMessageIds().unreadableObject);
 }
@@ -158,9 +167,15 @@ bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {
   return file && DefineAndPlace(kObjectCodes, block, &*file, header.placement);
 }
 
-void Objects::SendPicture(const PictureFile& picture, const Header& header) {
-  DefineAndPlace(kPictureCodes, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
-                 header.placement);
+void Objects::SendPicture(const Picture& picture, const tagTAVXPICTURE& placement) {
+  const auto& [source, file] = picture;
+  if (const auto sent = sentPictures_.find(source); sent != sentPictures_.end()) {
+    out_.Send(kPictureCodes.place, sent->second.c_str(), &placement);
+    return;
+  }
+  const std::optional<std::string> name = DefineAndPlace(
+      kPictureCodes, {.type = file.extension, .handler = file.handler}, &file.bytes, placement);
+  if (name && source) sentPictures_.emplace(source, *name);
 }
 
 bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& placement) {
@@ -174,33 +189,41 @@ bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& 
   const std::string extension(SliceAvailable(platform::FindPathComponents(path).extension, 1));
   const bool isTaken =
       DefineAndPlace(kPictureCodes, {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"},
-                     nullptr, placement);
+                     nullptr, placement)
+          .has_value();
   if (isTaken) out_.AddIncludedFile(path);
   return isTaken;
 }
 
-bool Objects::DefineAndPlace(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
-                             const tagTAVXPICTURE& placement) {
-  const char* const ownFile = block.file;
-  const std::string name =
-      flt::MakeNameFromContent(codes.namePrefix, bytes ? *bytes : flt::ReadFileStart(ownFile).value_or(""));
-  const int32_t answer = out_.Send(codes.query, name.c_str(), &block);
-  if (answer != TFERR_TAKEN_WITHOUT_DATA) {
-    if (answer != 0) return false;
-    std::string temporary;
-    if (!bytes) {
-      block.file = ownFile;
-    } else if (flt::ToStringView(block.file).empty()) {
-      if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
-      temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
-      block.file = temporary.c_str();
-    }
-    if (bytes && !ole::WriteFile(block.file, *bytes))
-      out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
-    if (out_.Send(codes.define, name.c_str(), &block) != 0) return false;
+std::optional<std::string> Objects::DefineAndPlace(const Codes& codes, const FLTOBJECTDEF& block,
+                                                   const std::string* bytes,
+                                                   const tagTAVXPICTURE& placement) {
+  const std::string name = flt::MakeNameFromContent(
+      codes.namePrefix, bytes ? *bytes : flt::ReadFileStart(block.file).value_or(""));
+  if (!definedNames_.contains(name)) {
+    if (!Define(codes, name, block, bytes)) return std::nullopt;
+    definedNames_.insert(name);
   }
   out_.Send(codes.place, name.c_str(), &placement);
-  return true;
+  return name;
+}
+
+bool Objects::Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block,
+                     const std::string* bytes) {
+  const char* const ownFile = block.file;
+  const int32_t answer = out_.Send(codes.query, name.c_str(), &block);
+  if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
+  std::string temporary;
+  if (!bytes) {
+    block.file = ownFile;
+  } else if (flt::ToStringView(block.file).empty()) {
+    if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
+    temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
+    block.file = temporary.c_str();
+  }
+  if (bytes && !ole::WriteFile(block.file, *bytes))
+    out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
+  return out_.Send(codes.define, name.c_str(), &block) == 0;
 }
 
 }  // namespace word

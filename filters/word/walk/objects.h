@@ -1,5 +1,6 @@
 // Pictures and embedded objects. Each one is read, offered to the writer, defined from a file, and then
-// placed in the text. Objects that can't be read are logged and left out. Objects are never executed.
+// placed in the text. The writer gets each of them only once, even if the text contains it repeatedly.
+// Objects that can't be read are logged and left out. Objects are never executed.
 //
 //   picture header     size of header and data (32 bits), size of the header (16 bits), kind at 6,
 //                      extent at 8, goal size at 28, scale at 32, borders at 46;
@@ -16,11 +17,17 @@ class Objects {
  public:
   explicit Objects(const Document& document) : document_(document), out_(document.out) {}
 
+  struct Picture {
+    const char* source = nullptr;  // the picture's data in the document; null if it is part of an object
+    PictureFile file;              // empty if the picture has already been sent from the same source
+  };
+  // Returns nothing if the picture can't be read. In most cases, a message is logged.
+  std::optional<Picture> ReadPicture(const StoredPicture& stored) const;
   // Places the picture at this offset in the picture stream. If the picture consists of decorative text
   // (WordArt), returns the text instead.
   std::u16string PlacePicture(uint32_t pictureOffset);
   // Places a picture that is anchored in the text. Width and height are in twips.
-  void PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height);
+  void PlaceAnchoredPicture(const Picture& picture, int32_t width, int32_t height);
   // Places an embedded object from the document's object pool. Places it as a picture if `asObject` is false
   // or the object can't be kept. The character that represents the object in the text may have a picture at
   // `pictureOffset`.
@@ -47,15 +54,19 @@ class Objects {
   Header ReadObjectHeader(std::string_view stream) const;
   std::optional<ole::StorageTree> LoadObject(uint32_t objectNumber) const;
   bool SendObject(const ole::StorageTree& object, const Header& header);
-  void SendPicture(const PictureFile& picture, const Header& header);
-  // Defines an object and places it. If `bytes` is null, the object is the file that `block` names. Returns
-  // false if the writer rejects the object.
-  bool DefineAndPlace(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
-                      const tagTAVXPICTURE& placement);
+  void SendPicture(const Picture& picture, const tagTAVXPICTURE& placement);
+  // Defines an object, unless the writer already has it, and places it. If `bytes` is null, the object is the
+  // file that `block` names. Returns the name of the object, or nothing if the writer rejects it.
+  std::optional<std::string> DefineAndPlace(const Codes& codes, const FLTOBJECTDEF& block,
+                                            const std::string* bytes, const tagTAVXPICTURE& placement);
+  // Returns false if the writer rejects the object.
+  bool Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes);
 
   const Document& document_;
   Output& out_;
   platform::TempFolder folder_;
+  std::set<std::string> definedNames_;
+  std::map<const char*, std::string> sentPictures_;  // names by `Picture::source`
 };
 
 }  // namespace word

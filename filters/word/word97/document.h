@@ -37,7 +37,7 @@ class Document97 final : public Document {
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
   // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;
-  std::optional<PictureFile> GetShapePicture(const Shape& shape) const;
+  std::optional<StoredPicture> GetShapePicture(const Shape& shape) const;
 
  private:
   void OnMissingStyle(uint16_t istd) const override;

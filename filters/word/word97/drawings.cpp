@@ -132,9 +132,9 @@ void Document97::ReadDrawings() {
   }
 }
 
-std::optional<PictureFile> Document97::GetShapePicture(const Shape& shape) const {
+std::optional<StoredPicture> Document97::GetShapePicture(const Shape& shape) const {
   if (shape.picture == 0 || shape.picture > pictureStore_.size()) return std::nullopt;
-  return ReadStoredPicture(pictureStore_[shape.picture - 1]);
+  return StoredPicture{.kind = StoredPicture::kStoreEntry, .data = pictureStore_[shape.picture - 1]};
 }
 
 std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictureEntry) const {
@@ -150,6 +150,7 @@ std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictur
 std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) const {
   constexpr int16_t kLastMappingMode = 8, kLink = 94, kLinkedFile = 102;
   const auto& [kind, device, data] = stored;
+  if (kind == StoredPicture::kStoreEntry) return ReadStoredPicture(data);
   if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
       kind == StoredPicture::kBitmap)
     return Document::ReadPicture(stored);

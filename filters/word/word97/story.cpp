@@ -65,8 +65,9 @@ void Story97::SendAnchoredObjects(uint32_t position) {
     SendInOwnParagraphs(GetDocument().GetText(shape));
     if (context_.isInHeader) continue;
     if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
-    if (!import_.options.pictures) continue;
-    if (const std::optional<PictureFile> picture = GetDocument().GetShapePicture(shape)) {
+    const std::optional<StoredPicture> stored = GetDocument().GetShapePicture(shape);
+    if (!stored || !import_.options.pictures) continue;
+    if (const std::optional<Objects::Picture> picture = import_.objects.ReadPicture(*stored)) {
       RunInOwnParagraphs([&] {
         import_.objects.PlaceAnchoredPicture(*picture, static_cast<int32_t>(width * shape.width),
                                              static_cast<int32_t>(height * shape.height));
