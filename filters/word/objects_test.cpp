@@ -175,6 +175,21 @@ TEST_F(ObjectsTest, SendsEachPictureOnlyOnce) {
   }
 }
 
+TEST_F(ObjectsTest, LimitsSizeOfAllPicturesTogether) {
+  // The file claims that these bytes are a compressed picture of 16 MB. 64 such pictures have 1 GB.
+  const std::string data(20'000, 'x');
+  const std::string large =
+      Drawn(0x216, PackLongs({16 << 20, 0, 0, 0, 0, 0, 0, std::ssize(data)}) + PackBytes({0, 0xFE}) + data);
+  for (const size_t count : {1, 65}) {
+    EXPECT_EQ(Import({.text = {{std::u16string(count, 1), At(kWord97)},
+                               {u"\x01", At(kWord97, std::ssize(large))},
+                               {u"\r"}},
+                      .data = large + Drawn(0x6E0, "-png")}),
+              count == 1 ? "Picture png 720x720" : "");
+    EXPECT_EQ(TakeLog().size(), count == 1 ? 1u : 66u);
+  }
+}
+
 TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {
   const std::string standIn = Record(0xF004, Record(0xF122, Property(0x53F, 0x10001), 1));
   Builder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},

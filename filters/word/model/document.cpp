@@ -1,6 +1,7 @@
 #include "filters/word/model/document.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "common/exception.h"
@@ -10,6 +11,19 @@
 #include "platform/metafile_header.h"
 
 namespace word {
+namespace {
+
+uint64_t GetMaxObjectBytes(const std::string& documentPath) {
+  constexpr uint64_t kAlwaysAllowed = 1 << 30, kMaxRatio = 200;
+  std::error_code error;
+  const uint64_t size = std::filesystem::file_size(documentPath, error);
+  return kAlwaysAllowed + (error ? 0 : kMaxRatio * size);
+}
+
+}  // namespace
+
+Document::Document(Output& out, Generation generation)
+    : out(out), generation(generation), objectLimit(GetMaxObjectBytes(out.GetPath())) {}
 
 Paragraph Document::GetParagraphAt(uint32_t position, Tap* row) const {
   const auto [end, stored] = paragraphRuns_.GetRunAt(position);

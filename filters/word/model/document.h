@@ -5,6 +5,7 @@
 
 #include <map>
 
+#include "filters/kit/work_limit.h"
 #include "filters/word/model/conversion.h"
 #include "filters/word/model/output.h"
 #include "filters/word/model/styles.h"
@@ -106,7 +107,7 @@ struct StoredPicture {
 
 class Document {
  public:
-  Document(Output& out, Generation generation) : out(out), generation(generation) {}
+  Document(Output& out, Generation generation);
   virtual ~Document() = default;
   Document(const Document&) = delete;
   Document& operator=(const Document&) = delete;
@@ -169,8 +170,9 @@ class Document {
   std::vector<Style> styles;
   std::vector<std::string> information;
   PositionTable sections, headers;
-  std::vector<Note> notes;          // sorted by the position of their references
-  std::vector<Bookmark> bookmarks;  // sorted by position
+  std::vector<Note> notes;             // sorted by the position of their references
+  std::vector<Bookmark> bookmarks;     // sorted by position
+  mutable flt::WorkLimit objectLimit;  // for all pictures and objects together, after unpacking them
 
  protected:
   struct TableLocation {

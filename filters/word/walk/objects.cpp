@@ -21,6 +21,12 @@ int32_t TwipsToHimetric(int32_t twips) {
   return Scaled(twips, 1764);
 }
 
+uint64_t GetTotalSize(const ole::StorageTree& tree) {
+  uint64_t size = tree.bytes.size();
+  for (const ole::StorageTree& child : tree.children) size += GetTotalSize(child);
+  return size;
+}
+
 // Returns the name of the file if the picture is only a link to a file, otherwise an empty string. The data
 // of a link, which always has the kind `kTiff`, consists of the file name, sometimes preceded by its length.
 std::string NameOfLinked(const StoredPicture& picture) {
@@ -85,10 +91,12 @@ Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
 
 std::optional<ole::StorageTree> Objects::LoadObject(uint32_t objectNumber) const {
   ole::CStorage pool, object;
-  if (!document_.storage.IsOpen() || pool.Construct("ObjectPool", &document_.storage) != ole::kOk ||
+  if (document_.objectLimit.IsExceeded() || !document_.storage.IsOpen() ||
+      pool.Construct("ObjectPool", &document_.storage) != ole::kOk ||
       object.Construct("_" + std::to_string(objectNumber), &pool) != ole::kOk)
     return std::nullopt;
-  return object.Load();
+  std::optional<ole::StorageTree> tree = object.Load();
+  return tree && document_.objectLimit.Count(GetTotalSize(*tree)) ? std::move(tree) : std::nullopt;
 }
 
 std::optional<Objects::Picture> Objects::ReadPicture(const StoredPicture& stored) const {
@@ -103,6 +111,10 @@ std::u16string Objects::PlacePicture(uint32_t pictureOffset) {
   if (!header) return {};
   const StoredPicture& stored = header->picture;
   if (!sentPictures_.contains(stored.data.data())) {
+    if (!document_.objectLimit.Count(stored.data.size())) {
+      out_.Log(out_.GetMessageIds().unreadableObject);
+      return {};
+    }
     if (const std::string name = NameOfLinked(stored); !name.empty()) {
       PlaceLinkedPicture(name, header->placement);
       return {};
@@ -134,7 +146,7 @@ void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t>
   std::optional<PictureFile> picture;
   if (shown) {
     picture = ParseMetafile(shown->bytes);
-  } else if (character) {
+  } else if (character && document_.objectLimit.Count(character->picture.data.size())) {
     picture = document_.ReadPicture(character->picture);
     if (picture && picture->handler == std::string_view("Metafile")) {
       shown = ole::MakePresentation(ole::Presentation::Kind::kMetafile, picture->bytes,

@@ -14,11 +14,13 @@ namespace {
 
 constexpr int16_t kDrawingLayer = 100;  // kind of a stored picture that belongs to the drawing layer
 
-// Decompresses at most `size` bytes. Returns nothing if the data is damaged or incomplete.
-std::optional<std::string> Inflate(std::string_view data, size_t size) {
+// Decompresses at most `size` bytes. Returns nothing if the data is damaged or incomplete, or if the limit is
+// exceeded.
+std::optional<std::string> Inflate(std::string_view data, size_t size, flt::WorkLimit& limit) {
   constexpr size_t kLargest = 256 << 20, kBestRatio = 1032;
-  if (size > kLargest) return std::nullopt;
-  std::string bytes(std::min(size, data.size() * kBestRatio), '\0');
+  const size_t maxSize = std::min(size, data.size() * kBestRatio);
+  if (size > kLargest || !limit.Count(maxSize)) return std::nullopt;
+  std::string bytes(maxSize, '\0');
   z_stream stream{};
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
   stream.avail_in = static_cast<uInt>(data.size());
@@ -32,13 +34,13 @@ std::optional<std::string> Inflate(std::string_view data, size_t size) {
   return bytes;
 }
 
-std::optional<std::string> TakeMetafile(LittleEndianReader& in) {
+std::optional<std::string> TakeMetafile(LittleEndianReader& in, flt::WorkLimit& limit) {
   constexpr uint8_t kNotCompressed = 0xFE;
   const uint32_t size = in.ReadU32(), storedSize = in.Skip(24).ReadU32();
   const uint8_t compression = in.ReadU8();
   const std::string_view data = in.Skip(1).ReadBytes(storedSize);
   if (in.HasReadPastEnd()) return std::nullopt;
-  return compression == kNotCompressed ? std::string(data) : Inflate(data, size);
+  return compression == kNotCompressed ? std::string(data) : Inflate(data, size, limit);
 }
 
 enum Kind : uint16_t {
@@ -69,17 +71,18 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
   return {static_cast<uint16_t>(picture.instance & ~1), SliceAvailable(picture.data, 16 * identifiers)};
 }
 
-// Returns false if the kind of picture isn't supported.
-bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
+// Returns false if the kind of picture isn't supported. If the limit is exceeded, there is no picture.
+bool Unpack(const Stored& stored, flt::WorkLimit& limit, std::optional<PictureFile>* picture) {
+  if (!limit.Count(stored.data.size())) return true;
   LittleEndianReader in(stored.data);
   const std::string_view bitmap = SliceAvailable(stored.data, 1);
   switch (stored.kind) {
     case kWmf:
     case kEmf:
-      if (auto bytes = TakeMetafile(in)) *picture = ParseMetafile(std::move(*bytes));
+      if (auto bytes = TakeMetafile(in, limit)) *picture = ParseMetafile(std::move(*bytes));
       return true;
     case kPict:
-      if (auto bytes = TakeMetafile(in)) *picture = {std::move(*bytes), "pct", "Picture"};
+      if (auto bytes = TakeMetafile(in, limit)) *picture = {std::move(*bytes), "pct", "Picture"};
       return true;
     case kJpeg:
     case kCmykJpeg:
@@ -139,7 +142,7 @@ std::optional<StoredPicture> Document97::GetShapePicture(const Shape& shape) con
 
 std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictureEntry) const {
   std::optional<PictureFile> picture;
-  if (!Unpack(FindPicture(pictureEntry, main_), &picture)) {
+  if (!Unpack(FindPicture(pictureEntry, main_), objectLimit, &picture)) {
     out.Log(msg::kUnsupportedPicture);
   } else if (!picture) {
     out.Log(out.GetMessageIds().unreadableObject);

@@ -23,7 +23,8 @@ DocumentReader::DocumentReader(const flt::CFromFilter& filter, ByteRange file, V
       pictures_(filter, out_),
       version_(version),
       fontSize_(fontSize),
-      story_(MakeStory(Kind::kBody)) {}
+      story_(MakeStory(Kind::kBody)),
+      workLimit_(kMaxWorkFactor * file.Size()) {}
 
 // ---- Texts
 
@@ -39,7 +40,7 @@ int32_t DocumentReader::ReadBody(size_t startOffset) {
   out_.ReportProgress(100);
   if (replacedCount_) filter_.FltLogMessage(msg::kReplacedCharacters, {replacedCount_});
   if (skippedEquations_) filter_.FltLogMessage(msg::kLostEquations, {skippedEquations_});
-  return isBodyCut_ || IsWorkLimitReached() ? TFERR_FILE : 0;
+  return isBodyCut_ || workLimit_.IsExceeded() ? TFERR_FILE : 0;
 }
 
 void DocumentReader::ReadText(ByteRange text) {
@@ -54,7 +55,7 @@ void DocumentReader::ReadText(ByteRange text) {
 
 bool DocumentReader::ReadCodes(ByteRange rest) {
   size_t nextReport = depth_ == 1 && story_.kind == Kind::kBody ? 0 : SIZE_MAX;
-  while (!IsWorkLimitReached()) {
+  while (!workLimit_.IsExceeded()) {
     rest = rest.SliceFrom(ProcessCharacters(rest.Bytes()));
     if (rest.Size() == 0) break;
     ByteRange code;
@@ -164,15 +165,11 @@ void DocumentReader::ReportDamage(ByteRange range) const {
   filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(GetOffset(range))});
 }
 
-bool DocumentReader::IsWorkLimitReached() const {
-  return processedBytes_ > kMaxWorkFactor * file_.Size();
-}
-
 bool DocumentReader::CountProcessedBytes(ByteRange bytes) {
-  if (IsWorkLimitReached()) return false;
-  processedBytes_ += bytes.Size() + 1;
-  if (IsWorkLimitReached()) ReportDamage(bytes);
-  return !IsWorkLimitReached();
+  if (workLimit_.IsExceeded()) return false;
+  const bool isAllowed = workLimit_.Count(bytes.Size() + 1);
+  if (!isAllowed) ReportDamage(bytes);
+  return isAllowed;
 }
 
 std::string DocumentReader::Map(Character character) {

@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+#include "filters/kit/work_limit.h"
 #include "filters/wordperfect/reading/attributes.h"
 #include "filters/wordperfect/reading/pictures.h"
 #include "filters/wordperfect/reading/sender.h"
@@ -142,7 +143,6 @@ class DocumentReader {
  private:
   size_t GetOffset(ByteRange part) const { return part.Bytes().data() - file_.Bytes().data(); }
   size_t GetProgressStep() const { return file_.Size() / 100 + 1; }
-  bool IsWorkLimitReached() const;
   bool ReadCodes(ByteRange text);
   Story MakeStory(Kind kind) const;
   Story ReadSeparately(Story story, ByteRange text);
@@ -156,7 +156,7 @@ class DocumentReader {
   flt::CFltPara CurrentParagraphFormat() const;
 
   size_t depth_ = 0;
-  uint64_t processedBytes_ = 0;
+  flt::WorkLimit workLimit_;
   uint32_t replacedCount_ = 0;
   bool isRedlineDefined_ = false, isBodyCut_ = false;
 };
