@@ -39,6 +39,7 @@ bool CachedPageFile::FlushCache() {
 void CachedPageFile::SetSavedState(const TransData& state) {
   state_ = state;
   knownVersion_ = state.version;
+  wasVersionAheadOfClock_ |= state.version > platform::SecondsSince2000();
   checkedPages_.clear();
 }
 

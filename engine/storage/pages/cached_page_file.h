@@ -32,6 +32,9 @@ class CachedPageFile : public PageFile {
   // page in the file, so call this only if there is a reason to suspect it, such as damaged data.
   bool HasPagesOfOtherSave();
   uint32_t GetVersion() const { return state_.version; }
+  // Reports whether the version number has ever been higher than the time since this file was opened. Version
+  // numbers are based on the time, so the clock of a computer must have been ahead when somebody saved.
+  bool WasVersionAheadOfClock() const { return wasVersionAheadOfClock_; }
   const TransData& GetSavedState() const { return state_; }
   const NamedRoots& GetSavedRoots() const { return state_.roots; }
 
@@ -59,6 +62,7 @@ class CachedPageFile : public PageFile {
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;
+  bool wasVersionAheadOfClock_ = false;
   std::vector<bool> checkedPages_;  // pages that `CheckBelongsToFile` has checked since the last `FlushCache`
   // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
   uint64_t nextEditionCheck_ = 0;

@@ -317,6 +317,47 @@ TEST_P(CrashTest, RecoversRenamedInfobase) {
   EXPECT_GT(rejected, 10u);
 }
 
+// The power fails during a save, the infobase is renamed, and the next save is interrupted, too. Both undo
+// files are then in the folder. The times of the files may be wrong.
+TEST_P(CrashTest, FindsUndoFileOfLastSave) {
+  std::mt19937 random(8);
+  Make();
+  const DiskFiles start = ReadDisk();
+  const auto crash = [&](const DiskFiles& disk, const auto& events, size_t minCount) {
+    CrashedDisk(disk, events, minCount + random() % (events.size() + 1 - minCount))
+        .ForEachState(1, random, [&](const DiskFiles& crashed) { WriteDisk(crashed); });
+    return std::filesystem::exists("a.000");
+  };
+  std::vector<DiskRecorder::Event> firstSave;
+  {
+    DiskRecorder recorder(IsOurs);
+    OpenAndSave(nullptr, nullptr);
+    firstSave = recorder.GetEvents();
+  }
+  for (size_t tested = 0; tested < 40 * GetLengthFactor() && !HasFailure();) {
+    if (!crash(start, firstSave, 0)) continue;
+    std::filesystem::rename("a.000", "former.000");
+    const DiskFiles renamed = ReadDisk();
+    DiskRecorder recorder(IsOurs);
+    std::optional<Session> session(std::in_place, *this);
+    const size_t opened = recorder.GetEvents().size();
+    const std::string before = Content::Read(session->transaction);
+    Change(session->transaction);
+    session->transaction.Commit();
+    const std::string after = Content::Read(session->transaction);
+    const auto events = recorder.GetEvents();
+    session.reset();
+    if (std::filesystem::exists("former.000") && crash(renamed, events, opened)) {
+      ++tested;
+      std::filesystem::last_write_time(random() % 2 ? "a.000" : "former.000", {});
+      std::string found;
+      ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+      ASSERT_TRUE(found == before || found == after) << found;
+    }
+    std::filesystem::remove("former.000");
+  }
+}
+
 // If only the owner may write to an infobase, undo files that other users have put next to it must be
 // ignored.
 TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {

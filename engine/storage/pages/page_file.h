@@ -148,6 +148,14 @@ class PageFile {
   // Reports whether the undo file belongs to the interrupted save, and not to an earlier save. If this can't
   // be determined, returns true.
   bool IsBackupOfInterruptedSave(CBackupFile& backup);
+  // If `IsBackupOfInterruptedSave` returns true for several undo files, the one with the highest rank belongs
+  // to the interrupted save. Reads all pages that the undo file contains.
+  struct BackupRank {
+    enum { kNoMatch, kMatchesSecond, kMatchesFirst } transData = kNoMatch;
+    size_t changes = 0;  // number of changes that the undo file can undo
+    friend auto operator<=>(const BackupRank&, const BackupRank&) = default;
+  };
+  BackupRank RankBackup(CBackupFile& backup);
   // Information about the save to which an undo file belongs. `file` shows whether the save changed this file
   // or a copy of it.
   struct InterruptedSave {

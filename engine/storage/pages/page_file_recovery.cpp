@@ -46,6 +46,33 @@ bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
            version(first) >= version(second));
 }
 
+// If the two copies of the transaction data are different, the first one is newer. An undo file that contains
+// it was written by a later save than one that contains the second copy.
+//
+// If several undo files contain the same copy, all changes in the file come from the last of these saves,
+// because the earlier ones were undone or had not changed anything. Its undo file contains all changed pages.
+PageFile::BackupRank PageFile::RankBackup(CBackupFile& backup) {
+  const StoredRegion old = ReadOldRegion(backup, kOldTransData, kTransDataRegion);
+  BackupRank rank;
+  if (old.empty()) return rank;
+  if (old == ReadRegionCopy(kTransDataRegion, kFirst)) {
+    rank.transData = BackupRank::kMatchesFirst;
+  } else if (old == ReadRegionCopy(kTransDataRegion, kSecond)) {
+    rank.transData = BackupRank::kMatchesSecond;
+  } else {
+    return rank;
+  }
+  const StoredRegion title = ReadOldRegion(backup, kOldTitle, kTitleRegion);
+  rank.changes = !title.empty() && title != ReadRegionCopy(kTitleRegion, kFirst);
+  ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
+    std::array<uint8_t, kPageSize> page{};
+    file_.ReadAvailable(uint64_t{record.number} * kPageSize, page);
+    // An image that was not written completely can't undo anything.
+    rank.changes += IsValidPage(record.number, record.data.data()) && !std::ranges::equal(record.data, page);
+  });
+  return rank;
+}
+
 std::optional<PageFile::InterruptedSave> PageFile::ReadInterruptedSave(CBackupFile& backup) {
   StoredRegion old;
   uint32_t mark = 0;

@@ -90,6 +90,31 @@ TEST_P(RestoreTest, NeedsValidImagesOnlyForOverwrittenPages) {
   ExpectError(1, "contains invalid data", [&] { file_.RestoreFromBackup(backup_); });
 }
 
+// After several interrupted saves, there can be several undo files.
+TEST_P(RestoreTest, UndoFileOfLastSaveHasHighestRank) {
+  CBackupFile second, third;
+  const auto beginSave = [this](CBackupFile& undo, std::initializer_list<uint32_t> pages) {
+    if (!undo.IsOpen())
+      undo.Create("Law.???", {file_.GetIdentity(), 2}, {kInfobaseName, [](uint8_t) { return true; }, [] {}});
+    Page page;
+    for (const uint32_t number : pages) {
+      file_.ReadPage(number, page.data());
+      file_.BackUpPage(number, page.data(), undo);
+    }
+    file_.BackUpTransData(undo);
+  };
+  beginSave(backup_, {4, 5});
+  beginSave(second, {6});
+  file_.WritePage(6, MakePage(66, 2).data());
+  EXPECT_LT(file_.RankBackup(backup_), file_.RankBackup(second)) << "only page 6 has changed";
+
+  TransData data = file_.GetTransData();
+  data.version = 2;
+  file_.WriteFirstTransData(data);
+  beginSave(third, {7});
+  EXPECT_LT(file_.RankBackup(second), file_.RankBackup(third)) << "the second save was complete";
+}
+
 INSTANTIATE_TEST_SUITE_P(, RestoreTest, testing::Bool(),
                          [](auto& info) { return info.param ? "Encrypted" : "Plain"; });
 

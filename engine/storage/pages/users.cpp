@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 #include <thread>
+#include <tuple>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -462,7 +463,11 @@ void CPageFileView::FinishUndoing(uint16_t user) {
 
 // Searches the folder for the undo file of a crashed user. If the infobase was renamed after the crash, the
 // undo file still has the old name. An undo file with the new name may belong to an earlier save, and would
-// damage the infobase. For this reason, all undo files are checked, and the latest one that fits is opened.
+// damage the infobase. For this reason, all undo files are checked.
+//
+// Several undo files can fit if the power has failed during a save, and the infobase was then renamed. In
+// this case, `RankBackup` determines which one belongs to the last save. The times of the files only decide
+// between equal ranks. They can be in the wrong order if the clock was set back or the folder was copied.
 //
 // Each undo file contains a hash of the infobase's name. If another file in the folder has this name now, the
 // undo file may have been written for that file. In this case, it is used only if it also contains the ID of
@@ -470,21 +475,31 @@ void CPageFileView::FinishUndoing(uint16_t user) {
 bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask,
                                   CBackupFile& backup) {
   const fs::path ending = fs::path(mask).extension();  // undo files of lock files have a different extension
-  std::error_code error;
   std::set<uint16_t> others;
   for (const fs::path& file : ListFolder(GetPath()))
     if (!GetFile().IsSameFile(file)) others.insert(GetUndoFileMark(file, mask));
-  std::pair last(fs::file_time_type::min(), std::string());
+  const auto open = [&](const std::string& path, uint8_t number) {
+    return backup.Find(path, number, {GetIdentity(), user});
+  };
+  std::set<std::string> found;
   for (fs::path& file : ListFolder(mask)) {
-    if (!backup.Find(file.replace_extension(ending), undoNumber, {GetIdentity(), user})) continue;
+    if (!open(file.replace_extension(ending), undoNumber)) continue;
     const auto save = ReadInterruptedSave(backup);
     const bool isOurs = save && save->file == InterruptedSave::kThis;
     if (!IsPlanted(backup, GetPath()) && (isOurs || !others.contains(backup.ReadInfobaseMark())) &&
         IsBackupOfInterruptedSave(backup))
-      last = std::max(last, {fs::last_write_time(backup.GetPath(), error), backup.GetPath()});
+      found.insert(backup.GetPath());
     backup.Close();
   }
-  return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), user});
+  if (found.empty()) return false;
+  if (found.size() == 1) return open(*found.begin(), 0);  // saves the time for reading all old pages
+  std::tuple<BackupRank, fs::file_time_type, std::string> best;
+  for (const std::string& path : found) {
+    std::error_code error;
+    if (open(path, 0)) best = std::max(best, {RankBackup(backup), fs::last_write_time(path, error), path});
+    backup.Close();
+  }
+  return open(std::get<std::string>(best), 0);
 }
 
 // Reports whether a copy of the infobase needs this undo file. This happens if a save was interrupted, and
