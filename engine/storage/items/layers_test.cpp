@@ -16,7 +16,9 @@
 #include "engine/storage/items/transaction_base.h"
 #include "engine/storage/pages/memory_transaction.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/records/damage.h"
 #include "engine/storage/records/record_stream.h"
+#include "engine/storage/sets/stored_sets.h"
 #include "platform/file.h"
 #include "platform/test_folder.h"
 
@@ -433,6 +435,23 @@ TEST_F(Layers, MatchPlainMapsThroughEditsIndexUpdatesAndSaves) {
     Editor reader(*shadow, &author);
     ASSERT_NO_FATAL_FAILURE(RunSession(reader, true, 60, random));
   }
+}
+
+// A faulty disk can keep an old version of a page, in which the space of a newer record set is still free.
+TEST_F(Layers, SaveFailsIfPageOfRecordSetIsOutdated) {
+  const auto file = Make("a.tav", nullptr);
+  const auto save = [&](auto change) {
+    file->StartSubtransaction();
+    change(GetLocalSets(*file));
+    file->Commit();
+  };
+  save([](LocalSets& sets) { sets.Add(LocalSet::kChanged, {1}); });
+  const VHANDLE stored = file->GetStream(static_cast<YELLOW_STREAM>(LocalSet::kChanged));
+  save([&](LocalSets&) { FreeSet(*file, stored); });
+  EXPECT_THROW(save([](LocalSets& sets) {
+                 sets.Replace(LocalSet::kChanged, Set()), sets.Add(LocalSet::kChanged, {2});
+               }),
+               DamagedPage);
 }
 
 }  // namespace

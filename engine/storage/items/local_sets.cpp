@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/storage/items/transaction_base.h"
+#include "engine/storage/records/damage.h"
 #include "engine/storage/sets/stored_sets.h"
 
 namespace storage {
@@ -83,13 +84,18 @@ void LocalSets::RollbackTransactionLevel() {
   for (auto& [which, open] : sets_) open.records.RollbackTransactionLevel();
 }
 
+// The old set is deleted only after the new one was stored. If both have the same address, the page with the
+// old set is damaged: for example, a faulty disk has kept an earlier version of this page. Deleting the old
+// set would then delete the new one, and the infobase could no longer be opened.
 void LocalSets::Store() {
   for (auto& [which, open] : sets_) {
     if (!open.changed) continue;
     const auto name = static_cast<YELLOW_STREAM>(which);
     const VHANDLE before = transaction_.GetStream(name);
     const std::shared_ptr<const Set> records = open.records.GetSet();
-    transaction_.SetStream(name, records->Empty() ? VHANDLE() : StoreSet(transaction_, *records));
+    const VHANDLE stored = records->Empty() ? VHANDLE() : StoreSet(transaction_, *records);
+    if (stored == before && !before.IsNull()) ThrowDamagedPage(transaction_, before.page);
+    transaction_.SetStream(name, stored);
     FreeSet(transaction_, before);
     open.changed = false;
   }
