@@ -8,6 +8,7 @@
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/transaction_base.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/records/damage.h"
 #include "engine/storage/records/record_stream.h"
 
 namespace storage {
@@ -202,6 +203,17 @@ void ItemCommit::CommitSets() {
   }
 }
 
+// Throws if the set of all records with text has the same address as the set of changed records. This happens
+// if a faulty disk has kept an earlier version of a page with containers. When the save replaces the set of
+// changed records, it would also delete the other set, and the infobase could no longer be opened.
+void CheckTextContainer(CTransaction& target, const STAVID& text) {
+  CBContainer container;
+  PhysicalRetrieve(target, CBContainer::KeyForId(text), &container);
+  if (!container.stream.IsNull() &&
+      container.stream == target.GetStream(static_cast<YELLOW_STREAM>(LocalSet::kChanged)))
+    ThrowDamagedPage(target, container.stream.page);
+}
+
 }  // namespace
 
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& textContainer,
@@ -212,6 +224,7 @@ void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& te
   commit.CommitLengths(textContainer);
   ForEachKind([&commit]<class Item>() { commit.template CommitKind<Item>(); });
   commit.CommitSets();
+  if (!target.IsMemory()) CheckTextContainer(target, textContainer);
   if (const int64_t words = source.GetMyWordCount()) target.UpdateWordCount(words);
   commit.Report("CAI-100");
 }

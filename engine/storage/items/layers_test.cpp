@@ -454,5 +454,22 @@ TEST_F(Layers, SaveFailsIfPageOfRecordSetIsOutdated) {
                DamagedPage);
 }
 
+// The outdated page can also contain the address of another record set, which now belongs to this one.
+TEST_F(Layers, SaveFailsIfPageOfContainersIsOutdated) {
+  const auto file = Make("a.tav", nullptr);
+  Editor editor(*file, nullptr);
+  // Only large sets are changed in place.
+  for (uint32_t position = 1; position < 500; position += 1 + position % 7) editor.Write({position}, {"a"});
+  editor.Save();
+  CBContainer container;
+  PhysicalRetrieve(*file, CBContainer::KeyForId(kText), &container);
+  container.stream = file->GetStream(static_cast<YELLOW_STREAM>(LocalSet::kChanged));
+  file->StartSubtransaction();
+  Store(*file, container, Trees::kAll, OldRecords::kKeep);
+  file->Commit();
+  editor.Write({2}, {"b"});
+  EXPECT_THROW(editor.Save(), DamagedPage);
+}
+
 }  // namespace
 }  // namespace storage
