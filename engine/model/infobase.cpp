@@ -325,9 +325,10 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     view.TestUserConnections();
     view.AskWhetherToKeepWaiting();
     view.FlushCache(true);
-    // If the version number is higher than the time, the clock was once ahead. The next save then only adds
-    // 1, so a backup that was copied over the file may have got the same numbers for other changes.
-    if (view.GetVersion() > platform::SecondsSince2000() && view.HasPagesOfOtherSave()) view.FlushCache(true);
+    // If the clock was once ahead, the next save only adds 1 to the version number. A backup that was copied
+    // over the file may therefore have got the same numbers for other changes. This is still possible after
+    // the clock has caught up, because the cached pages keep their old version numbers.
+    if (view.WasVersionAheadOfClock() && view.HasPagesOfOtherSave()) view.FlushCache(true);
   }
   RefreshBinders(progress, user);
 }

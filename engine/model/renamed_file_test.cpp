@@ -8,6 +8,21 @@
 #include "platform/clock.h"
 #include "platform/test_process.h"
 
+namespace {
+
+time_t clockOffset = 0;  // in seconds
+
+}  // namespace
+
+// Replaces the system clock, so that a test can set it.
+time_t time(time_t* now) noexcept {
+  timespec current;
+  clock_gettime(CLOCK_REALTIME, &current);
+  current.tv_sec += clockOffset;
+  if (now) *now = current.tv_sec;
+  return current.tv_sec;
+}
+
 namespace engine {
 namespace {
 
@@ -379,7 +394,7 @@ TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
 }
 
 // The clock was once ahead, so the version numbers are higher than the time. Both the infobase and its backup
-// then continue with the same numbers.
+// then continue with the same numbers. When the user refreshes, the clock may have caught up.
 TEST_F(RenamedFile, RefreshRecognizesBackupWithSameVersion) {
   MakeLaw(false);
   ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
@@ -387,7 +402,7 @@ TEST_F(RenamedFile, RefreshRecognizesBackupWithSameVersion) {
   open->infobase->GetFileTransaction().SetMinNextVersion(platform::SecondsSince2000() + 1'000'000);
   EXPECT_EQ(Save(), 1);
   Close();
-  for (const int saves : {1, 2}) {
+  for (const auto& [saves, secondsPassed] : {std::pair(1, 0), {2, 0}, {1, 2'000'000}, {2, 2'000'000}}) {
     fs::copy("shelf/law.tav", "backup", fs::copy_options::overwrite_existing);
     ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
     EXPECT_EQ(Edit(1, "withdrawn") + Save(), 2);
@@ -400,8 +415,10 @@ TEST_F(RenamedFile, RefreshRecognizesBackupWithSameVersion) {
     const std::vector<std::string> texts = GetTexts(open);
     Close();
     fs::copy("backup", "shelf/law.tav", fs::copy_options::overwrite_existing);
+    clockOffset = secondsPassed;
     EXPECT_EQ(Srv_RefreshInfobase(reader, &version, error), 0) << error;
-    EXPECT_EQ(GetTexts(reader), texts) << saves;
+    clockOffset = 0;
+    EXPECT_EQ(GetTexts(reader), texts) << saves << ' ' << secondsPassed;
     Srv_CloseInfobase(reader);
   }
 }
