@@ -323,6 +323,12 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
     std::filesystem::resize_file(name, 0);
     EXPECT_FALSE(TavView_Refresh(&GetViewData()));
     EXPECT_EQ(GetViewData().editing, EditingState::kNever);
+
+    otherUser.Close();
+    std::filesystem::copy_file("book.tav", name, std::filesystem::copy_options::overwrite_existing);
+    EXPECT_TRUE(TavView_Refresh(&GetViewData())) << uikit::Brevio_GetError();
+    EXPECT_EQ(GetViewData().editing, EditingState::kAllowed);
+    EXPECT_TRUE(isComplete());
   }
   EXPECT_GT(incomplete, 1);
   EXPECT_GT(notSaved, 1);
@@ -355,6 +361,16 @@ TEST_F(OpeningTest, InfobaseWithDamagedContentsIsReadOnly) {
   EXPECT_EQ(GetViewData().editing, EditingState::kNever);
   EXPECT_EQ(GetShadowAdvice(&GetViewData()), "");
   EXPECT_THAT(GetShownText(Text()), HasSubstr("leeks"));
+
+  RunCommand("New Window");
+  const std::string path = GetLocator(TavView_GetTav(View()));
+  std::filesystem::copy_file("many.tav", path, std::filesystem::copy_options::overwrite_existing);
+  EXPECT_TRUE(TavView_Refresh(&GetViewData())) << uikit::Brevio_GetError();
+  for (const ZWND window : ViewSite_GetViews()) {
+    const tagTAVVIEW& view = *TavView_GetViewData(window);
+    EXPECT_EQ(view.editing, EditingState::kAllowed);
+    EXPECT_EQ(GetCount(Contents_GetBinderPage(view.contents)).view, 1500u);
+  }
 }
 
 TEST_F(OpeningTest, RecommendsShadowFileUnlessInfobaseIsOne) {

@@ -77,6 +77,30 @@ std::string DescribePage(uint32_t (*describe)(ZWND, uint32_t, char*), ZWND contr
   return description;
 }
 
+// Adds the pages for the hit list and the contents to the binder. If the levels or the positions of the
+// headings can't be read, the text can still be shown without them.
+void AddListPages(tagTAVVIEW* view) {
+  const std::string hitList = DescribePage(HitList_GetBinderPageDescriptionA, view->hitList);
+  const std::string contents = DescribePage(Contents_GetBinderPageDescriptionA, view->contents);
+  view->paneDamage.clear();
+  if (Tav_AddPageA(view->binder, hitList.c_str(), &view->hitListPage) == TAV_OK &&
+      Tav_AddPageA(view->binder, contents.c_str(), &view->contentsPage) == TAV_OK)
+    return;
+  view->paneDamage = Tav_GetErrorA();
+  if (view->hitListPage) Tav_RemovePage(view->hitListPage);
+  view->hitListPage = view->contentsPage = nullptr;
+}
+
+// Shows the hit list and the contents if a damaged infobase was replaced with a backup.
+void RestoreLists(tagTAVVIEW* view) {
+  if (view->paneDamage.empty()) return;
+  AddListPages(view);
+  if (!view->paneDamage.empty()) return;
+  HitList_SetBinderPage(view->hitList, view->hitListPage);
+  Contents_SetBinderPage(view->contents, view->contentsPage);
+  TavView_LoadHitListColumns(view);
+}
+
 bool TavView_CreateBinder(tagTAVVIEW* view) {
   // Reset the columns and the sort order, because they may refer to fields of the previous infobase.
   int32_t kept = 0;
@@ -85,23 +109,13 @@ bool TavView_CreateBinder(tagTAVVIEW* view) {
   HitList_SetColumns(view->hitList, 1, &kDefaultColumn);
 
   const std::string document = DescribePage(Document_GetBinderPageDescriptionA, view->document);
-  const std::string hitList = DescribePage(HitList_GetBinderPageDescriptionA, view->hitList);
-  const std::string contents = DescribePage(Contents_GetBinderPageDescriptionA, view->contents);
-  const char* descriptions[] = {document.c_str(), hitList.c_str(), contents.c_str()};
-  tagTAVPAGE* pages[std::size(descriptions)] = {};
-  tagTAVBINDER* binder = nullptr;
+  const char* description = document.c_str();
   tagTAV* const infobase = view->infobase.get();
-  int32_t result = Tav_CreateBinderA(infobase, "", std::size(pages), descriptions, pages, &binder);
-  // If the levels or the positions of the headings can't be read, the text can still be shown.
-  view->paneDamage = result == TAV_OK ? "" : Tav_GetErrorA();
-  if (result != TAV_OK && !FindDamagedFile(infobase, view->paneDamage).empty())
-    result = Tav_CreateBinderA(infobase, "", 1, descriptions, pages, &binder);
+  const int32_t result = Tav_CreateBinderA(infobase, "", 1, &description, &view->documentPage, &view->binder);
   if (result != TAV_OK) return uikit::Brevio_XvtTavError(result), false;
-  view->binder = binder;
-  view->documentPage = pages[0];
-  view->hitListPage = pages[1];
-  view->contentsPage = pages[2];
-  return true;
+  AddListPages(view);
+  if (view->paneDamage.empty() || !FindDamagedFile(infobase, view->paneDamage).empty()) return true;
+  return uikit::Brevio_SetError(view->paneDamage), false;
 }
 
 // The property "FON" contains the font size in twips (16 bits), the character set (8 bits), the font family
@@ -296,8 +310,9 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   HitList_Refresh(view->hitList);
   for (const ZWND window : ViewSite_GetViews()) {
     tagTAVVIEW* other = TavView_GetViewData(window);
-    if (other && other != view && other->infobase == view->infobase && other->lastQuery)
-      other->lastQuery->isUnchecked = true;
+    if (!other || other->infobase != view->infobase) continue;
+    RestoreLists(other);
+    if (other != view && other->lastQuery) other->lastQuery->isUnchecked = true;
   }
   if (!TavView_CheckForDamage(view)) return false;
   if (view->reportedDamage.empty()) TavView_SetReadOnly(view->infobase, false);
