@@ -327,6 +327,7 @@ void MakeSeeds() {
   // Create random documents that contain all kinds of codes, and convert them to the other formats.
   tagFLTSESSION* session = nullptr;
   Need(TavFlt_BeginConversionSessionA(tools, nullptr, nullptr, &session), "Flat files");
+  session->draft = nullptr;  // write directly to the output files, without temporary ones
   const flt::OptionReader none = flt::OpenOptions(nullptr, "");
   for (uint32_t seed = 1; seed <= 4; ++seed) {
     const std::string name = "random" + std::to_string(seed) + '.';
@@ -336,10 +337,12 @@ void MakeSeeds() {
     Need(writer.Close(), name);
     for (const auto& [extension, filter] :
          {std::pair("rtf", "RTF"), std::pair("wp5", "WP5x"), std::pair("wp6", "Wp7")})
-      RunStep("Convert", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
-              {.file = (name + extension).c_str(), .tool = filter});
-    RunStep("Create", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
-            {.file = (name + "tav").c_str()});
+      Need(RunStep("Convert", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
+                   {.file = (name + extension).c_str(), .tool = filter}),
+           name + extension);
+    Need(RunStep("Create", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
+                 {.file = (name + "tav").c_str()}),
+         name + "tav");
   }
   TavFlt_EndFilterSession(session);
 }
