@@ -162,7 +162,7 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
   const std::optional<std::string> linkedFile = FindLinkedFile(id, handlerName);
   const std::optional<std::string> originalFile = linkedFile ? linkedFile : FindOriginalFile(id);
   const std::string type = originalFile ? "" : FindFileType(id);
-  FLTOBJECTDEF block{.flags = FLTOBJECT_STORED | (linkedFile ? FLTOBJECT_LINKED : 0u),
+  FLTOBJECTDEF block{.flags = linkedFile ? FLTOBJECT_LINKED : 0u,
                      .file = OrNull(linkedFile),
                      .originalFile = OrNull(originalFile),
                      .type = type.empty() ? nullptr : type.c_str(),
@@ -184,6 +184,7 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       if (WriteBytes(id, testPath) == 0) platform::DeleteFile(testPath);
       return kFailed;
     }
+    if (!linkedFile) block.flags |= FLTOBJECT_STORED;
     exported.result = SendDefinition(exported.kind, name, block);
   }
   exported.result = TreatAcceptanceAsSuccess(exported.result);
