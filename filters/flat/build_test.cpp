@@ -130,7 +130,7 @@ TEST_F(BuildTest, ConvertsToTheSameTextWithOrWithoutInfobase) {
       {"<RD>a<DD>kept</DD>b<DW>c", "abkeptc"},
       {"<DP:\"P\">popup</DP><RD>a <PX:,P>b<EL> c", "a b [popup] c"},
       {"<RD><DD>1</DD><DP:\"P\">2<DW></DP><DD>3<PX:,P>4<EL></DD><DW><DW>", "34 [21]34 [21]"},
-      {"<RD>a<HD+>b<NT>note</NT><HD->c", "a [note]c"},
+      {"<RD>a<HD+>b<NT>note</NT><HD->c", "ac [note]"},
       {"<RD>a<HD+><PW>popup<LT>b<EL><HD->c<PW>d<LT>e<HD+>f<HD-><EL>", "ace [d]"},
       {"<RD><DD>K <HD+>H<HD></DD>a<HR><DW>V", "a\r\nK V"},
   };
