@@ -530,7 +530,12 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     engine::FIELDVALUE value;
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
-    if (length == 0) {
+    // In "June 12 1897", the language module recognizes only the year. If the words before it were ignored,
+    // the query would find the whole year.
+    const bool skipsWords =
+        field.type == engine::kDateType &&
+        !language_.ParsePhrase(std::string_view(text).substr(at, skipped), NL_QUERY, kMaxName).empty();
+    if (length == 0 || skipsWords) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       // If only the first part of a value is valid, as in "1.5" for a whole number, report the entire value.
       const size_t start = at == 0 ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
