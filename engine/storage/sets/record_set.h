@@ -202,6 +202,7 @@ class SetCursor {
  public:
   explicit SetCursor(const Set& set) : set_(&set) { EnterGroup(0); }
 
+  uint32_t GetSetSize() const { return set_->GetCount(); }
   bool AtEnd() const { return leftInRun_ == 0; }
   uint32_t Ordinal() const { return ordinal_; }
   CTumbler Position() const { return position_.Unpack(); }

@@ -64,10 +64,12 @@ void VisitBoth(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
 // on.
 template <class Take>
 void VisitIntersection(std::span<SetCursor> cursors, Take&& visit) {
-  SetCursor& lead = cursors[0];
+  // Look up the members of the smallest set in all others.
+  SetCursor& lead = *std::ranges::min_element(cursors, {}, &SetCursor::GetSetSize);
   while (!lead.AtEnd()) {
     uint32_t shared = lead.CountRemainingInRun();
-    for (SetCursor& other : cursors.subspan(1)) {
+    for (SetCursor& other : cursors) {
+      if (&other == &lead) continue;
       other.SkipTo(lead.GetPackedPosition());
       if (other.AtEnd()) return;
       if (other.GetPackedPosition() != lead.GetPackedPosition()) {
