@@ -385,13 +385,6 @@ constexpr bool EndsList(uint8_t byte) {
 
 }  // namespace
 
-COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
-  while (!stored.empty() && !EndsList(stored.back())) stored.pop_back();
-  COffsetSet set;
-  set.bytes_ = std::move(stored);
-  return set;
-}
-
 std::vector<uint8_t> COffsetSet::Encode() const {
   // Each member without positions needs a byte, so a damaged set with more of them could fill the disk.
   constexpr uint32_t kMaxWithoutPositions = 1 << 26;
@@ -422,6 +415,20 @@ inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   while (skipped < count && at < lists.size()) skipped += EndsList(lists[at++]);
   return skipped;
 }
+
+}  // namespace
+
+COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
+  while (!stored.empty() && !EndsList(stored.back())) stored.pop_back();
+  COffsetSet set;
+  set.bytes_ = std::move(stored);
+  size_t at = 0;
+  while (SkipLists(set.bytes_, at, kMembersPerMark) == kMembersPerMark) set.marks_.push_back(at);
+  set.marks_.shrink_to_fit();
+  return set;
+}
+
+namespace {
 
 // Skips up to `count` lists that are read in chunks, and returns their number. `chunk` is the unread part of
 // the current chunk. `visit` is called with the skipped bytes.
@@ -490,18 +497,24 @@ void COffsetSet::Append(std::span<const uint32_t> offsets) {
     AppendVarint(out, uint64_t{Distance(i ? offsets[i - 1] : 0, offsets[i])} * 2 + (i + 1 == offsets.size()));
 }
 
-void OffsetReader::SeekTo(uint32_t memberIndex) {
-  if (memberIndex < member_) at_ = 0, member_ = 0;
-  member_ += SkipLists(set_->bytes_, at_, memberIndex - member_);
+void COffsetSet::SeekTo(uint32_t memberIndex, ListPosition& position) const {
+  // If the record is before the position, the difference wraps around, so the condition is also true.
+  if (memberIndex - position.member >= kMembersPerMark) {
+    const size_t mark = std::min<size_t>(memberIndex / kMembersPerMark, marks_.size());
+    const auto markedMember = static_cast<uint32_t>(mark * kMembersPerMark);
+    if (memberIndex < position.member || markedMember > position.member)
+      position = {markedMember, mark ? marks_[mark - 1] : 0};
+  }
+  position.member += SkipLists(bytes_, position.start, memberIndex - position.member);
 }
 
 std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t memberIndex) {
   if (memberIndex == decodedMember_) return offsets_;
-  if (memberIndex != member_) SeekTo(memberIndex);
+  if (memberIndex != next_.member) set_->SeekTo(memberIndex, next_);
   decodedMember_ = UINT32_MAX;
   offsets_.clear();
-  if (member_ == memberIndex && at_ < set_->bytes_.size()) {
-    ByteReader in(Bytes(set_->bytes_).subspan(at_));
+  if (next_.member == memberIndex && next_.start < set_->bytes_.size()) {
+    ByteReader in(Bytes(set_->bytes_).subspan(next_.start));
     uint64_t offset = 0;
     for (uint32_t number = 0; !(number & 1);) {
       number = ReadVarint32(in);
@@ -509,8 +522,7 @@ std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t memberIndex) {
       if (offset || offsets_.empty()) offsets_.push_back(static_cast<uint32_t>(offset));
     }
     if (offset > UINT32_MAX) throw DamagedBytes();
-    at_ = set_->bytes_.size() - in.Remaining();
-    ++member_;
+    next_ = {memberIndex + 1, set_->bytes_.size() - in.Remaining()};
   } else {
     offsets_.push_back(0);
   }
@@ -519,16 +531,16 @@ std::span<const uint32_t> OffsetReader::GetOffsets(uint32_t memberIndex) {
 }
 
 void OffsetReader::CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount) {
-  SeekTo(firstMember);
+  set_->SeekTo(firstMember, next_);
   uint32_t held = 0;
-  if (member_ == firstMember) {
-    size_t begin = at_;
-    SeekTo(firstMember + memberCount);
-    if (at_ > begin) {
+  if (next_.member == firstMember) {
+    const size_t begin = next_.start;
+    set_->SeekTo(firstMember + memberCount, next_);
+    if (next_.start > begin) {
       auto& end = target.PrepareToAppend();
-      end.insert(end.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + at_);
+      end.insert(end.end(), set_->bytes_.begin() + begin, set_->bytes_.begin() + next_.start);
     }
-    held = member_ - firstMember;
+    held = next_.member - firstMember;
   }
   target.AppendWithoutOffsets(memberCount - held);
 }
@@ -536,17 +548,26 @@ void OffsetReader::CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t mem
 // Creates the masks for the next members. Only the last byte of each stored number is needed, because it
 // determines the position modulo 64. To be fast, the loop has no branches that depend on the data.
 uint64_t OffsetMaskReader::Load(uint32_t member) {
-  size_t skipped = 0;
-  first_ = end_ += SkipLists(lists_, skipped, member - end_);
-  lists_ = lists_.subspan(skipped);
+  // If the caller skips many members, it would never request most of the masks that are created in advance.
+  constexpr uint32_t kMany = 16;
+  membersAtOnce_ = member > end_.member + kMany ? std::max<size_t>(membersAtOnce_ / 4, 1)
+                                                : std::min(membersAtOnce_ * 2, masks_.size());
+  set_->SeekTo(member, end_);
+  first_ = end_.member;
 
-  size_t size = std::min(lists_.size(), masks_.size());
-  while (size && !EndsList(lists_[size - 1])) --size;
-  if (!size) return UINT64_MAX;  // the member has no list, or a very long one
+  Bytes lists = Bytes(set_->bytes_).subspan(end_.start);
+  lists = lists.first(std::min(lists.size(), masks_.size()));
+  if (membersAtOnce_ < masks_.size()) {
+    size_t size = 0;
+    SkipLists(lists, size, static_cast<uint32_t>(membersAtOnce_));
+    lists = lists.first(size);
+  }
+  while (!lists.empty() && !EndsList(lists.back())) lists = lists.first(lists.size() - 1);
+  if (lists.empty()) return UINT64_MAX;  // the member has no list, or a very long one
 
   uint64_t mask = 0, behind = 0;  // `behind` is the position after the last one
   size_t count = 0;
-  for (const uint64_t byte : lists_.first(size)) {
+  for (const uint64_t byte : lists) {
     const uint64_t endsNumber = 1 - (byte >> 7), endsList = endsNumber & byte;
     const uint64_t isUnknown = (behind | byte >> 1) == 0;
     behind += ((byte >> 1) + 1) * endsNumber;
@@ -555,8 +576,8 @@ uint64_t OffsetMaskReader::Load(uint32_t member) {
     mask &= endsList - 1;
     behind &= endsList - 1;
   }
-  end_ += static_cast<uint32_t>(count);
-  lists_ = lists_.subspan(size);
+  end_.member += static_cast<uint32_t>(count);
+  end_.start += lists.size();
   return masks_[0];
 }
 

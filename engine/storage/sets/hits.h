@@ -123,16 +123,29 @@ class COffsetSet {
 
   void Append(std::span<const uint32_t> offsets);  // adds the list for one record
   void AppendWithoutOffsets(uint32_t memberCount) { trailingWithoutOffsets_ += memberCount; }
-  size_t GetMemory() const { return bytes_.capacity(); }
+  size_t GetMemory() const { return bytes_.capacity() + marks_.capacity() * sizeof(size_t); }
 
  private:
   friend class OffsetReader;
   friend class OffsetMaskReader;
 
+  // The index of a record, and where its list starts in `bytes_`.
+  struct ListPosition {
+    uint32_t member = 0;
+    size_t start = 0;
+  };
+  static constexpr uint32_t kMembersPerMark = 64;
+
+  // Moves to the list for this record. If it has none, moves to the end of the lists.
+  void SeekTo(uint32_t memberIndex, ListPosition& position) const;
   // Returns `bytes_` for adding another list.
   std::vector<uint8_t>& PrepareToAppend();
 
   std::vector<uint8_t> bytes_;
+  // Where the lists for the records 64, 128, 192 and so on start in `bytes_`. Without these marks, reading a
+  // few records of a common word would mean going through the lists for all others. Lists that were appended
+  // one by one have no marks.
+  std::vector<size_t> marks_;
   // The number of records without positions after the lists in `bytes_`. They are only counted, because a
   // damaged set can contain any number of them.
   uint32_t trailingWithoutOffsets_ = 0;
@@ -147,13 +160,8 @@ class OffsetReader {
   void CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount);
 
  private:
-  void SeekTo(uint32_t memberIndex);
-
   const COffsetSet* set_;
-  size_t at_ = 0;
-  // The index of the record whose list starts at `at_`. At the end of the lists, it is that of the first
-  // record without one.
-  uint32_t member_ = 0;
+  COffsetSet::ListPosition next_;        // at the end of the lists, the first record without one
   uint32_t decodedMember_ = UINT32_MAX;  // index of the record whose positions are in `offsets_`
   std::vector<uint32_t> offsets_;
 };
@@ -179,17 +187,20 @@ std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readN
 // bits are set. Records must be requested in increasing order.
 class OffsetMaskReader {
  public:
-  explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}
+  explicit OffsetMaskReader(const COffsetSet& set) : set_(&set) {}
 
   uint64_t GetOffsetMask(uint32_t memberIndex) {
-    return memberIndex < end_ ? masks_[memberIndex - first_] : Load(memberIndex);
+    return memberIndex < end_.member ? masks_[memberIndex - first_] : Load(memberIndex);
   }
 
  private:
   uint64_t Load(uint32_t member);
 
-  common::Bytes lists_;           // lists for the records from `end_` on
-  uint32_t first_ = 0, end_ = 0;  // records whose masks are in `masks_`
+  const COffsetSet* set_;
+  // The records whose masks are in `masks_`: the first one, and the one after the last.
+  uint32_t first_ = 0;
+  COffsetSet::ListPosition end_;
+  size_t membersAtOnce_ = 1;  // maximum number of masks that `Load` creates
   std::array<uint64_t, 128> masks_;
 };
 

@@ -34,7 +34,7 @@ TEST(Hits, CanBeReadInAnyOrder) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    std::vector<Numbers> lists(random() % 100);
+    std::vector<Numbers> lists(random() % 400);
     Numbers frequencies;
     CFreqSet freqSet;
     COffsetSet offsetSet;
@@ -68,11 +68,11 @@ TEST(Hits, CanBeReadInAnyOrder) {
       ASSERT_EQ(frequency, member < lists.size() ? frequencies[member] : 0);
       ASSERT_EQ(Numbers(found.begin(), found.end()), member < lists.size() ? lists[member] : Numbers{0});
     };
-    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40)
+    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 150)
       check(member, freq.GetFrequency(member), offset.GetOffsets(member));
 
     OffsetMaskReader masks(offsetSet);
-    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40) {
+    for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 150) {
       const bool isKnown = member < lists.size() && lists[member][0] != 0;
       uint64_t mask = isKnown ? 0 : UINT64_MAX;
       if (isKnown)
@@ -81,7 +81,7 @@ TEST(Hits, CanBeReadInAnyOrder) {
       ASSERT_EQ(masks.GetOffsetMask(member), looksUnknown ? UINT64_MAX : mask) << member;
     }
 
-    uint32_t first = random() % 80, count = random() % 80;
+    uint32_t first = random() % 300, count = random() % 300;
     CFreqSet freqCopy;
     COffsetSet offsetCopy;
     freq.CopyTo(freqCopy, first, count);

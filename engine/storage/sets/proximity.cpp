@@ -152,10 +152,10 @@ class RecordFilter {
   }
 
   // Returns false if the record can't contain a match. `member` is its distance from the current members of
-  // the cursors.
-  bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
+  // the cursors. The function is inlined because it is called for each record that contains all words.
+  [[gnu::always_inline]] bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
     uint64_t starts = UINT64_MAX;
-    for (size_t i = 0; i < words_.size(); ++i) {
+    for (size_t i = 0; i < words_.size() && starts; ++i) {
       uint64_t reach = words_[i].GetOffsetMask(cursors[i].Ordinal() + member);
       for (int done = 0; done < slack_; done = 2 * done + 1)
         reach |= std::rotr(reach, std::min<int>(done + 1, slack_ - done));
