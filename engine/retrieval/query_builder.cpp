@@ -32,6 +32,8 @@ namespace {
 using namespace common;
 
 constexpr size_t kMaxParameters = 255, kMaxNesting = 30, kMaxName = 128, kMaxErrorOperator = 512;
+// The parts of a date or time, the lowest first. If a part is a wildcard, all of its bits are set.
+constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
 
 // Errors that the grammar doesn't cover.
 enum BuilderError : int {
@@ -531,11 +533,12 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
     // In "June 12 1897", the language module recognizes only the year. If the words before it were ignored,
-    // the query would find the whole year.
-    const bool skipsWords =
-        field.type == engine::kDateType &&
+    // the query would find the whole year. But if the date has a day, as in "Saturday, June 12, 1897", it is
+    // complete without these words.
+    const bool isIncomplete =
+        field.type == engine::kDateType && (value.integer & kParts[0]) == kParts[0] &&
         !language_.ParsePhrase(std::string_view(text).substr(at, skipped), NL_QUERY, kMaxName).empty();
-    if (length == 0 || skipsWords) {
+    if (length == 0 || isIncomplete) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       // If only the first part of a value is valid, as in "1.5" for a whole number, report the entire value.
       const size_t start = at == 0 ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
@@ -552,9 +555,6 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
 }
 
 namespace {
-
-// The parts of a date or time, the lowest first. If a part is a wildcard, all of its bits are set.
-constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
 
 int32_t FindGivenParts(int32_t value) {
   int32_t given = 0;

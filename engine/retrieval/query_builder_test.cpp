@@ -71,6 +71,7 @@ TEST_F(QueryBuilderTest, SimplifiesTheTree) {
       {"[field,Count:[and:[>=:3] [<:9] [>:3]]]", "[field,Count][>]3[<]9"},
       {"[field,Price:[and:2.50 3.5]]", "[and]{[field,Price]2.50 [field,Price]3.5}"},
       {"[field,Day:[or:May 1896, June 12, 1897]]", "[or]{[field,Day]May 1896 [field,Day]June 12, 1897}"},
+      {"[field,Day:Saturday, June 12, 1897]", "[field,Day]June 12, 1897"},
       {"[headings,Chapter,intro]", "[headings,Chapter]"},
       {"[levelprox,Normal Level:cat]", "cat"},
       {"[rank,9:[domain:cat][sum:[scalar,3:dog emu][scalar,2:[scalar,2:fox]]]]",
