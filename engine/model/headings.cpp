@@ -107,10 +107,7 @@ Headings::Neighbors Headings::FindNeighbors(const CTumbler& position, uint32_t d
     const auto isOfLevel = [&] { return heading && heading->level == level; };
     const bool isAtHeading = heading.SkipBackTo(CBHeading::KeyForLevel(level, position));
     if (isAtHeading) heading.Previous();
-    if (isOfLevel()) {
-      if (i + 1 < depth) found.parent = std::max(found.parent, heading->position);
-      found.previous = std::max(found.previous, heading->position);
-    }
+    if (isOfLevel()) found.previous = std::max(found.previous, heading->position);
     heading.Next();
     if (isAtHeading) heading.Next();
     if (isOfLevel()) found.next = std::min(found.next, heading->position);
@@ -149,7 +146,7 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
 CTumbler Headings::GetParentHeading(const CBHeading& heading) {
   const bool isValid = heading.parent < heading.position;
   if (isValid && !IsOutdated(heading.position)) return heading.parent;
-  return FindNeighbors(heading.position, GetLevelDepth(heading.level)).parent;
+  return FindParent(heading.position, GetLevelDepth(heading.level));
 }
 
 CTumbler Headings::GetBranchEnd(const CBHeading& heading) {
@@ -236,12 +233,12 @@ class Headings::Regeneration {
   }
 
   void OpenParents(const CBHeading& first, uint32_t depth) {
-    for (CTumbler at = headings_.FindNeighbors(first.position, depth).parent; !at.Empty();) {
+    for (CTumbler at = headings_.FindParent(first.position, depth); !at.Empty();) {
       const auto parent = storage::Retrieve(work_, CBHeading::KeyForPosition(at));
       if (!parent) return;
       const uint32_t above = headings_.GetLevelDepth(parent->level);
       open_.insert(open_.begin(), {*parent, above, false, true});
-      at = headings_.FindNeighbors(at, above).parent;
+      at = headings_.FindParent(at, above);
     }
   }
 

@@ -60,7 +60,6 @@ class Headings final : public InfobasePart {
     STAVID level;
   };
   struct Neighbors {
-    CTumbler parent;  // the nearest heading before it with a higher level; empty if there is none
     // The nearest heading before it with the same or a higher level; empty if there is none.
     CTumbler previous;
     CTumbler next = CTumbler::AfterAllRecords();  // the next heading with the same or a higher level
@@ -69,6 +68,11 @@ class Headings final : public InfobasePart {
 
   uint32_t GetLevelDepth(const STAVID& level);
   Neighbors FindNeighbors(const CTumbler& position, uint32_t depth);
+  // Returns the nearest heading before this position with a higher level than `depth`; empty if there is
+  // none. Headings of the level itself aren't searched, because skipping many deleted ones takes long.
+  CTumbler FindParent(const CTumbler& position, uint32_t depth) {
+    return FindNeighbors(position, depth - 1).previous;
+  }
   bool IsOutdated(const CTumbler& position);
   const storage::CRangeSet& GetOutdatedRanges();
   bool HasUnsavedHeadings() const;

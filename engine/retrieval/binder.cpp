@@ -414,6 +414,13 @@ uint32_t CBinder::GetHeadingDepth(const CTumbler& position) const {
   return heading ? GetLevelDepth(heading->level) : kNoLevel;
 }
 
+// Returns the depth of the first heading after this one, or 0 if there is none.
+uint32_t CBinder::GetNextHeadingDepth(const CTumbler& heading) const {
+  storage::CInfoItemIterator<storage::CBHeading> next(infobase.GetWorkingTransaction());
+  next.SkipTo(storage::CBHeading::KeyForPosition(heading));
+  return next.Next() ? GetLevelDepth(next->level) : 0;
+}
+
 // If the page is a table of contents that shows this heading, returns the clause that includes it.
 std::optional<size_t> CBinder::FindContentsClause(const CPage& page, const CTumbler& heading) const {
   const PageDescription& description = page.GetDescription();
@@ -445,7 +452,8 @@ void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_
 
   for (const auto& page : Pages(pages_)) {
     const std::optional<size_t> clause = FindContentsClause(*page, heading);
-    if (!clause) continue;
+    // Most headings have none below them. Checking this first saves time when many headings are deleted.
+    if (!clause || GetNextHeadingDepth(heading) <= depth) continue;
     AnySetPtr shown = page->GetSets().includes[*clause];
     Set moved = DropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
     if (moved.Empty()) continue;
@@ -502,11 +510,10 @@ void CBinder::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, uint32_
   const auto isAlreadyOpen = [&](const AnySetPtr& shown) {
     storage::CInfoItemIterator<storage::CBHeading> neighbor(infobase.GetWorkingTransaction());
     neighbor.SkipTo(storage::CBHeading::KeyForPosition(heading));
-    const uint32_t nextDepth = neighbor.Next() ? GetLevelDepth(neighbor->level) : 0;
-    neighbor.Previous();
     if (!neighbor.Previous()) return true;
+    if (!Contains(shown, neighbor->position)) return false;
     const uint32_t previousDepth = GetLevelDepth(neighbor->level);
-    return (previousDepth >= depth || previousDepth >= nextDepth) && Contains(shown, neighbor->position);
+    return previousDepth >= depth || previousDepth >= GetNextHeadingDepth(heading);
   };
   for (const auto& page : Pages(pages_)) {
     const std::optional<size_t> clause = FindContentsClause(*page, heading);

@@ -120,6 +120,7 @@ class CBinder final : public tagSRVBINDER,
   bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
                       const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth) const;
   uint32_t GetHeadingDepth(const storage::CTumbler& position) const;
+  uint32_t GetNextHeadingDepth(const storage::CTumbler& heading) const;
   std::optional<size_t> FindContentsClause(const CPage& page, const storage::CTumbler& heading) const;
   void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
   storage::Set DropDeeperThan(uint32_t depth, const storage::Set& siblings) const;
