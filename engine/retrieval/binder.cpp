@@ -4,16 +4,16 @@
 #include <ranges>
 
 #include "common/exception.h"
-#include "engine/model/headings.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/changed_hits.h"
+#include "engine/retrieval/contents_update.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/page_sort.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
-#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/item_access.h"
 #include "engine/storage/items/local_sets.h"
 
 namespace retrieval {
@@ -26,12 +26,7 @@ using storage::Set;
 namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
-constexpr uint32_t kNoLevel = UINT32_MAX;    // ordinary text is below all levels
 constexpr size_t kMaxDeletedHits = 100'000;  // more wouldn't be worth the memory
-
-bool Contains(const AnySetPtr& set, const CTumbler& record) {
-  return set->FindExactTumbler(record).order == 0;
-}
 
 AnySetPtr LimitToVisible(OpenInfobase& searched, Set records) {
   return std::make_shared<const Set>(
@@ -376,177 +371,8 @@ void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
 
 // ---- Updating the sets when records change
 
-uint32_t CBinder::GetLevelDepth(const STAVID& level) const {
-  const uint32_t depth = IsNone(level) ? 0 : searchedInfobase.GetDepthOfLevel(level);
-  return depth ? depth : kNoLevel;
-}
 uint32_t CBinder::GetPartitionDepth() const {
   return IsNone(hits_.partition) ? 0 : searchedInfobase.GetDepthOfLevel(hits_.partition);
-}
-
-bool CBinder::IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
-                             const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
-  if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
-  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
-  const bool isShown = contains(heading);
-  const bool wasInClosedBranch = oldDepth <= clause.depth && !isShown;
-  if (depth <= clause.depth && !wasInClosedBranch) return true;
-  if (clause.records != kToc) return depth <= clause.depth;  // other records don't mean that a branch is open
-  // The branch is open if other headings below the same parent are shown.
-  auto& headings = infobase.Get<engine::Headings>();
-  storage::CInfoItemIterator<storage::CBHeading> previous(infobase.GetWorkingTransaction());
-  if (!previous.SkipBackTo(storage::CBHeading::KeyForPosition(heading))) return false;
-  const storage::CBHeading stored = *previous;
-  const CTumbler parent = headings.GetParentHeading(stored);
-  if (parent.Empty() && depth <= clause.depth) return true;
-  const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
-  const bool isParentShown = contains(parent);
-  if (shown.GetCount(parent, end) > uint32_t{isParentShown} + isShown) return true;
-  // If there are no others, a heading that is already shown remains visible after its level has changed.
-  return isShown && isParentShown && headings.GetBranchEnd(stored) == end && previous.Previous() &&
-         previous->position == parent;
-}
-
-// Returns the depth of the heading's level, or kNoLevel if there is no heading at this position.
-uint32_t CBinder::GetHeadingDepth(const CTumbler& position) const {
-  const auto heading =
-      storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(position));
-  return heading ? GetLevelDepth(heading->level) : kNoLevel;
-}
-
-// Returns the depth of the first heading after this one, or 0 if there is none.
-uint32_t CBinder::GetNextHeadingDepth(const CTumbler& heading) const {
-  storage::CInfoItemIterator<storage::CBHeading> next(infobase.GetWorkingTransaction());
-  next.SkipTo(storage::CBHeading::KeyForPosition(heading));
-  return next.Next() ? GetLevelDepth(next->level) : 0;
-}
-
-// If the page is a table of contents that shows this heading, returns the clause that includes it.
-std::optional<size_t> CBinder::FindContentsClause(const CPage& page, const CTumbler& heading) const {
-  const PageDescription& description = page.GetDescription();
-  if (!description.IncludesRecordKinds(kToc)) return {};
-  const size_t clause = description.FindTocClause();
-  const bool isShown =
-      description.includes[clause].records == kToc && Contains(page.GetSets().includes[clause], heading);
-  return isShown ? std::optional(clause) : std::nullopt;
-}
-
-// Removes the headings whose depth is greater than `depth` from a list of headings with the same parent. The
-// depths in such a list never increase.
-Set CBinder::DropDeeperThan(uint32_t depth, const Set& siblings) const {
-  const auto all = std::views::iota(0u, siblings.GetCount());
-  const auto first =
-      std::ranges::partition_point(all, [&](uint32_t i) { return GetHeadingDepth(siblings.At(i)) > depth; });
-  return Slice(siblings, static_cast<uint32_t>(first - all.begin()), siblings.GetCount());
-}
-
-// Called before a heading is deleted, or moved from the level `depth` to the lower level `newDepth`. The
-// headings below it will then belong to the headings before it. A table of contents must show them if it
-// shows the branches to which they are added.
-void CBinder::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
-  if (newDepth <= depth) return;
-  const auto addChildren = [&](const AnySetPtr& shown, const CTumbler& parent) {
-    uint32_t count = 0;
-    return ChildrenAdd(searchedInfobase, shown, parent, false, nullptr, count);
-  };
-
-  for (const auto& page : Pages(pages_)) {
-    const std::optional<size_t> clause = FindContentsClause(*page, heading);
-    // Most headings have none below them. Checking this first saves time when many headings are deleted.
-    if (!clause || GetNextHeadingDepth(heading) <= depth) continue;
-    AnySetPtr shown = page->GetSets().includes[*clause];
-    Set moved = DropDeeperThan(newDepth, addChildren(MakeSharedSet({}), heading)->GetOrderedSet());
-    if (moved.Empty()) continue;
-
-    const bool isOpen = Intersects(shown->GetOrderedSet(), moved);
-    while (const uint32_t row = shown->FindTumbler(heading).ordinal) {
-      const CTumbler previous = shown->GetOrderedSet().At(row - 1);
-      const uint32_t previousDepth = GetHeadingDepth(previous);
-      if (previousDepth < depth) break;  // the parent of `heading`, whose branch is open
-      // If others have deleted this heading, the page contains it until the next refresh.
-      const bool isLeaf = previousDepth == kNoLevel || searchedInfobase.FindFirstChild(previous).Empty();
-      if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {
-        // The headings below are already shown, so the branch to which they are added must be opened.
-        const AnySetPtr opened = addChildren(shown, previous);
-        if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
-      }
-      moved = DropDeeperThan(
-          isLeaf ? std::max(previousDepth, page->GetDescription().includes[*clause].depth) : previousDepth,
-          moved);
-      break;
-    }
-    ShowHeadings(*page, *clause, AddSet(shown, MakeSharedSet(std::move(moved))));
-  }
-}
-
-// Called after a heading was added or moved to a higher level. If a table of contents shows headings that are
-// now below it, its branch is open, so all headings directly below it must be shown.
-void CBinder::CompleteBranch(const CTumbler& heading, uint32_t depth) {
-  for (const auto& page : Pages(pages_)) {
-    const std::optional<size_t> clause = FindContentsClause(*page, heading);
-    if (!clause) continue;
-    const AnySetPtr shown = page->GetSets().includes[*clause];
-    CTumbler next;
-    const bool isLast = !shown->ReadAt(shown->FindExactTumbler(heading).ordinal + 1, next);
-    const uint32_t nextDepth = isLast ? kNoLevel : GetHeadingDepth(next);
-    if (nextDepth == kNoLevel || nextDepth <= depth) continue;
-    uint32_t count = 0;
-    ShowHeadings(*page, *clause, ChildrenAdd(searchedInfobase, shown, heading, false, nullptr, count));
-  }
-}
-
-// Called after a heading was added or moved to another level. If a table of contents shows it in a branch
-// that was closed, this branch is now open, so the other headings in it must be shown, too.
-void CBinder::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, uint32_t oldDepth) {
-  auto& headings = infobase.Get<engine::Headings>();
-  const auto findParent = [&](const CTumbler& child) {
-    const auto stored =
-        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(child));
-    return stored ? headings.GetParentHeading(*stored) : CTumbler();
-  };
-  // If the previous heading in the infobase is shown, it is either in the same branch, which is then already
-  // open, or it is the parent. A parent without other headings has nothing else to show. Checking this first
-  // saves time when many headings are imported.
-  const auto isAlreadyOpen = [&](const AnySetPtr& shown) {
-    storage::CInfoItemIterator<storage::CBHeading> neighbor(infobase.GetWorkingTransaction());
-    neighbor.SkipTo(storage::CBHeading::KeyForPosition(heading));
-    if (!neighbor.Previous()) return true;
-    if (!Contains(shown, neighbor->position)) return false;
-    const uint32_t previousDepth = GetLevelDepth(neighbor->level);
-    return previousDepth >= depth || previousDepth >= GetNextHeadingDepth(heading);
-  };
-  for (const auto& page : Pages(pages_)) {
-    const std::optional<size_t> clause = FindContentsClause(*page, heading);
-    if (!clause) continue;
-    AnySetPtr shown = page->GetSets().includes[*clause];
-    const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
-    // New headings below the usual levels are only shown if their branch was open.
-    if ((oldDepth == kNoLevel && depth > contentsDepth) || isAlreadyOpen(shown)) continue;
-    bool isParentShown = false;
-    CTumbler child = heading;
-    for (CTumbler parent = findParent(child); !isParentShown && !parent.Empty(); parent = findParent(child)) {
-      isParentShown = Contains(shown, parent);
-      const uint32_t shownBelow = shown->GetCount(parent, headings.GetBranchEndAt(parent)) - isParentShown;
-      if (shownBelow == shown->GetCount(child, headings.GetBranchEndAt(child))) {
-        uint32_t count = 0;
-        const AnySetPtr siblings =
-            ChildrenAdd(searchedInfobase, MakeSharedSet({}), parent, false, nullptr, count);
-        const uint32_t maxDepth = GetHeadingDepth(parent) < contentsDepth ? contentsDepth : kNoLevel;
-        shown = AddSet(shown, MakeSharedSet(DropDeeperThan(maxDepth, siblings->GetOrderedSet())));
-      }
-      child = parent;
-    }
-    ShowHeadings(*page, *clause, std::move(shown));
-  }
-}
-
-// Does nothing if the page already shows these headings.
-void CBinder::ShowHeadings(CPage& page, size_t clause, AnySetPtr headings) {
-  PageSets sets = page.GetSets();
-  if (headings->GetCount() == sets.includes[clause]->GetCount()) return;
-  page.ReplaceHeadings(sets, clause, std::move(headings), hits_.partition);
-  page.CommitSets(std::move(sets));
-  NotifyClient(page, TAV_PAGE_REBUILT, 0, 1);
 }
 
 uint32_t CBinder::GetIndexOfNewRecord(const storage::CBasicSet& set, const CTumbler& position,
@@ -575,7 +401,8 @@ std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   const auto kept = shared_from_this();
   RememberDeletedHit(position);
-  if (!IsNone(level)) ShowHeadingsBelow(position, GetLevelDepth(level), kNoLevel);
+  ContentsUpdate contents(*this);
+  contents.ShowHeadingsBelow(position, contents.GetLevelDepth(level), kNoLevel);
   RemoveRecordFromSets(origin, position, level);
 }
 
@@ -615,7 +442,8 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   const auto isShown = [&](const auto& page) { return Contains(page->GetSets().view, position); };
   if (Contains(hits_.records, position) || std::ranges::any_of(pages_, isShown))
     RemoveRecordFromSets(nullptr, position, {});
-  const uint32_t depth = GetLevelDepth(level), partitionDepth = GetPartitionDepth();
+  ContentsUpdate contents(*this);
+  const uint32_t depth = contents.GetLevelDepth(level), partitionDepth = GetPartitionDepth();
   const bool startsPartition = depth == partitionDepth;
   RecordChange change(*this, origin, position);
   const std::optional<double> deletedHit = TakeDeletedHit(position);
@@ -647,7 +475,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
         restore(sets.includes[i], built.includes[i],
                 clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
-      const bool isInContents = IsHeadingShown(clause, *sets.includes[i], position, depth, kNoLevel);
+      const bool isInContents = contents.IsHeadingShown(clause, *sets.includes[i], position, depth, kNoLevel);
       if (isInContents && depth > clause.depth) sets.KeepBranchesOpen(i);
       if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isInContents)
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
@@ -668,9 +496,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  if (depth == kNoLevel) return;
-  OpenBranchesAbove(position, depth, kNoLevel);
-  CompleteBranch(position, depth);
+  contents.CompleteBranches(position, depth, kNoLevel);
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -679,14 +505,16 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
     if (page.get() == origin && Contains(page->GetSets().view, position)) page->KeepChangedRecord(position);
   if (oldLevel == newLevel || IsNone(oldLevel)) return;
   const auto kept = shared_from_this();
-  ShowHeadingsBelow(position, GetLevelDepth(oldLevel), GetLevelDepth(newLevel));
+  ContentsUpdate contents(*this);
+  contents.ShowHeadingsBelow(position, contents.GetLevelDepth(oldLevel), contents.GetLevelDepth(newLevel));
   DeselectBranch(origin, position);
 }
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) {
   const auto kept = shared_from_this();
-  const uint32_t oldDepth = GetLevelDepth(oldLevel), depth = GetLevelDepth(newLevel);
+  ContentsUpdate contents(*this);
+  const uint32_t oldDepth = contents.GetLevelDepth(oldLevel), depth = contents.GetLevelDepth(newLevel);
   const uint32_t partitionDepth = GetPartitionDepth();
   RecordChange change(*this, origin, position);
   const auto moveBoundary = [&](AnySetPtr& ranges) {
@@ -706,7 +534,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
       const IncludeClause& clause = description.includes[i];
       if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
         const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
-        if (IsHeadingShown(clause, *sets.includes[i], position, depth, oldDepth)) {
+        if (contents.IsHeadingShown(clause, *sets.includes[i], position, depth, oldDepth)) {
           if (depth > clause.depth) sets.KeepBranchesOpen(i);
           sets.includes[i] = change.AddTo(sets.includes[i]);
         } else if (was) {
@@ -734,8 +562,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  if (depth != oldDepth && depth != kNoLevel) OpenBranchesAbove(position, depth, oldDepth);
-  if (depth < oldDepth) CompleteBranch(position, depth);
+  contents.CompleteBranches(position, depth, oldDepth);
 }
 
 void CBinder::OnInfobaseSaved() {

@@ -111,22 +111,7 @@ class CBinder final : public tagSRVBINDER,
   void ApplyQueryResult(const std::string& queryText, const storage::CRangeSet& branches,
                         const QueryResult& result, std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged,
                         Query query, storage::ShareTime* work = nullptr);
-  uint32_t GetLevelDepth(const STAVID& level) const;  // UINT32_MAX if there is no such level
-  uint32_t GetPartitionDepth() const;                 // 0 if the query has no partitions
-  // Reports whether a table of contents shows a heading that was added or whose level has changed. `shown`
-  // contains the records that the clause includes now. `oldDepth` is UINT32_MAX if the record wasn't a
-  // heading before. Headings below the levels of the clause, and those that were in a closed branch, are only
-  // shown if the client has opened the branch that contains them now.
-  bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
-                      const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth) const;
-  uint32_t GetHeadingDepth(const storage::CTumbler& position) const;
-  uint32_t GetNextHeadingDepth(const storage::CTumbler& heading) const;
-  std::optional<size_t> FindContentsClause(const CPage& page, const storage::CTumbler& heading) const;
-  void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
-  storage::Set DropDeeperThan(uint32_t depth, const storage::Set& siblings) const;
-  void OpenBranchesAbove(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
-  void CompleteBranch(const storage::CTumbler& heading, uint32_t depth);
-  void ShowHeadings(CPage& page, size_t clause, AnySetPtr headings);
+  uint32_t GetPartitionDepth() const;  // 0 if the query has no partitions
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void RememberDeletedHit(const storage::CTumbler& record);

@@ -15,6 +15,10 @@ inline AnySetPtr MakeSharedSet(storage::Set set) {
   return std::make_shared<const storage::Set>(std::move(set));
 }
 
+inline bool Contains(const AnySetPtr& set, const storage::CTumbler& record) {
+  return set->FindExactTumbler(record).order == 0;
+}
+
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b);  // either can be null
 // Adds only `count` members of `b`, starting with the one at index `first`.
 AnySetPtr AddSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint32_t count);

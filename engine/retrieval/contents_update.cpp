@@ -1,0 +1,186 @@
+#include "engine/retrieval/contents_update.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "engine/model/headings.h"
+#include "engine/retrieval/page_sets.h"
+#include "engine/storage/items/item_iterator.h"
+
+namespace retrieval {
+
+using storage::CTumbler;
+using storage::Set;
+
+uint32_t ContentsUpdate::GetLevelDepth(const STAVID& level) const {
+  const uint32_t depth = IsNone(level) ? 0 : searchedInfobase_.GetDepthOfLevel(level);
+  return depth ? depth : kNoLevel;
+}
+
+bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
+                                    const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
+  if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
+  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
+  const bool isShown = contains(heading);
+  const bool wasInClosedBranch = oldDepth <= clause.depth && !isShown;
+  if (depth <= clause.depth && !wasInClosedBranch) return true;
+  if (clause.records != kToc) return depth <= clause.depth;  // other records don't mean that a branch is open
+  // The branch is open if other headings below the same parent are shown.
+  auto& headings = infobase_.Get<engine::Headings>();
+  storage::CInfoItemIterator<storage::CBHeading> previous(infobase_.GetWorkingTransaction());
+  if (!previous.SkipBackTo(storage::CBHeading::KeyForPosition(heading))) return false;
+  const storage::CBHeading stored = *previous;
+  const CTumbler parent = headings.GetParentHeading(stored);
+  if (parent.Empty() && depth <= clause.depth) return true;
+  const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
+  const bool isParentShown = contains(parent);
+  if (shown.GetCount(parent, end) > uint32_t{isParentShown} + isShown) return true;
+  // If there are no others, a heading that is already shown remains visible after its level has changed.
+  return isShown && isParentShown && headings.GetBranchEnd(stored) == end && previous.Previous() &&
+         previous->position == parent;
+}
+
+// Returns the depth of the heading's level, or kNoLevel if there is no heading at this position.
+uint32_t ContentsUpdate::GetHeadingDepth(const CTumbler& position) const {
+  const auto heading =
+      storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(position));
+  return heading ? GetLevelDepth(heading->level) : kNoLevel;
+}
+
+// Returns the depth of the first heading after this one, or 0 if there is none.
+uint32_t ContentsUpdate::GetNextHeadingDepth(const CTumbler& heading) const {
+  storage::CInfoItemIterator<storage::CBHeading> next(infobase_.GetWorkingTransaction());
+  next.SkipTo(storage::CBHeading::KeyForPosition(heading));
+  return next.Next() ? GetLevelDepth(next->level) : 0;
+}
+
+// If the page is a table of contents that shows this heading, returns the clause that includes it.
+std::optional<size_t> ContentsUpdate::FindContentsClause(const CPage& page, const CTumbler& heading) const {
+  const PageDescription& description = page.GetDescription();
+  if (!description.IncludesRecordKinds(kToc)) return {};
+  const size_t clause = description.FindTocClause();
+  const bool isShown =
+      description.includes[clause].records == kToc && Contains(page.GetSets().includes[clause], heading);
+  return isShown ? std::optional(clause) : std::nullopt;
+}
+
+// Adds the headings directly below `parent` to a set.
+AnySetPtr ContentsUpdate::AddChildren(const AnySetPtr& headings, const CTumbler& parent) const {
+  uint32_t count = 0;
+  return ChildrenAdd(searchedInfobase_, headings, parent, false, nullptr, count);
+}
+
+// Removes the headings whose depth is greater than `depth` from a list of headings with the same parent. The
+// depths in such a list never increase.
+Set ContentsUpdate::DropDeeperThan(uint32_t depth, const Set& siblings) const {
+  const auto all = std::views::iota(0u, siblings.GetCount());
+  const auto first =
+      std::ranges::partition_point(all, [&](uint32_t i) { return GetHeadingDepth(siblings.At(i)) > depth; });
+  return Slice(siblings, static_cast<uint32_t>(first - all.begin()), siblings.GetCount());
+}
+
+void ContentsUpdate::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
+  if (newDepth <= depth) return;
+  for (const auto& page : CBinder::Pages(binder_.GetPages())) {
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    // Most headings have none below them. Checking this first saves time when many headings are deleted.
+    if (!clause || GetNextHeadingDepth(heading) <= depth) continue;
+    AnySetPtr shown = page->GetSets().includes[*clause];
+    Set moved = DropDeeperThan(newDepth, AddChildren(MakeSharedSet({}), heading)->GetOrderedSet());
+    if (moved.Empty()) continue;
+
+    const bool isOpen = Intersects(shown->GetOrderedSet(), moved);
+    while (const uint32_t row = shown->FindTumbler(heading).ordinal) {
+      const CTumbler previous = shown->GetOrderedSet().At(row - 1);
+      const uint32_t previousDepth = GetHeadingDepth(previous);
+      if (previousDepth < depth) break;  // the parent of `heading`, whose branch is open
+      // If others have deleted this heading, the page contains it until the next refresh.
+      const bool isLeaf = previousDepth == kNoLevel || searchedInfobase_.FindFirstChild(previous).Empty();
+      if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {
+        // The headings below are already shown, so the branch to which they are added must be opened.
+        const AnySetPtr opened = AddChildren(shown, previous);
+        if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
+      }
+      moved = DropDeeperThan(
+          isLeaf ? std::max(previousDepth, page->GetDescription().includes[*clause].depth) : previousDepth,
+          moved);
+      break;
+    }
+    ShowHeadings(*page, *clause, AddSet(shown, MakeSharedSet(std::move(moved))));
+  }
+}
+
+void ContentsUpdate::CompleteBranches(const CTumbler& heading, uint32_t depth, uint32_t oldDepth) {
+  if (depth == oldDepth || depth == kNoLevel) return;
+  OpenBranchesAbove(heading, depth, oldDepth);
+  if (depth < oldDepth) CompleteBranchBelow(heading, depth);
+}
+
+// If a table of contents shows headings that are now below this one, its branch is open, so all headings
+// directly below it must be shown.
+void ContentsUpdate::CompleteBranchBelow(const CTumbler& heading, uint32_t depth) {
+  for (const auto& page : CBinder::Pages(binder_.GetPages())) {
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    if (!clause) continue;
+    const AnySetPtr shown = page->GetSets().includes[*clause];
+    CTumbler next;
+    const bool isLast = !shown->ReadAt(shown->FindExactTumbler(heading).ordinal + 1, next);
+    const uint32_t nextDepth = isLast ? kNoLevel : GetHeadingDepth(next);
+    if (nextDepth == kNoLevel || nextDepth <= depth) continue;
+    ShowHeadings(*page, *clause, AddChildren(shown, heading));
+  }
+}
+
+// If a table of contents shows the heading in a branch that was closed, this branch is now open, so the other
+// headings in it must be shown, too.
+void ContentsUpdate::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, uint32_t oldDepth) {
+  auto& headings = infobase_.Get<engine::Headings>();
+  const auto findParent = [&](const CTumbler& child) {
+    const auto stored =
+        storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(child));
+    return stored ? headings.GetParentHeading(*stored) : CTumbler();
+  };
+  // If the previous heading in the infobase is shown, it is either in the same branch, which is then already
+  // open, or it is the parent. A parent without other headings has nothing else to show. Checking this first
+  // saves time when many headings are imported.
+  const auto isAlreadyOpen = [&](const AnySetPtr& shown) {
+    storage::CInfoItemIterator<storage::CBHeading> neighbor(infobase_.GetWorkingTransaction());
+    neighbor.SkipTo(storage::CBHeading::KeyForPosition(heading));
+    if (!neighbor.Previous()) return true;
+    if (!Contains(shown, neighbor->position)) return false;
+    const uint32_t previousDepth = GetLevelDepth(neighbor->level);
+    return previousDepth >= depth || previousDepth >= GetNextHeadingDepth(heading);
+  };
+  for (const auto& page : CBinder::Pages(binder_.GetPages())) {
+    const std::optional<size_t> clause = FindContentsClause(*page, heading);
+    if (!clause) continue;
+    AnySetPtr shown = page->GetSets().includes[*clause];
+    const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
+    // New headings below the usual levels are only shown if their branch was open.
+    if ((oldDepth == kNoLevel && depth > contentsDepth) || isAlreadyOpen(shown)) continue;
+    bool isParentShown = false;
+    CTumbler child = heading;
+    for (CTumbler parent = findParent(child); !isParentShown && !parent.Empty(); parent = findParent(child)) {
+      isParentShown = Contains(shown, parent);
+      const uint32_t shownBelow = shown->GetCount(parent, headings.GetBranchEndAt(parent)) - isParentShown;
+      if (shownBelow == shown->GetCount(child, headings.GetBranchEndAt(child))) {
+        const AnySetPtr siblings = AddChildren(MakeSharedSet({}), parent);
+        const uint32_t maxDepth = GetHeadingDepth(parent) < contentsDepth ? contentsDepth : kNoLevel;
+        shown = AddSet(shown, MakeSharedSet(DropDeeperThan(maxDepth, siblings->GetOrderedSet())));
+      }
+      child = parent;
+    }
+    ShowHeadings(*page, *clause, std::move(shown));
+  }
+}
+
+// Does nothing if the page already shows these headings.
+void ContentsUpdate::ShowHeadings(CPage& page, size_t clause, AnySetPtr headings) {
+  PageSets sets = page.GetSets();
+  if (headings->GetCount() == sets.includes[clause]->GetCount()) return;
+  page.ReplaceHeadings(sets, clause, std::move(headings), binder_.GetHits().partition);
+  page.CommitSets(std::move(sets));
+  binder_.NotifyClient(page, TAV_PAGE_REBUILT, 0, 1);
+}
+
+}  // namespace retrieval

@@ -1,0 +1,51 @@
+// Updates which headings the tables of contents of a binder show while headings are added, deleted or moved
+// to other levels. An open branch must always show all headings directly below it.
+#pragma once
+
+#include <optional>
+
+#include "engine/retrieval/binder.h"
+
+namespace retrieval {
+
+inline constexpr uint32_t kNoLevel = UINT32_MAX;  // depth of ordinary text, which is below all levels
+
+// Each function gets the depth of a heading before or after the change, or both. If the record isn't a
+// heading before or after the change, this depth is kNoLevel.
+class ContentsUpdate {
+ public:
+  explicit ContentsUpdate(CBinder& binder)
+      : binder_(binder), infobase_(binder.infobase), searchedInfobase_(binder.searchedInfobase) {}
+
+  // Returns kNoLevel if there is no such level.
+  uint32_t GetLevelDepth(const STAVID& level) const;
+
+  // Reports whether a table of contents shows a heading that was added or whose level has changed. `shown`
+  // contains the records that the clause includes now. Headings below the levels of the clause, and those
+  // that were in a closed branch, are only shown if the client has opened the branch that contains them now.
+  bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
+                      const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth) const;
+  // Call this before a heading is deleted or moved to a lower level. The headings below it will then belong
+  // to the headings before it. A table of contents must show them if it shows the branches to which they are
+  // added.
+  void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
+  // Call this after a heading was added or moved to another level, and the pages that show it contain it.
+  // Shows the other headings in the branches that are open because of it.
+  void CompleteBranches(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
+
+ private:
+  uint32_t GetHeadingDepth(const storage::CTumbler& position) const;
+  uint32_t GetNextHeadingDepth(const storage::CTumbler& heading) const;
+  std::optional<size_t> FindContentsClause(const CPage& page, const storage::CTumbler& heading) const;
+  AnySetPtr AddChildren(const AnySetPtr& headings, const storage::CTumbler& parent) const;
+  storage::Set DropDeeperThan(uint32_t depth, const storage::Set& siblings) const;
+  void OpenBranchesAbove(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
+  void CompleteBranchBelow(const storage::CTumbler& heading, uint32_t depth);
+  void ShowHeadings(CPage& page, size_t clause, AnySetPtr headings);
+
+  CBinder& binder_;
+  engine::CInfobase& infobase_;
+  OpenInfobase& searchedInfobase_;
+};
+
+}  // namespace retrieval
