@@ -421,6 +421,7 @@ void CBinder::RemoveRecordFromSets(tagSRVPAGE* origin, const CTumbler& position,
       sets.view = change.RemoveFrom(sets.view);
       change.AddEvent(page, TAV_PAGE_REMOVED, place.ordinal);
     }
+    if (sets.knownHeadings) sets.knownHeadings = change.RemoveFrom(sets.knownHeadings);
     sets.partitions = change.RemoveFrom(sets.partitions);
     page->CommitSets(std::move(sets));
     page->RemoveChangedRecord(position);

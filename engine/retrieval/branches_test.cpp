@@ -180,6 +180,23 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
   }
 }
 
+// The client hasn't closed the contents. They are only empty because two users have deleted all headings.
+TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
+  tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
+  ASSERT_NO_FATAL_FAILURE(Toggle({"B", "B"}));
+  tagSRVTAV* const colleague = Open("Law.tav", 2);
+  for (const char* name : {"B1", "B2"}) Destroy(colleague, ids_[name]);
+  Commit(colleague);
+  for (const char* name : {"A", "A1", "A1a", "A2", "B", "C"}) Destroy(tav, ids_[name]);
+  Commit(tav);
+  EXPECT_EQ(GetContents(), "");
+  AddAfter({}, "D", colleague);  // gets the position that A had
+  Commit(colleague);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_EQ(GetContents(), "D");
+  Srv_DestroyBinder(binder);
+}
+
 using Headings = std::vector<std::pair<CTumbler, uint32_t>>;  // positions and depths
 
 // Returns what KeepOpenBranches must return, one branch after another instead of level by level.

@@ -115,12 +115,12 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 // Goes through the levels from top to bottom. On each level, those headings are shown whose parents are open.
 Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, uint32_t depth,
                      const Set* filter) {
-  if (shown.Empty() && !known.Empty()) return {};  // the client has closed the entire table of contents
   std::vector<Set> levels;
   Set all;
   for (uint32_t i = 1; i < infobase.GetMaxLevelDepth(); ++i)
     all = Union(all, levels.emplace_back(infobase.GetHeadingsOfLevel(infobase.GetLevelIdAtDepth(i))));
   const Set shownBefore = Intersection(shown, all), knownBefore = Intersection(known, all);
+  if (shown.Empty() && !knownBefore.Empty()) return {};  // the client has closed the entire table of contents
 
   Set result;
   Set above{kRoot};  // the headings of all higher levels
