@@ -292,7 +292,10 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
       const bool isFiltered = i == 2 && !hits.Empty();
       SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(), kPages[i].second,
                               isFiltered ? &hits : nullptr};
-      if (!shown.Empty()) expected.AddBranches(0, headings.size(), 0);
+      // The contents stay empty if the client has closed them, but not if there was nothing to show before.
+      const auto isKnown = [&](const auto& heading) { return expected.known.Contains(heading.first); };
+      if (!shown.Empty() || std::ranges::none_of(headings, isKnown))
+        expected.AddBranches(0, headings.size(), 0);
       ASSERT_EQ(now, expected.result) << "step " << step << ", page " << i;
     }
   }
