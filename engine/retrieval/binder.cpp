@@ -476,7 +476,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
         restore(sets.includes[i], built.includes[i],
                 clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
-      const bool isInContents = contents.IsHeadingShown(clause, *sets.includes[i], position, depth, kNoLevel);
+      const bool isInContents = contents.IsHeadingShown(clause, sets.includes[i], position, depth, kNoLevel);
       if (isInContents && depth > clause.depth) sets.KeepBranchesOpen(i);
       if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isInContents)
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
@@ -535,7 +535,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
       const IncludeClause& clause = description.includes[i];
       if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
         const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
-        if (contents.IsHeadingShown(clause, *sets.includes[i], position, depth, oldDepth)) {
+        if (contents.IsHeadingShown(clause, sets.includes[i], position, depth, oldDepth)) {
           if (depth > clause.depth) sets.KeepBranchesOpen(i);
           sets.includes[i] = change.AddTo(sets.includes[i]);
         } else if (was) {

@@ -159,6 +159,8 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
       {"[include:[toc,1][heading]]", {"A"}, nullptr, "A1", 1, "A A1 A1a A2 B C D E F"},
       {"[include:[toc,1][heading]]", {}, nullptr, "D", 2, "A B C D E F"},
       {"[include:[toc,1][heading]]", {"A"}, "A1", "X", 1, "A A1 X A1a A2 B C D E F"},
+      {"[include:[toc,1][heading]]", {}, nullptr, "A", 2, "A A1 A2 B C D E F"},
+      {"[include:[toc,1][heading]]", {}, nullptr, "B", 2, "A A1 A2 B B1 B2 C D E F"},
       // A chapter with an open branch is now in a part whose branch was closed.
       {"[include:[toc,1][heading]]", {"F"}, nullptr, "F", 2, "A B C D E E1a E2 F F1a"},
       {"[include:[toc,2][heading]]", {"E", "E"}, "E", "X", 2, "A A1 A2 B B1 B2 C D E X E2 F"},

@@ -17,27 +17,21 @@ uint32_t ContentsUpdate::GetLevelDepth(const STAVID& level) const {
   return depth ? depth : kNoLevel;
 }
 
-bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
+bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown,
                                     const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
   if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
-  const auto contains = [&](const CTumbler& record) { return shown.FindExactTumbler(record).order == 0; };
-  const bool isShown = contains(heading);
-  const bool wasInClosedBranch = oldDepth <= clause.depth && !isShown;
-  if (depth <= clause.depth && !wasInClosedBranch) return true;
   if (clause.records != kToc) return depth <= clause.depth;  // other records don't mean that a branch is open
+  const bool wasInClosedBranch = oldDepth <= clause.depth;
+  if (Contains(shown, heading) || (depth <= clause.depth && !wasInClosedBranch)) return true;
   // The branch is open if other headings below the same parent are shown.
   auto& headings = infobase_.Get<engine::Headings>();
-  storage::CInfoItemIterator<storage::CBHeading> previous(infobase_.GetWorkingTransaction());
-  if (!previous.SkipBackTo(storage::CBHeading::KeyForPosition(heading))) return false;
-  const storage::CBHeading stored = *previous;
-  const CTumbler parent = headings.GetParentHeading(stored);
+  const auto stored =
+      storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading));
+  if (!stored) return false;
+  const CTumbler parent = headings.GetParentHeading(*stored);
   if (parent.Empty() && depth <= clause.depth) return true;
   const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
-  const bool isParentShown = contains(parent);
-  if (shown.GetCount(parent, end) > uint32_t{isParentShown} + isShown) return true;
-  // If there are no others, a heading that is already shown remains visible after its level has changed.
-  return isShown && isParentShown && headings.GetBranchEnd(stored) == end && previous.Previous() &&
-         previous->position == parent;
+  return shown->GetCount(parent, end) > uint32_t{Contains(shown, parent)};
 }
 
 // Returns the depth of the heading's level, or kNoLevel if there is no heading at this position.

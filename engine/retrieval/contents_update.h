@@ -21,10 +21,11 @@ class ContentsUpdate {
   uint32_t GetLevelDepth(const STAVID& level) const;
 
   // Reports whether a table of contents shows a heading that was added or whose level has changed. `shown`
-  // contains the records that the clause includes now. Headings below the levels of the clause, and those
-  // that were in a closed branch, are only shown if the client has opened the branch that contains them now.
-  bool IsHeadingShown(const IncludeClause& clause, const storage::CBasicSet& shown,
-                      const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth) const;
+  // contains the records that the clause includes now. Headings that were shown remain visible. Others are
+  // only shown if they are new headings of the usual levels, or if the client has opened the branch that
+  // contains them now.
+  bool IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown, const storage::CTumbler& heading,
+                      uint32_t depth, uint32_t oldDepth) const;
   // Call this before a heading is deleted or moved to a lower level. The headings below it will then belong
   // to the headings before it. A table of contents must show them if it shows the branches to which they are
   // added.
