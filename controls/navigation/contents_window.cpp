@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "controls/errors/infobase_access.h"
 #include "controls/navigation/strings.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
@@ -82,6 +83,10 @@ intptr_t ContentsWindow::CopyText(size_t size, char* buffer) {
 }
 
 // ---- The tree ----
+
+void ContentsWindow::OnPageChanged() {
+  if (Infobase() && CanReadInfobase(Infobase())) Guarded([&] { Tree().SkipEmptyLevels(); });
+}
 
 void ContentsWindow::SetOptions(const ContentsOptions& options) {
   const ContentsOptions before = Tree().Options();

@@ -59,6 +59,7 @@ class ContentsWindow final : public RowWindow {
   desk::AccessItem Describe(const Line& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
   bool OnCharacter(uint32_t character) override;
+  void OnPageChanged() override;
   void UpdateScrollBars() override;
   void ReportScrollBars() override;
   int32_t HorizontalOffset() const override { return horizontalOffset_; }

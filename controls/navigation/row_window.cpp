@@ -38,6 +38,7 @@ intptr_t RowWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t l
     case kShowMessage:
       isUpdatePosted_ = false;
       if (!rows_->Page() && !IsNone(GetWallpaper().object)) LoadWallpaper(traits_.wallpaper);
+      OnPageChanged();
       UpdateDisplay();
       return 0;
     case WM_PAINT:

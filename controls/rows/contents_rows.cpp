@@ -24,10 +24,10 @@ void ContentsRows::OnBound() {
   SkipEmptyLevels();
 }
 
-// Increases the depth until there are headings to show. If no heading uses the highest levels, the contents
-// would otherwise look empty.
 void ContentsRows::SkipEmptyLevels() {
-  if (!Page() || options_.onlyWithHits || !ShowsImmediately()) return;
+  if (!Page() || !ShowsImmediately()) return;
+  // If there are hits, the contents may be empty because no heading contains any of them.
+  if (options_.onlyWithHits && GetPageCounts(Page()).hits > 0) return;
   const uint32_t wanted = options_.depth;
   const auto isEmpty = [&] { return GetPageCounts(Page()).view == 0; };
   const auto hasLevelBelow = [&] {
@@ -40,7 +40,13 @@ void ContentsRows::SkipEmptyLevels() {
     UpdatePageDescription();
     empty = isEmpty();
   }
-  if (empty && std::exchange(options_.depth, wanted) != wanted) UpdatePageDescription();
+  if (options_.depth == wanted) return;
+  if (empty) {
+    options_.depth = wanted;
+    UpdatePageDescription();
+  } else {
+    MarkStale();
+  }
 }
 
 void ContentsRows::SetOptions(const ContentsOptions& options) {

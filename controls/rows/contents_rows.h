@@ -22,6 +22,9 @@ class ContentsRows final : public PageRows {
   // Also collapses the tree to the depth given in the options. If there are no headings at this depth, the
   // first deeper level that has some is shown instead.
   void SetOptions(const ContentsOptions& options);
+  // Increases the depth until there are headings to show. If no heading uses the highest levels, the contents
+  // would otherwise look empty. Call this after the page has changed.
+  void SkipEmptyLevels();
   // Stores the depth without changing the page. Used if the page's description has already been changed to
   // this depth.
   void SetKnownDepth(uint32_t depth) { options_.depth = depth; }
@@ -41,7 +44,6 @@ class ContentsRows final : public PageRows {
   void OnBound() override;
   bool ShowsImmediately() const override { return options_.depth != 0; }
   bool IsOfOlderFormat() const;
-  void SkipEmptyLevels();
 
   ContentsOptions options_;
 };

@@ -26,15 +26,10 @@ class TestBook {
     TAV_INIT(options);
     options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
     ExpectSuccess(Tav_CreateInfobaseA(session, "book.tav", &options, &infobase));
-    tagTAVSTYLE style;
-    tagTAVPARA para;
+    for (const char* name : {"Part", "Chapter", "Section"}) levels.push_back(AddLevel(name, "Normal Level"));
     tagTAVCHARA format;
-    TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
-    para.mask = format.mask = 0xFFFFFFFF;
-    for (const char* name : {"Part", "Chapter", "Section"}) {
-      ExpectSuccess(Tav_AddLevelA(infobase, name, "Normal Level", &style, &para, &format, nullptr,
-                                  &levels.emplace_back()));
-    }
+    TAV_INIT(format);
+    format.mask = 0xFFFFFFFF;
     constexpr uint32_t kIndexed = TAVFIELD_VALUE | TAVFIELD_OUTSIDE;
     ExpectSuccess(Tav_AddFieldA(infobase, "Year", 2, kIndexed, &format, 0, nullptr, &year));
     ExpectSuccess(
@@ -47,6 +42,17 @@ class TestBook {
   }
 
   static void ExpectSuccess(int32_t code) { EXPECT_EQ(code, 0) << Tav_GetErrorA(); }
+
+  tagTAVID AddLevel(const char* name, const char* nextLevel) {
+    tagTAVSTYLE style;
+    tagTAVPARA para;
+    tagTAVCHARA format;
+    TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
+    para.mask = format.mask = 0xFFFFFFFF;
+    tagTAVID level = {};
+    ExpectSuccess(Tav_AddLevelA(infobase, name, nextLevel, &style, &para, &format, nullptr, &level));
+    return level;
+  }
 
   // Adds a record after the one with the index `after` in `records`, or by default after the last one.
   tagTAVID Add(uint32_t depth, const std::string& text, const std::vector<Value>& values = {},

@@ -3,6 +3,7 @@
 #include "common/test_message.h"
 #include "controls/errors/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
 
 // Replaces the manager's function, so that the test can take rights away from the user without a rights
@@ -123,6 +124,24 @@ TEST_F(ContentsTest, FollowsQueriesAndChangesUntilPageIsDestroyed) {
   EXPECT_EQ(Contents_GetBinderPage(window_), nullptr);
   EXPECT_THAT(GetPaintedLines(), ElementsAre());
   EXPECT_EQ(Contents_SetCurrentRecord(window_, 0), ZRCTRL_NO_DATA);
+}
+
+TEST_F(ContentsTest, ShowsFirstLevelThatHasHeadings) {
+  Show();
+  const auto getLines = [&] {
+    ProcessPendingEvents();
+    return GetPaintedLines();
+  };
+  // In the middle of a long task, such as an import, headings of a higher level may still follow.
+  book_.Add(3, "Preface");
+  Loop_ProcessWindowEvents(nullptr);
+  book_.Add(2, "Oaks");
+  book_.Add(3, "Red oaks");
+  EXPECT_THAT(getLines(), ElementsAre("Oaks"));
+  Contents_SetShowHeadingsWithHits(window_, true);  // shows all headings, because there are no hits
+  book_.AddLevel("Volume", "Part");
+  book_.Save();
+  EXPECT_THAT(getLines(), ElementsAre("Oaks"));
 }
 
 TEST_F(ContentsTest, ContextLinesAlwaysShowTheHit) {
