@@ -207,6 +207,8 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"start page with a picture", "Opening Picture"},
       {"search several infobases at once", "Search All Books"},
       {"links are lost when I copy text into another book", "Copy to Book"},
+      {"bullet list", "Write List"},
+      {"rename a bookmark", "Bookmarks Dialog"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
@@ -299,6 +301,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Text vorlesen", "Read Aloud"},
       {"Text von einem Buch in ein anderes kopieren", "Copy to Book"},
       {"Wo finde ich die Einstellungen?", "General Options"},
+      {"Aufzählung", "Write List"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
