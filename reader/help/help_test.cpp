@@ -207,8 +207,11 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"start page with a picture", "Opening Picture"},
       {"search several infobases at once", "Search All Books"},
       {"links are lost when I copy text into another book", "Copy to Book"},
+      {"find a word", "Search Word"},
       {"bullet list", "Write List"},
+      {"who can read my notes", "Stored Notes"},
       {"rename a bookmark", "Bookmarks Dialog"},
+      {"table without borders", "Borders"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Print Pages"},
@@ -301,7 +304,10 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"Text vorlesen", "Read Aloud"},
       {"Text von einem Buch in ein anderes kopieren", "Copy to Book"},
       {"Wo finde ich die Einstellungen?", "General Options"},
+      {"Wort suchen", "Search Word"},
+      {"Datei öffnen", "Open Books"},
       {"Aufzählung", "Write List"},
+      {"wer kann meine Notizen lesen", "Stored Notes"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
