@@ -273,10 +273,11 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
 }
 
 // Damages each page of an infobase in turn. If the title or the formats can't be read, the infobase must be
-// read-only. Otherwise, typing, saving and searching either work or explain what to do.
+// read-only until the file is replaced with a backup. Otherwise, typing, saving and searching either work or
+// explain what to do.
 TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   constexpr int64_t kPageSize = 4096;
-  StartOnBook({{"TTL", "Garden"}});
+  StartOnBook({{"TTL", "Garden"}, {"FON", "\xF0\0\1\2Serif"s}});
   tagTAVID level;
   RequireSuccess(Tav_GetLevelIDA(TavView_GetTav(View()), "Part", &level));
   const auto isComplete = [&] {
@@ -329,6 +330,7 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
     EXPECT_TRUE(TavView_Refresh(&GetViewData())) << uikit::Brevio_GetError();
     EXPECT_EQ(GetViewData().editing, EditingState::kAllowed);
     EXPECT_TRUE(isComplete());
+    EXPECT_TRUE(TavView_GetInfobaseFont(View()));
   }
   EXPECT_GT(incomplete, 1);
   EXPECT_GT(notSaved, 1);

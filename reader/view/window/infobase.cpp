@@ -91,8 +91,10 @@ void AddListPages(tagTAVVIEW* view) {
   view->hitListPage = view->contentsPage = nullptr;
 }
 
-// Shows the hit list and the contents if a damaged infobase was replaced with a backup.
-void RestoreLists(tagTAVVIEW* view) {
+// If a damaged infobase was replaced with a backup, shows what could not be read before.
+void ReloadDamagedParts(tagTAVVIEW* view) {
+  if (view->paneDamage.empty() && view->reportedDamage.empty()) return;
+  TavView_LoadInfobaseFont(view);
   if (view->paneDamage.empty()) return;
   AddListPages(view);
   if (!view->paneDamage.empty()) return;
@@ -311,7 +313,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   for (const ZWND window : ViewSite_GetViews()) {
     tagTAVVIEW* other = TavView_GetViewData(window);
     if (!other || other->infobase != view->infobase) continue;
-    RestoreLists(other);
+    ReloadDamagedParts(other);
     if (other != view && other->lastQuery) other->lastQuery->isUnchecked = true;
   }
   if (!TavView_CheckForDamage(view)) return false;
