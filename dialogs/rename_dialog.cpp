@@ -45,7 +45,7 @@ class CRenameDlg : public uikit::CZRDialog {
   }
 
   bool UpdateData(bool save) override {
-    ExchangeFieldValue(save, kNewName, &name_);
+    ShowOrSaveValue(save, kNewName, &name_);
     if (!save || (!name_.empty() && !platform::EqualNoCase(name_, "(None)"))) return true;
     Dlg_MessageBox(Window(), GetString(msg::kUnusableName), uikit::Brevio_GetTitle(), kIconWarning);
     return false;

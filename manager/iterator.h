@@ -78,6 +78,7 @@ class IteratorStore {
   // Reloads all lists that depend on the text and the levels of records.
   void ReloadTerms();
 
+  // Returns the number of names in the list.
   uint32_t Count(CInfobase& infobase, const NameList& list);
 
  private:

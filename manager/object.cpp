@@ -54,7 +54,7 @@ CObject& CObject::Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode) {
   auto object = std::make_unique<CObject>(infobase, id, mode);
   if (object->IsWritable()) infobase.RequireRight(TAV_RIGHT_WRITE);
   if (mode & TAVOBJECT_READ) {
-    object->LoadCopy();
+    object->CopyFromServer();
   } else if (mode & TAVOBJECT_WRITE) {
     object->copy_.emplace();
   } else {
@@ -84,7 +84,7 @@ void CObject::Discard() {
 
 // Reads the object from beginning to end. When reading backward, the server would have to start at the
 // beginning again.
-void CObject::LoadCopy() {
+void CObject::CopyFromServer() {
   OpenOnServer(kReadAccess);
   try {
     copy_.emplace();

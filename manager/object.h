@@ -39,7 +39,7 @@ class CObject : public tagTAVOBJECT {
   bool IsWritable() const { return mode_ & (TAVOBJECT_WRITE | TAVOBJECT_REPLACE); }
   void OpenOnServer(uint32_t access);
   void CloseOnServer(bool keepChanges);
-  void LoadCopy();
+  void CopyFromServer();
   void MarkChanged();
   void RunAndKeepFailure(const std::function<void()>& work);
   std::string Name() const;

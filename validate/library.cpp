@@ -109,7 +109,7 @@ FLT_EXPORT int32_t DllUnregisterServer() {
 FLT_READER(, validate::FrCheckLks)
 FLT_WRITER(, validate::ToCheckLks)
 FLT_STEP(ValToVDB, validate::RunValidation)
-FLT_PAGES(Step, ValToVDB, validate::ValidationPages)
+FLT_PAGES(Step, ValToVDB, validate::GetOptionPagesForValidation)
 FLT_STEP(ValFromVDB, validate::RunReport)
 FLT_CHAIN(DropLinks, validate::BadLinkRemover)
 FLT_PAGES(ChainFlt, DropLinks, validate::NoPages)

@@ -146,7 +146,7 @@ OptionPage ItemsPage(const tagFLTOPTDATA& data) {
 
 }  // namespace
 
-std::vector<OptionPage> ValidationPages(const tagFLTOPTDATA& data) {
+std::vector<OptionPage> GetOptionPagesForValidation(const tagFLTOPTDATA& data) {
   OptionPage syntax = SyntaxPage();
   if (FltOptGetInt(data.reader, "SyntaxOnly", 0) > 0) {
     syntax.procedure = std::make_shared<SyntaxOnlyProcedure>();

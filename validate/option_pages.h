@@ -7,6 +7,6 @@ namespace validate {
 
 // Returns the pages for syntax, links and items. If the step checks only the syntax, returns only the first
 // page.
-std::vector<flt::OptionPage> ValidationPages(const tagFLTOPTDATA& data);
+std::vector<flt::OptionPage> GetOptionPagesForValidation(const tagFLTOPTDATA& data);
 
 }  // namespace validate

@@ -69,14 +69,14 @@ std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& 
 
 class LinkDialog : public QueryDialog {
  public:
-  LinkDialog(ZWND parent, tagQUERYDLGA& record, DialogComponent component, std::string query, tagTAV* home,
-             std::unique_ptr<Target> target)
-      : QueryDialog(kLinkDialog, parent, record, std::move(component), std::move(query)), home_(home) {
+  LinkDialog(ZWND parent, tagQUERYDLGA& parameters, DialogComponent component, std::string query,
+             tagTAV* home, std::unique_ptr<Target> target)
+      : QueryDialog(kLinkDialog, parent, parameters, std::move(component), std::move(query)), home_(home) {
     SetTarget(std::move(target));
   }
 
  private:
-  bool IsLink() const { return record_.infobasePath != nullptr; }
+  bool IsLink() const { return parameters_.infobasePath != nullptr; }
   void OnHelp(int) override { SendHelp(IsLink() ? QUERYDLG_LINK : QUERYDLG_QUERY); }
 
   void OnInitDialog() override {
@@ -115,11 +115,11 @@ class LinkDialog : public QueryDialog {
 
   void OnAccepted() override {
     if (IsLink())
-      record_.infobasePath[target_->path.copy(record_.infobasePath, QUERYDLG_PATH_SIZE - 1)] = '\0';
+      parameters_.infobasePath[target_->path.copy(parameters_.infobasePath, QUERYDLG_PATH_SIZE - 1)] = '\0';
   }
 
   void SetTarget(std::unique_ptr<Target> target) {
-    tagTAVBINDER* binder = record_.binder && !target->opened ? record_.binder : target->binder.get();
+    tagTAVBINDER* binder = parameters_.binder && !target->opened ? parameters_.binder : target->binder.get();
     component_.SetInfobase(Tav_GetBinderTav(binder), binder);
     target_ = std::move(target);
   }
@@ -177,17 +177,17 @@ int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog)
 int32_t Query_LinkDialogA(ZWND parent, tagTAV* infobase, tagQUERYHISTORY* history, tagTAVID* infobaseId,
                           char* infobasePath, char* query, uint32_t* length, uint32_t size,
                           int32_t* hitsOnly) {
-  tagQUERYDLGA record{.history = history,
-                      .flags = hitsOnly ? QUERYDLG_HITS_ONLY : 0u,
-                      .query = query,
-                      .querySize = size,
-                      .queryLength = length ? *length : 0,
-                      .hitsOnly = hitsOnly ? *hitsOnly : 0,
-                      .infobaseId = infobaseId ? *infobaseId : tagTAVID{},
-                      .infobasePath = infobasePath};
-  const int32_t result = Query_LinkDialogExA(parent, infobase, &record);
-  StoreIfNotNull(infobaseId, record.infobaseId);
-  StoreIfNotNull(length, record.queryLength);
-  StoreIfNotNull(hitsOnly, record.hitsOnly);
+  tagQUERYDLGA parameters{.history = history,
+                          .flags = hitsOnly ? QUERYDLG_HITS_ONLY : 0u,
+                          .query = query,
+                          .querySize = size,
+                          .queryLength = length ? *length : 0,
+                          .hitsOnly = hitsOnly ? *hitsOnly : 0,
+                          .infobaseId = infobaseId ? *infobaseId : tagTAVID{},
+                          .infobasePath = infobasePath};
+  const int32_t result = Query_LinkDialogExA(parent, infobase, &parameters);
+  StoreIfNotNull(infobaseId, parameters.infobaseId);
+  StoreIfNotNull(length, parameters.queryLength);
+  StoreIfNotNull(hitsOnly, parameters.hitsOnly);
   return result;
 }

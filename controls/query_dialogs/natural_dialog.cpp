@@ -12,26 +12,27 @@ using templates::kFirstField;
 
 constexpr uint32_t kNaturalDialog = 103;
 
-DialogComponent NaturalComponent(const tagQUERYDLGA& record) {
-  return AttachBinder(
-      {record.component ? record.component : query::kNaturalComponent, query::kNaturalComponent}, record);
+DialogComponent NaturalComponent(const tagQUERYDLGA& parameters) {
+  return ConnectToBinder(
+      {parameters.component ? parameters.component : query::kNaturalComponent, query::kNaturalComponent},
+      parameters);
 }
 
 class NaturalDialog : public SearchDialog {
  public:
-  NaturalDialog(ZWND parent, tagQUERYDLGA& record)
-      : SearchDialog(kNaturalDialog, parent, record, NaturalComponent(record), 0) {}
+  NaturalDialog(ZWND parent, tagQUERYDLGA& parameters)
+      : SearchDialog(kNaturalDialog, parent, parameters, NaturalComponent(parameters), 0) {}
 
  private:
   bool UpdateData(bool) override {
-    Dlg_SetText(Window(), kFirstField, query::SplitPrefix(GetQueryText(record_)).query);
+    Dlg_SetText(Window(), kFirstField, query::SplitPrefix(GetQueryText(parameters_)).query);
     return true;
   }
   void OnHelp(int) override { SendHelp(QUERYDLG_NATURAL); }
 
   std::string GetQuery() override { return Dlg_Text(Window(), kFirstField); }
   std::string GetOptions() override {
-    return record_.maxHits ? query::MakeMaxHitsOption(record_.maxHits) : "";
+    return parameters_.maxHits ? query::MakeMaxHitsOption(parameters_.maxHits) : "";
   }
 
   void ShowSearching(bool isSearching) override {
@@ -51,9 +52,9 @@ int32_t NaturalQuery_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
 
 int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query,
                              uint32_t size, int32_t* checkedBranches, uint32_t maxHits) {
-  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, nullptr);
-  record.maxHits = maxHits;
-  const int32_t result = NaturalQuery_DialogExA(parent, &record);
-  StoreIfNotNull(checkedBranches, record.checkedBranches);
+  tagQUERYDLGA parameters = MakeDialogParameters(binder, history, query, size, checkedBranches, nullptr);
+  parameters.maxHits = maxHits;
+  const int32_t result = NaturalQuery_DialogExA(parent, &parameters);
+  StoreIfNotNull(checkedBranches, parameters.checkedBranches);
   return result;
 }

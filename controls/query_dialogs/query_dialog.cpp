@@ -35,11 +35,11 @@ std::string GetLevelName(tagTAV* infobase, const tagTAVID& level) {
 
 }  // namespace
 
-QueryDialog::QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+QueryDialog::QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
                          std::string query)
-    : SearchDialog(dialogId, parent, record, std::move(component), TAVQUERY_COUNT_PARTITIONS),
+    : SearchDialog(dialogId, parent, parameters, std::move(component), TAVQUERY_COUNT_PARTITIONS),
       firstQuery_(std::move(query)) {
-  SetSize({record.width, record.height});
+  SetSize({parameters.width, parameters.height});
 }
 
 std::string QueryDialog::GetQuery() {
@@ -57,7 +57,7 @@ void QueryDialog::OnInitDialog() {
   Dlg_SetText(Window(), kResultsText, "");
   Wnd_Enable(GetControl(kResultsMap), component_.HasQueryMap());
   for (const int id : {kWordList, kResultsMap})
-    if (record_.font) Wnd_SetFont(GetControl(id), *record_.font);
+    if (parameters_.font) Wnd_SetFont(GetControl(id), *parameters_.font);
   SearchDialog::OnInitDialog();
 
   StartWordList();
@@ -81,8 +81,8 @@ void QueryDialog::OnDestroy() {
   mouseFilter_ = {};
   StopWordList();
   if (Dlg_IsResizable(Window())) {
-    record_.width = GetSize().width;
-    record_.height = GetSize().height;
+    parameters_.width = GetSize().width;
+    parameters_.height = GetSize().height;
   }
   SearchDialog::OnDestroy();
 }
@@ -173,14 +173,14 @@ void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
   ShowMapNodes(GetControl(kResultsMap), std::move(nodes));
 }
 
-DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record) {
-  const std::string_view name = record.component ? record.component : query::kAdvancedComponent;
+DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& parameters) {
+  const std::string_view name = parameters.component ? parameters.component : query::kAdvancedComponent;
   return {query::SplitPrefix(query, name).component, query::kAdvancedComponent};
 }
 
-DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record) {
-  if (!record.binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
-  component.SetInfobase(Tav_GetBinderTav(record.binder), record.binder);
+DialogComponent ConnectToBinder(DialogComponent component, const tagQUERYDLGA& parameters) {
+  if (!parameters.binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
+  component.SetInfobase(Tav_GetBinderTav(parameters.binder), parameters.binder);
   return component;
 }
 
@@ -202,7 +202,7 @@ using namespace controls;
 int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
   return Guarded([&] {
     const std::string_view given = GetQueryText(*dialog);
-    return QueryDialog(kQueryDialog, parent, *dialog, AttachBinder(ComponentFor(given, *dialog), *dialog),
+    return QueryDialog(kQueryDialog, parent, *dialog, ConnectToBinder(ComponentFor(given, *dialog), *dialog),
                        std::string(query::SplitPrefix(given).query))
         .Run();
   });
@@ -210,12 +210,12 @@ int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog) {
 
 int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                       int32_t* checkedBranches, int32_t* applyToAll, ZSIZE* dialogSize) {
-  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
-  record.width = dialogSize ? dialogSize->width : 0;
-  record.height = dialogSize ? dialogSize->height : 0;
-  const int32_t result = Query_DialogExA(parent, &record);
-  StoreIfNotNull(checkedBranches, record.checkedBranches);
-  StoreIfNotNull(applyToAll, record.applyToAll);
-  StoreIfNotNull(dialogSize, {record.width, record.height});
+  tagQUERYDLGA parameters = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
+  parameters.width = dialogSize ? dialogSize->width : 0;
+  parameters.height = dialogSize ? dialogSize->height : 0;
+  const int32_t result = Query_DialogExA(parent, &parameters);
+  StoreIfNotNull(checkedBranches, parameters.checkedBranches);
+  StoreIfNotNull(applyToAll, parameters.applyToAll);
+  StoreIfNotNull(dialogSize, {parameters.width, parameters.height});
   return result;
 }

@@ -11,7 +11,7 @@ namespace controls {
 class QueryDialog : public SearchDialog {
  public:
   // `query` is the initial text of the first field, without the prefix that names a query component.
-  QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+  QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
               std::string query);
 
  protected:
@@ -46,14 +46,14 @@ class QueryDialog : public SearchDialog {
   desk::Subscription keyFilter_, mouseFilter_;
 };
 
-// Returns the component that the prefix of `query` names. If there is no prefix, the one in the record is
-// used, or else the advanced query component.
-DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record);
-// Connects the component to the record's binder. Throws if the record has none.
-DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record);
+// Returns the component that the prefix of `query` names. If there is no prefix, uses the one in
+// `parameters`, or else the advanced query component.
+DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& parameters);
+// Connects the component to the binder in `parameters`. Throws if there is none.
+DialogComponent ConnectToBinder(DialogComponent component, const tagQUERYDLGA& parameters);
 
-// For exported functions that have separate parameters instead of a record: `MakeDialogParameters` creates a
-// record from them, and `StoreIfNotNull` copies the results back.
+// For exported functions that have a parameter for each value: `MakeDialogParameters` combines them in a
+// struct, and `StoreIfNotNull` copies the results back.
 tagQUERYDLGA MakeDialogParameters(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                                   const int32_t* checkedBranches, const int32_t* applyToAll);
 template <class Value>

@@ -31,17 +31,19 @@ constexpr std::pair<uint32_t, int> kOptionalControls[] = {{QUERYDLG_APPLY_TO_ALL
 
 }  // namespace
 
-std::string_view GetQueryText(const tagQUERYDLGA& record) {
-  return record.query ? std::string_view(record.query, strnlen(record.query, record.querySize)) : "";
+std::string_view GetQueryText(const tagQUERYDLGA& parameters) {
+  return parameters.query
+             ? std::string_view(parameters.query, strnlen(parameters.query, parameters.querySize))
+             : "";
 }
 
-SearchDialog::SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
-                           uint32_t searchOptions)
+SearchDialog::SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters,
+                           DialogComponent component, uint32_t searchOptions)
     : CZRDialog(dialogId, parent),
-      record_(record),
+      parameters_(parameters),
       component_(std::move(component)),
       search_(*this, searchOptions),
-      history_(record.history) {}
+      history_(parameters.history) {}
 
 int32_t SearchDialog::Run(const StoredDialog* stored) {
   const DialogProc procedure = [this, inner = MakeDialogProc()](ZWND dialog, uint32_t message,
@@ -67,24 +69,24 @@ void SearchDialog::OnInitDialog() {
     if (!IsField(id)) continue;
     if (!currentField_) currentField_ = id;
     Dlg_SetMaxLength(Window(), id, INT_MAX);
-    if (record_.font) Wnd_SetFont(GetControl(id), *record_.font);
+    if (parameters_.font) Wnd_SetFont(GetControl(id), *parameters_.font);
   }
   Dlg_Show(Window(), kAnimation, false);
   ShowOptionBoxes();
   EnableHistoryButtons();
   CZRDialog::OnInitDialog();
-  if (settings.showsPreviousQuery && GetQueryText(record_).empty()) Restore(history_.MoveToPrevious());
+  if (settings.showsPreviousQuery && GetQueryText(parameters_).empty()) Restore(history_.MoveToPrevious());
   Dlg_FocusControl(Window(), currentField_);
   ScheduleSearch({});
 }
 
 void SearchDialog::ShowOptionBoxes() {
-  for (const auto& [flag, id] : kOptionalControls) Dlg_Show(Window(), id, record_.flags & flag);
-  Dlg_SetChecked(Window(), kHitsOnlyBox, record_.flags & QUERYDLG_HITS_ONLY && record_.hitsOnly);
+  for (const auto& [flag, id] : kOptionalControls) Dlg_Show(Window(), id, parameters_.flags & flag);
+  Dlg_SetChecked(Window(), kHitsOnlyBox, parameters_.flags & QUERYDLG_HITS_ONLY && parameters_.hitsOnly);
   Dlg_SetChecked(Window(), kCheckedBranchesBox,
-                 record_.flags & QUERYDLG_CHECKED_BRANCHES && record_.checkedBranches);
+                 parameters_.flags & QUERYDLG_CHECKED_BRANCHES && parameters_.checkedBranches);
   Dlg_Enable(Window(), kCheckedBranchesBox,
-             record_.flags & QUERYDLG_CHECKED_BRANCHES && !component_.IsInfobaseInOlderFormat() &&
+             parameters_.flags & QUERYDLG_CHECKED_BRANCHES && !component_.IsInfobaseInOlderFormat() &&
                  HasChecks(component_.Binder()));
 }
 
@@ -161,7 +163,7 @@ void SearchDialog::AcceptOrReject(const LiveSearch::SearchResult& result, bool a
     if (!reason.empty()) return ShowRejection(reason);
   }
   const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : PrepareQueryForCaller(typed);
-  if (!given || !record_.query || given->size() >= record_.querySize)
+  if (!given || !parameters_.query || given->size() >= parameters_.querySize)
     return ShowRejection(Ctl_Text(msg::kQueryTooLong));
   if (!search_.CommitQuery()) return;
   history_.Append(TakeSnapshot());
@@ -176,14 +178,14 @@ void SearchDialog::ShowRejection(const std::string& reason) {
 }
 
 void SearchDialog::StoreDialogResults(const std::string& query, bool appliesToAll) {
-  record_.queryLength = static_cast<uint32_t>(query.copy(record_.query, query.size()));
-  record_.query[query.size()] = '\0';
+  parameters_.queryLength = static_cast<uint32_t>(query.copy(parameters_.query, query.size()));
+  parameters_.query[query.size()] = '\0';
   // A query template without this check box always searches the whole infobase, so the result is 0.
-  if (record_.flags & QUERYDLG_CHECKED_BRANCHES)
-    record_.checkedBranches = Dlg_IsChecked(Window(), kCheckedBranchesBox);
-  if (Dlg_IsShown(Window(), kHitsOnlyBox)) record_.hitsOnly = Dlg_IsChecked(Window(), kHitsOnlyBox);
-  record_.applyToAll = appliesToAll;
-  Check(Tav_GetID(component_.Infobase(), &record_.infobaseId));
+  if (parameters_.flags & QUERYDLG_CHECKED_BRANCHES)
+    parameters_.checkedBranches = Dlg_IsChecked(Window(), kCheckedBranchesBox);
+  if (Dlg_IsShown(Window(), kHitsOnlyBox)) parameters_.hitsOnly = Dlg_IsChecked(Window(), kHitsOnlyBox);
+  parameters_.applyToAll = appliesToAll;
+  Check(Tav_GetID(component_.Infobase(), &parameters_.infobaseId));
 }
 
 void SearchDialog::OnCancel() {

@@ -18,7 +18,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   int32_t Run(const desk::StoredDialog* stored = nullptr);
 
  protected:
-  SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
+  SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
                uint32_t searchOptions);
 
   // Returns the query that the user has entered, in the syntax of the query component.
@@ -54,7 +54,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   // identify it.
   ZWND CommandSender() const { return sender_; }
 
-  tagQUERYDLGA& record_;
+  tagQUERYDLGA& parameters_;
   DialogComponent component_;
   LiveSearch search_;
 
@@ -81,7 +81,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   bool showsSearching_ = false;
 };
 
-// Returns the text in the record's buffer, which may not have a terminating zero.
-std::string_view GetQueryText(const tagQUERYDLGA& record);
+// Returns the text in the buffer for the query, which may not have a terminating zero.
+std::string_view GetQueryText(const tagQUERYDLGA& parameters);
 
 }  // namespace controls

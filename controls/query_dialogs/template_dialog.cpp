@@ -57,8 +57,8 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
 
 class TemplateDialog : public QueryDialog {
  public:
-  TemplateDialog(ZWND parent, tagQUERYDLGA& record, TemplateFile file)
-      : QueryDialog(0, parent, record, AttachBinder(ComponentFor(file.query, {}), record), ""),
+  TemplateDialog(ZWND parent, tagQUERYDLGA& parameters, TemplateFile file)
+      : QueryDialog(0, parent, parameters, ConnectToBinder(ComponentFor(file.query, {}), parameters), ""),
         file_(std::move(file)),
         form_(ToStoredDialog(file_, Purpose::kQueryDialog)),
         text_(query::SplitPrefix(file_.query).query) {}
@@ -112,9 +112,9 @@ int32_t Query_TemplateExA(ZWND parent, const char* name, tagQUERYDLGA* dialog) {
 
 int32_t Query_TemplateA(ZWND parent, tagTAVBINDER* binder, const char* name, tagQUERYHISTORY* history,
                         char* query, uint32_t size, int32_t* checkedBranches, int32_t* applyToAll) {
-  tagQUERYDLGA record = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
-  const int32_t result = Query_TemplateExA(parent, name, &record);
-  StoreIfNotNull(checkedBranches, record.checkedBranches);
-  StoreIfNotNull(applyToAll, record.applyToAll);
+  tagQUERYDLGA parameters = MakeDialogParameters(binder, history, query, size, checkedBranches, applyToAll);
+  const int32_t result = Query_TemplateExA(parent, name, &parameters);
+  StoreIfNotNull(checkedBranches, parameters.checkedBranches);
+  StoreIfNotNull(applyToAll, parameters.applyToAll);
   return result;
 }

@@ -86,7 +86,7 @@ class CProgramLinkDlg : public uikit::CZRDialog {
 
   bool UpdateData(bool save) override {
     Dlg_SetMaxLength(Window(), kCommandLine, static_cast<int>(maxLength_));
-    ExchangeFieldValue(save, kCommandLine, commandLine_);
+    ShowOrSaveValue(save, kCommandLine, commandLine_);
     return true;
   }
 
@@ -132,7 +132,7 @@ class CWebLinkDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     constexpr size_t kMaxTypedLength = 4095;
     Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kMaxTypedLength, address_->size())));
-    ExchangeFieldValue(save, kAddress, address_);
+    ShowOrSaveValue(save, kAddress, address_);
     if (save && NeedsScheme(*address_) && FindLinkedInfobase(infobase_, *address_).empty())
       address_->insert(0, "https://");
     OnCommand(kAddress, kChanged);

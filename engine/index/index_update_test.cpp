@@ -309,19 +309,19 @@ TEST_F(IndexUpdateTest, PathsWorkWithoutIndexOfHeadings) {
     for (int i = 100; i < 140; ++i) longOne += std::to_string(i) + ", ";
     add(longOne, chapter);
     Commit(tav);
-    EXPECT_EQ(GetHeadingSet(infobase, chapter, "Fig*").GetCount(), 2u);
+    EXPECT_EQ(FindHeadingsByPath(infobase, chapter, "Fig*").GetCount(), 2u);
     EXPECT_EQ(FindHeadingId(infobase, "plum tree"), order[1]);
     EXPECT_EQ(FindHeadingId(infobase, "fig tree\1plum tree"), order[3]);
     EXPECT_THROW(FindHeadingId(infobase, "plum tree\1plum tree"), common::CException);
     for (const char* spelling : {"grosse feige", "gro\337e feige", "gross* feige", "gro\337* feige"})
-      EXPECT_EQ(GetHeadingSet(infobase, chapter, spelling).GetCount(), 2u) << spelling;
+      EXPECT_EQ(FindHeadingsByPath(infobase, chapter, spelling).GetCount(), 2u) << spelling;
     EXPECT_EQ(FindHeadingId(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
     EXPECT_EQ(FindHeadingId(infobase, "gro\337e feigen"), order[6]);
     for (const size_t length : {longOne.size(), size_t{127}}) {
       // The complete text, and the part that lists show.
       const std::string text = longOne.substr(0, length);
       EXPECT_EQ(FindHeadingId(infobase, text), order[7]);
-      EXPECT_EQ(GetHeadingSet(infobase, chapter, text).GetCount(), 1u);
+      EXPECT_EQ(FindHeadingsByPath(infobase, chapter, text).GetCount(), 1u);
     }
   }
 }

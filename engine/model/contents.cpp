@@ -212,14 +212,14 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 
 // Uses the set in the index, unless some records have not been indexed yet. In this case, this set is
 // outdated, and the headings are collected from the tree of headings, which is always up to date.
-Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
+Set GetHeadingsOfLevel(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));
   if (!infobase.Get<LevelList>().LevelIdInUse(level)) ThrowUnknownLevel(level);
   return CollectLevelSet(infobase, level);
 }
 
-Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
+Set GetHeadingsDownToLevel(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(storage::NextId(level)));
   LevelList& levels = infobase.Get<LevelList>();
@@ -277,17 +277,18 @@ Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& candidates
 
 }  // namespace
 
-Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view path, STAVID* lastLevel) {
+Set FindHeadingsByPath(CInfobase& infobase, const STAVID& firstLevel, std::string_view path,
+                       STAVID* lastLevel) {
   LevelList& levels = infobase.Get<LevelList>();
-  STAVID at = level;
+  STAVID at = firstLevel;
   Set found;
-  uint32_t depth = levels.GetDepthOfLevel(level);
+  uint32_t depth = levels.GetDepthOfLevel(firstLevel);
   bool isFirst = true;
   const std::vector<HeadingText> components = SplitPath(infobase, path);
   for (size_t i = 0; i < components.size(); ++i, ++depth) {
     if (components[i][0].empty() && i + 1 < components.size()) continue;
     at = levels.GetLevelIdAtDepth(depth);
-    Set candidates = CreateLevelSet(infobase, at);
+    Set candidates = GetHeadingsOfLevel(infobase, at);
     if (!isFirst) {
       storage::CRangeSet ranges;
       for (storage::SetCursor heading(found); !heading.AtEnd(); heading.Next())
@@ -301,7 +302,7 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
   return found;
 }
 
-Set CreateChildSet(CInfobase& infobase, const CTumbler& parent, ChildDepth depth, const Set* filter) {
+Set GetHeadingsBelow(CInfobase& infobase, const CTumbler& parent, ChildDepth depth, const Set* filter) {
   Set set;
   const auto add = [&](const CBHeading& heading, const CTumbler& end) {
     const uint32_t next = filter ? filter->LowerBound(heading.position) : 0;

@@ -24,21 +24,21 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path);
 // Reports whether the index contains the current texts of all headings.
 bool HasIndexedHeadings(CInfobase& infobase);
 
-// `CreateLevelSet` returns all headings of a level. `CreateHeadingSet` also includes those of all higher
-// levels.
-storage::Set CreateLevelSet(CInfobase& infobase, const STAVID& level);
-storage::Set CreateHeadingSet(CInfobase& infobase, const STAVID& level);
-// Returns the headings with this path. The first text in the path belongs to a heading of the given level.
+// `GetHeadingsOfLevel` returns all headings of a level. `GetHeadingsDownToLevel` also includes those of all
+// higher levels.
+storage::Set GetHeadingsOfLevel(CInfobase& infobase, const STAVID& level);
+storage::Set GetHeadingsDownToLevel(CInfobase& infobase, const STAVID& level);
+// Returns the headings with this path. The first text in the path belongs to a heading of `firstLevel`.
 // The texts can contain wildcards, and an empty text stands for all headings. `lastLevel` receives the level
 // of the returned headings.
-storage::Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view path,
-                           STAVID* lastLevel = nullptr);
+storage::Set FindHeadingsByPath(CInfobase& infobase, const STAVID& firstLevel, std::string_view path,
+                                STAVID* lastLevel = nullptr);
 
 enum class ChildDepth { kChildren, kAll };
 // Returns the headings below the one at the position `parent`, or those at the top if `parent` is empty.
 // `depth` specifies whether only direct children are included. If `filter` is given, headings are included
 // only if their ranges contain one of these records.
-storage::Set CreateChildSet(CInfobase& infobase, const storage::CTumbler& parent, ChildDepth depth,
-                            const storage::Set* filter = nullptr);
+storage::Set GetHeadingsBelow(CInfobase& infobase, const storage::CTumbler& parent, ChildDepth depth,
+                              const storage::Set* filter = nullptr);
 
 }  // namespace engine

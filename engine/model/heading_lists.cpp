@@ -31,7 +31,7 @@ void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextFo
   storage::CSetCache& cache = infobase.GetSetCache();
   std::shared_ptr<const storage::CBasicSet> children = cache.Find(ChildrenOf(parent));
   if (!children) {
-    children = std::make_shared<const Set>(CreateChildSet(infobase, parent, ChildDepth::kChildren));
+    children = std::make_shared<const Set>(GetHeadingsBelow(infobase, parent, ChildDepth::kChildren));
     cache.Add(std::make_unique<ChildrenOf>(parent), children);
   }
   ListHeadings(infobase, children->GetOrderedSet(), textForm, request);
@@ -46,7 +46,7 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
   const LanguageInfo& language = infobase_.GetLanguageInfo();
   // Maps the sort key and the words of each heading to its original text.
   std::map<std::pair<std::vector<uint8_t>, std::string>, std::string> sorted;
-  const Set headings = GetHeadingSet(infobase_, level, path);
+  const Set headings = FindHeadingsByPath(infobase_, level, path);
   for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
     std::string original = GetHeading(infobase_, heading.Position(), kMaxHeading);
     std::string words = NormalizeHeading(infobase_, original);

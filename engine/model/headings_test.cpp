@@ -66,16 +66,17 @@ class HeadingsTest : public RecordsTest {
       ends.push_back(end);
     }
 
-    ASSERT_EQ(CreateChildSet(infobase, {}, ChildDepth::kChildren), children[{}]);
+    ASSERT_EQ(GetHeadingsBelow(infobase, {}, ChildDepth::kChildren), children[{}]);
     if (records.empty()) return;
     const storage::Set within{GetPosition(tav, records[records.size() / 3].id)};
     for (size_t i = 0; i < all.size(); ++i) {
       const CTumbler& parent = all[i].first;
-      ASSERT_EQ(CreateChildSet(infobase, parent, ChildDepth::kChildren), children[parent]) << "heading " << i;
+      ASSERT_EQ(GetHeadingsBelow(infobase, parent, ChildDepth::kChildren), children[parent])
+          << "heading " << i;
       storage::Set below;
       for (size_t j = i + 1; j < all.size() && all[j].first < ends[i]; ++j)
         if (within.GetCount(all[j].first, ends[j]) != 0) below.Add(all[j].first);
-      ASSERT_EQ(CreateChildSet(infobase, parent, ChildDepth::kAll, &within), below) << "heading " << i;
+      ASSERT_EQ(GetHeadingsBelow(infobase, parent, ChildDepth::kAll, &within), below) << "heading " << i;
     }
   }
 

@@ -402,7 +402,7 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
   const auto kept = shared_from_this();
   RememberDeletedHit(position);
   ContentsUpdate contents(*this);
-  contents.ShowHeadingsBelow(position, contents.GetLevelDepth(level), kNoLevel);
+  contents.ShowHeadingsLeavingBranch(position, contents.GetLevelDepth(level), kNoLevel);
   RemoveRecordFromSets(origin, position, level);
 }
 
@@ -507,7 +507,8 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
   if (oldLevel == newLevel || IsNone(oldLevel)) return;
   const auto kept = shared_from_this();
   ContentsUpdate contents(*this);
-  contents.ShowHeadingsBelow(position, contents.GetLevelDepth(oldLevel), contents.GetLevelDepth(newLevel));
+  contents.ShowHeadingsLeavingBranch(position, contents.GetLevelDepth(oldLevel),
+                                     contents.GetLevelDepth(newLevel));
   DeselectBranch(origin, position);
 }
 

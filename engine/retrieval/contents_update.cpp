@@ -73,12 +73,13 @@ Set ContentsUpdate::DropDeeperThan(uint32_t depth, const Set& siblings) const {
   return Slice(siblings, static_cast<uint32_t>(first - all.begin()), siblings.GetCount());
 }
 
-void ContentsUpdate::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, uint32_t newDepth) {
-  if (newDepth <= depth) return;
+void ContentsUpdate::ShowHeadingsLeavingBranch(const CTumbler& heading, uint32_t oldDepth,
+                                               uint32_t newDepth) {
+  if (newDepth <= oldDepth) return;
   for (const auto& page : CBinder::Pages(binder_.GetPages())) {
     const std::optional<size_t> clause = FindContentsClause(*page, heading);
     // Most headings have none below them. Checking this first saves time when many headings are deleted.
-    if (!clause || GetNextHeadingDepth(heading) <= depth) continue;
+    if (!clause || GetNextHeadingDepth(heading) <= oldDepth) continue;
     AnySetPtr shown = page->GetSets().includes[*clause];
     Set moved = DropDeeperThan(newDepth, AddChildren(MakeSharedSet({}), heading)->GetOrderedSet());
     if (moved.Empty()) continue;
@@ -87,7 +88,7 @@ void ContentsUpdate::ShowHeadingsBelow(const CTumbler& heading, uint32_t depth, 
     while (const uint32_t row = shown->FindTumbler(heading).ordinal) {
       const CTumbler previous = shown->GetOrderedSet().At(row - 1);
       const uint32_t previousDepth = GetHeadingDepth(previous);
-      if (previousDepth < depth) break;  // the parent of `heading`, whose branch is open
+      if (previousDepth < oldDepth) break;  // the parent of `heading`, whose branch is open
       // If others have deleted this heading, the page contains it until the next refresh.
       const bool isLeaf = previousDepth == kNoLevel || searchedInfobase_.FindFirstChild(previous).Empty();
       if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {

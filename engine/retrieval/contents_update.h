@@ -29,7 +29,7 @@ class ContentsUpdate {
   // Call this before a heading is deleted or moved to a lower level. The headings below it will then belong
   // to the headings before it. A table of contents must show them if it shows the branches to which they are
   // added.
-  void ShowHeadingsBelow(const storage::CTumbler& heading, uint32_t depth, uint32_t newDepth);
+  void ShowHeadingsLeavingBranch(const storage::CTumbler& heading, uint32_t oldDepth, uint32_t newDepth);
   // Call this after a heading was added or moved to another level, and the pages that show it contain it.
   // Shows the other headings in the branches that are open because of it.
   void CompleteBranches(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);

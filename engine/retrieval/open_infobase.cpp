@@ -197,18 +197,18 @@ storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) 
 }
 storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                                        const storage::Set* filter) {
-  return CreateChildSet(infobase_, heading,
-                        includeDescendants ? engine::ChildDepth::kAll : engine::ChildDepth::kChildren,
-                        filter);
+  return engine::GetHeadingsBelow(
+      infobase_, heading, includeDescendants ? engine::ChildDepth::kAll : engine::ChildDepth::kChildren,
+      filter);
 }
 storage::Set OpenInfobase::GetHeadingsOfLevel(const STAVID& level) {
-  return CreateLevelSet(infobase_, level);
+  return engine::GetHeadingsOfLevel(infobase_, level);
 }
 storage::Set OpenInfobase::GetHeadingsDownToLevel(const STAVID& level) {
-  return CreateHeadingSet(infobase_, level);
+  return engine::GetHeadingsDownToLevel(infobase_, level);
 }
 storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) {
-  return engine::GetHeadingSet(infobase_, level, path, lastLevel);
+  return engine::FindHeadingsByPath(infobase_, level, path, lastLevel);
 }
 
 // ---- Records

@@ -258,7 +258,7 @@ OptionPage Describe(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help) {
 
 }  // namespace
 
-std::vector<OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+std::vector<OptionPage> GetOptionPages(const tagFLTOPTDATA& data) {
   return {Describe<GeneralPage>(data, 139, 3089), Describe<AutomationPage>(data, 473, 3090),
           Describe<HtmlPage>(data, 108, 3091), Describe<ProxiesPage>(data, 485, 3095)};
 }

@@ -5,6 +5,6 @@
 
 namespace html {
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data);
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data);
 
 }  // namespace html

@@ -139,7 +139,7 @@ TEST_F(Dialogs, PagesSaveTheirValuesOnOk) {
   struct CNamePage : CZRPage {
     CNamePage() : CZRPage(503) {}
     bool UpdateData(bool save) override {
-      ExchangeFieldValue(save, 100, &name);
+      ShowOrSaveValue(save, 100, &name);
       return !save || IsNonSpaceString(name);
     }
     std::string name = " ";

@@ -170,19 +170,19 @@ void CZRDialog::SetIdle(bool enable) {
     Wnd_KillTimer(window_, kIdleTimer);
 }
 
-void CZRDialog::ExchangeFieldValue(bool save, int fieldId, std::string* text) {
-  if (!save) return Dlg_SetText(window_, fieldId, *text);
-  *text = Dlg_Text(window_, fieldId);
+void CZRDialog::ShowOrSaveValue(bool save, int controlId, std::string* text) {
+  if (!save) return Dlg_SetText(window_, controlId, *text);
+  *text = Dlg_Text(window_, controlId);
 }
 
-void CZRDialog::ExchangeFieldValue(bool save, int fieldId, bool* checked) {
-  if (!save) return Dlg_SetChecked(window_, fieldId, *checked);
-  *checked = Dlg_IsChecked(window_, fieldId);
+void CZRDialog::ShowOrSaveValue(bool save, int controlId, bool* checked) {
+  if (!save) return Dlg_SetChecked(window_, controlId, *checked);
+  *checked = Dlg_IsChecked(window_, controlId);
 }
 
-void CZRDialog::ExchangeFieldValue(bool save, int fieldId, int* value) {
-  if (!save) return Dlg_SetInt(window_, fieldId, *value);
-  *value = Dlg_GetInt(window_, fieldId).value_or(*value);
+void CZRDialog::ShowOrSaveValue(bool save, int controlId, int* value) {
+  if (!save) return Dlg_SetInt(window_, controlId, *value);
+  *value = Dlg_GetInt(window_, controlId).value_or(*value);
 }
 
 void CZRDialog::SetError(uint32_t format, Inserts inserts) {

@@ -82,7 +82,7 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
     own.style = copied.style;
     if (isNew && own.style.nextMode != 0) withNext.push_back(std::move(own));
   }
-  for (const Definition& added : withNext) MapNextStyle(target, added);
+  for (const Definition& added : withNext) SetNextStyle(target, added);
   TransferObjects(target, std::move(objects), ids_);
 }
 
@@ -126,7 +126,7 @@ bool IdMap::IsMappingNeeded() const {
   return std::ranges::any_of(ids_, [](const auto& pair) { return pair.first.second != pair.second; });
 }
 
-void IdMap::MapNextStyle(tagTAV* target, Definition added) const {
+void IdMap::SetNextStyle(tagTAV* target, Definition added) const {
   if (tagTAVID& next = added.style.next; !IsNone(next)) {
     const tagTAVID* own = Find(added.kind, next);
     if (!own) own = Find(added.kind == TXR_LEVEL_ID ? TXR_PARA_STYLE : TXR_LEVEL_ID, next);
@@ -149,10 +149,10 @@ void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
     if (!link.content.empty()) link.content = MapIdsInText(link.content);
     return SendLink(sink, token, std::move(link), b);
   }
-  SendWithoutText(sink, token, a, b);
+  SendWithoutMappingText(sink, token, a, b);
 }
 
-void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+void IdMap::SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
   if (token == TXR_LINK && a) return SendLink(sink, token, Link::FromApiStruct(LinkFromTokenValue(a)), b);
   if (token == TXR_GROUP) {
@@ -198,7 +198,7 @@ bool IdMap::MapLinkTarget(Link& link) const {
 std::string IdMap::MapIdsInText(const std::string& text) const {
   return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
-      SendWithoutText(out, token, a, b);
+      SendWithoutMappingText(out, token, a, b);
       return !out.IsRefused();
     };
     TokenSink mapped(map);

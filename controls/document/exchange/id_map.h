@@ -30,9 +30,9 @@ class IdMap {
   void TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions);
   bool HasDefinition(tagTAV* target, const Definition& definition) const;
   bool FindOrAdd(tagTAV* target, Definition& definition) const;
-  void MapNextStyle(tagTAV* target, Definition added) const;
+  void SetNextStyle(tagTAV* target, Definition added) const;
   const tagTAVID* Find(uint32_t definitionKind, const tagTAVID& id) const;
-  void SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
+  void SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
   void SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const;
   bool MapLinkTarget(Link& link) const;
   std::string MapIdsInText(const std::string& text) const;

@@ -39,12 +39,12 @@ void LoadedRecords::ReloadRecords() {
   for (auto& [index, record] : std::exchange(loaded_, {}))
     if (record->IsDirty()) KeepRemovedRecord(index, std::move(record));
   CountExternalChange(kReload);
-  RestoreDirtyRecords();
+  MoveDirtyRecordsBackToPage();
 }
 
 void LoadedRecords::UpdateRecordCount() {
   count_ = GetPageCounts(page_).view;
-  RestoreDirtyRecords();
+  MoveDirtyRecordsBackToPage();
 }
 
 void LoadedRecords::KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedRecord> record) {
@@ -54,7 +54,7 @@ void LoadedRecords::KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedReco
 
 // Moves records with unsaved changes to their new index in the page, so that they are shown instead of their
 // stored versions.
-void LoadedRecords::RestoreDirtyRecords() {
+void LoadedRecords::MoveDirtyRecordsBackToPage() {
   for (std::unique_ptr<LoadedRecord>& record : departed_) {
     uint32_t index = 0;
     int32_t flag = 0;

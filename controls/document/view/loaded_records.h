@@ -112,7 +112,7 @@ class LoadedRecords {
   std::unique_ptr<LoadedRecord> MakeLoadedRecord(Record record) const;
   void RenumberRecords(uint32_t firstIndex, int64_t offset);
   void KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedRecord> record);
-  void RestoreDirtyRecords();
+  void MoveDirtyRecordsBackToPage();
 
   Typesetter& typesetter_;
   tagTAVPAGE* page_ = nullptr;

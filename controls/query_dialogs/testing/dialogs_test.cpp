@@ -44,7 +44,7 @@ using namespace std::string_literals;
 constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 10023;
 
 TEST_F(QueryTest, WordListFollowsCaretAndCompletesWords) {
-  record.flags = QUERYDLG_APPLY_TO_ALL;
+  parameters.flags = QUERYDLG_APPLY_TO_ALL;
   ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsShown(dialog, kCheckedBranchesBox) || Dlg_IsEnabled(dialog, kPreviousButton));
     TypeCharacters("tr");
@@ -73,10 +73,10 @@ TEST_F(QueryTest, WordListFollowsCaretAndCompletesWords) {
     PressAndReleaseKey(VK_F1);
     ClickControl(dialog, kApplyButton);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), 0);
   EXPECT_STREQ(buffer, "tree [Field City:paris |rome ]");
   EXPECT_EQ(library.FindHitRecords() + helpRequests, "230");
-  EXPECT_TRUE(record.applyToAll && record.width > 0);
+  EXPECT_TRUE(parameters.applyToAll && parameters.width > 0);
 }
 
 TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
@@ -94,7 +94,7 @@ TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
     ExpectStatus(dialog, "Records with hits: 2");
     PressAndReleaseKey(VK_ESCAPE);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), ZRCTRL_CANCELLED);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
@@ -117,11 +117,11 @@ TEST_F(QueryTest, ListsHeadingsAsWrittenAndCompletesThemAsTyped) {
     ExpectStatus(dialog, "Records with hits: 3");
     PressAndReleaseKey(VK_ESCAPE);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), ZRCTRL_CANCELLED);
 }
 
 TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
-  record.querySize = 11;
+  parameters.querySize = 11;
   ExpectDialog(kQuery, [&](ZWND dialog) {
     for (const char* rejected : {"zebra", "oak |", "&", "oak | elm | ash"}) {
       TypeInto(dialog, kFirstField, rejected);
@@ -136,19 +136,19 @@ TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
     TypeInto(dialog, kFirstField, "oak or elm");
     PressAndReleaseKey(VK_HOME), PressAndReleaseKey(VK_DELETE), PressAndReleaseKey(VK_RETURN);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), 0);
   EXPECT_EQ(buffer + library.FindHitRecords(), "ak or elm 5");
 
   ExpectDialog(kQuery, [&](ZWND) { PressAndReleaseKey(VK_DELETE), PressAndReleaseKey(VK_RETURN); });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), 0);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
 TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
   tagTAVPAGE* contents = nullptr;
   ASSERT_EQ(Tav_AddPageA(library.binder, "[include:[toc,1]]", &contents), TAV_OK);
-  record.flags = QUERYDLG_CHECKED_BRANCHES;
-  record.checkedBranches = 1;
+  parameters.flags = QUERYDLG_CHECKED_BRANCHES;
+  parameters.checkedBranches = 1;
   ExpectDialog(kQuery, [&](ZWND dialog) {
     for (const bool checks : {false, true}) {
       Tav_TagChildren(contents, 1, checks);
@@ -158,7 +158,7 @@ TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
     }
     PressAndReleaseKey(VK_ESCAPE);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), ZRCTRL_CANCELLED);
   EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(HasMessage(msg::kNoRecordsFound, "zrcenu4"),
                                                          HasMessage(msg::kNoRecordsInBranches, "zrcenu4")));
 }
@@ -177,7 +177,7 @@ TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
     EXPECT_EQ(std::string(Tav_GetBinderQueryA(library.binder)).starts_with("[selected]"), checkedBranches);
   }
   *buffer = '\0';
-  record.flags = QUERYDLG_CHECKED_BRANCHES;
+  parameters.flags = QUERYDLG_CHECKED_BRANCHES;
   QueryDlg_SetShowPreviousQuery(1);
   ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_EQ(Field(dialog), "{elm}");
@@ -188,7 +188,7 @@ TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
     ClickControl(dialog, kNextButton);
     PressAndReleaseKey(VK_RETURN);
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), 0);
   EXPECT_EQ(buffer + library.FindHitRecords(), "elm5");
 }
 
@@ -218,7 +218,7 @@ TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
     Wnd_Send(dialog, WM_COMMAND, MakeCommandParam(kFirstField, kChanged));
     WaitUntil([&] { return !Wnd_IsVisible(dialog); });
   });
-  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), ZRCTRL_CANCELLED);
   searchesAreSlow = false;
   EXPECT_EQ(slowSearches, (std::vector<std::string>{"oak ", "elm "}));
   EXPECT_EQ(buffer + library.FindHitRecords(), "8");
@@ -239,7 +239,7 @@ TEST_F(QueryTest, RanksResultsOfQuestions) {
 
 TEST_F(QueryTest, LinksCanNameItemsThatWillBeAddedLater) {
   char path[QUERYDLG_PATH_SIZE] = "";
-  record.infobasePath = path;
+  parameters.infobasePath = path;
   ExpectDialog(kLink, [&](ZWND dialog) {
     for (const char* rejected : {"oak |", "[Level New: oak] | ", "[Field Date: > May]"}) {
       TypeInto(dialog, kFirstField, rejected);
@@ -248,7 +248,7 @@ TEST_F(QueryTest, LinksCanNameItemsThatWillBeAddedLater) {
     }
     ClickControl(dialog, kIdCancel);
   });
-  EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &record), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &parameters), ZRCTRL_CANCELLED);
   EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("next to an operator"),
                                                          testing::HasSubstr("next to an operator"),
                                                          testing::HasSubstr("not a date")));
@@ -259,8 +259,8 @@ TEST_F(QueryTest, LinksCanNameItemsThatWillBeAddedLater) {
       TypeInto(dialog, kFirstField, accepted);
       ClickControl(dialog, kIdOk);
     });
-    record.queryLength = 0;
-    EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &record), 0) << accepted;
+    parameters.queryLength = 0;
+    EXPECT_EQ(Query_LinkDialogExA(nullptr, library.tav, &parameters), 0) << accepted;
   }
 }
 
@@ -349,7 +349,7 @@ class TemplateTest : public QueryTest {
     EXPECT_EQ(
         Tav_WriteObject(object, bytes.data(), static_cast<uint32_t>(bytes.size())) + Tav_CloseObject(object),
         0);
-    return Query_TemplateExA(nullptr, "Form", &record);
+    return Query_TemplateExA(nullptr, "Form", &parameters);
   }
 
   const std::string prefix = "[CQC:Brixa Advanced Query Component]";
@@ -469,7 +469,7 @@ TEST_F(TemplateTest, ReportsDamagedTemplates) {
     EXPECT_EQ(Run(bytes), ZRCTRL_FAILED);
     EXPECT_NE(strstr(ZrCtrl_GetErrorA(), message), nullptr) << ZrCtrl_GetErrorA();
   }
-  EXPECT_EQ(Query_TemplateExA(nullptr, "Missing", &record), ZRCTRL_FAILED);
+  EXPECT_EQ(Query_TemplateExA(nullptr, "Missing", &parameters), ZRCTRL_FAILED);
 
   // Even if the items contain random data, the dialog can be shown and closed.
   uint32_t random = 1;

@@ -56,7 +56,7 @@ class QueryTest : public desk::test::DeskTest {
   query::QueryTestInfobase library;
   tagQUERYHISTORY* history = QueryHistory_Create();
   char buffer[4096] = "";
-  tagQUERYDLGA record{
+  tagQUERYDLGA parameters{
       .binder = library.binder, .history = history, .query = buffer, .querySize = sizeof buffer};
   std::string helpRequests;
 };

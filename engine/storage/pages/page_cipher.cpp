@@ -156,7 +156,7 @@ void PFCipher::SetupCipher(const TAV_CIPHER& header, const PageKey& key) {
   cipher_.emplace(key, pageIV_);
 }
 
-bool PFCipher::IsForHeader(const TAV_CIPHER& header) const {
+bool PFCipher::MatchesHeader(const TAV_CIPHER& header) const {
   const bool isEncrypted =
       GetCipherVersion(header) == kCipherVersion && (GetCipherFlags(header) & kEncrypted);
   return isEncrypted == IsSetUp() &&

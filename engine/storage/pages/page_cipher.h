@@ -99,7 +99,7 @@ class PFCipher {
   void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
   bool IsSetUp() const { return cipher_.has_value(); }
   // Reports whether this cipher can decrypt the pages of the file with this header.
-  bool IsForHeader(const TAV_CIPHER& header) const;
+  bool MatchesHeader(const TAV_CIPHER& header) const;
   // These functions encrypt and decrypt data in place. `count` must be a multiple of 8. Data must be
   // decrypted in the same portions in which it was encrypted.
   void Encrypt(uint8_t* data, size_t count) const;

@@ -286,7 +286,7 @@ bool PageFile::HasContentBeenReplaced() {
   file_.ReadAvailable(kInfoRegion.offset, info);
   const bool isOpen = knownVersion_ != 0;  // while the file is being opened, there is no cipher yet
   return isOpen && HasValidChecksum(kInfoRegion, info) &&
-         !cipher_.IsForHeader(DecodeRegionAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
+         !cipher_.MatchesHeader(DecodeRegionAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
 
 void PageFile::CheckContentNotReplaced() {

@@ -81,7 +81,7 @@ void CPageFileTransaction::Save(const Report& report) {
 // A new file needs no undo file. If its first save fails, the entire file is deleted.
 void CPageFileTransaction::SaveNewFile(const Report& report) {
   if (!view_.IsBeingCreated()) {
-    if (DoneCreatingProc done = GetDoneCreatingProc()) done(*this);
+    if (FinishNewFileProc finish = GetFinishNewFileProc()) finish(*this);
     GetTopLevel().roots.streams.try_emplace(kUniverseStream);
   }
   TransData state = PrepareFileState();

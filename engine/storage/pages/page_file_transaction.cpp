@@ -170,7 +170,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
       PageCache::GetOwner(page)->SetKey(page, number);
     }
     wordCount_.reset();
-    for (uint32_t number : top.taken) space_.ReturnPage(number);
+    for (uint32_t number : top.taken) space_.PutBackPage(number);
     ReleaseItemLocks(top.firstItemLock);
     if (backup_) backup_->SetPos(top.undoStart);
   }
@@ -445,7 +445,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
     if (page == 0) continue;
     PageCache::Free(page);
     std::erase(GetTopLevel().taken, number);
-    space_.ReturnPage(number);
+    space_.PutBackPage(number);
   }
 }
 

@@ -207,8 +207,8 @@ class CPageFileView : public CachedPageFile {
   void ApplySavedFileState(const TransData& state) noexcept;
 
   // Users.
-  bool AcquireLease(LockedUsers& users, const std::string& name);
-  void ReleaseLease(const UserTable& users) noexcept;
+  bool AcquireWriterLease(LockedUsers& users, const std::string& userName);
+  void ReleaseWriterLease(const UserTable& remainingUsers) noexcept;
   void ReopenForUpload() noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
   uint16_t FindUserOfOtherProgram(const UserTable& users);

@@ -92,7 +92,7 @@ uint32_t PageSpace::GrowFile(uint32_t pageCount) {
   return std::exchange(pageCount_, static_cast<uint32_t>(needed));
 }
 
-void PageSpace::ReturnPage(uint32_t page) {
+void PageSpace::PutBackPage(uint32_t page) {
   if (page + 1 == pageCount_ && page >= storedPageCount_)
     --pageCount_;
   else

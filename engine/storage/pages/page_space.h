@@ -32,10 +32,10 @@ class PageSpace {
   void ReadHeader();  // reads the header; only the user who has edit control may call this
   uint32_t TakePage();
   PageRun TakePages(uint32_t pageCount);
-  void ReturnPage(uint32_t page);  // takes back a page that was not needed
+  void PutBackPage(uint32_t page);  // for a page that was taken but not needed
 
   void Store();  // updates the header, so that it includes the pages that were taken
-  // Frees these pages and the ones passed to `ReturnPage`. This is called at the end of a save. `flush` is
+  // Frees these pages and the ones passed to `PutBackPage`. This is called at the end of a save. `flush` is
   // called after the pages are written and before they are added to the chain.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
   void Cancel() noexcept;  // discards all pages that were taken

@@ -96,7 +96,7 @@ class SharedFile : private CEZFile {
   bool IsWrittenByOtherMachine(bool hasUsersWithoutLock) {
     return lease_ && lease_->IsHeldByOtherMachine(hasUsersWithoutLock);
   }
-  void ReleaseLease(bool isLastOnMachine) {
+  void ReleaseWriterLease(bool isLastOnMachine) {
     if (lease_) lease_->Release(isLastOnMachine);
   }
   // Whether the file is in a folder that hides the locks of other machines.

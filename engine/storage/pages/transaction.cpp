@@ -8,7 +8,7 @@ namespace {
 
 TransactionServicesFactory makeServices = nullptr;
 std::array<PageFlushProc, 64> pageFlush{};
-DoneCreatingProc doneCreating = nullptr;
+FinishNewFileProc finishNewFile = nullptr;
 
 }  // namespace
 
@@ -24,12 +24,12 @@ PageFlushProc GetPageFlushProc(uint16_t kind) {
   return kind < pageFlush.size() ? pageFlush[kind] : nullptr;
 }
 
-void SetDoneCreatingProc(DoneCreatingProc proc) {
-  doneCreating = proc;
+void SetFinishNewFileProc(FinishNewFileProc proc) {
+  finishNewFile = proc;
 }
 
-DoneCreatingProc GetDoneCreatingProc() {
-  return doneCreating;
+FinishNewFileProc GetFinishNewFileProc() {
+  return finishNewFile;
 }
 
 CTransaction::~CTransaction() = default;

@@ -59,8 +59,8 @@ void SetPageFlushProc(uint16_t kind, PageFlushProc proc);
 PageFlushProc GetPageFlushProc(uint16_t kind);  // returns null if there is none
 
 // Called once for each new file, by the commit that completes the file, before this commit writes any pages.
-using DoneCreatingProc = void (*)(CTransaction& transaction);
-void SetDoneCreatingProc(DoneCreatingProc proc);
-DoneCreatingProc GetDoneCreatingProc();
+using FinishNewFileProc = void (*)(CTransaction& transaction);
+void SetFinishNewFileProc(FinishNewFileProc proc);
+FinishNewFileProc GetFinishNewFileProc();
 
 }  // namespace storage

@@ -137,7 +137,7 @@ bool CPageFileView::IsMissingItemLocks(std::optional<LockedUsers>& users) {
 
 // Gets the right to write for this machine (`WriterLease::Acquire`). Then reads the user table again, because
 // the machine that had this right before may have changed it. Returns false if another machine is writing.
-bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
+bool CPageFileView::AcquireWriterLease(LockedUsers& users, const std::string& userName) {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return true;
   const bool wasAcquired = lease->IsAcquired();
@@ -146,14 +146,14 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
     users.Read();
   }
   const bool hadUsersWithoutLock = HasUsersWithoutLock(users);
-  if (const int error = lease->Acquire(name, hadUsersWithoutLock)) {
+  if (const int error = lease->Acquire(userName, hadUsersWithoutLock)) {
     ReopenForUpload();
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
   if (wasAcquired || !lease->HasLeaseFile()) {
     if (!lease->HasOtherMachineLease()) return true;
-    ReleaseLease(users);
+    ReleaseWriterLease(users);
     return false;
   }
   try {
@@ -163,7 +163,7 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
     users.Read();
     if (hadUsersWithoutLock || !HasUsersWithoutLock(users)) return true;
   } catch (...) {
-    ReleaseLease(users);
+    ReleaseWriterLease(users);
     throw;
   }
   // A user on the machine with the disk has started to edit at the same moment. If the lease file was kept,
@@ -173,14 +173,15 @@ bool CPageFileView::AcquireLease(LockedUsers& users, const std::string& name) {
   return false;
 }
 
-void CPageFileView::ReleaseLease(const UserTable& users) noexcept {
+void CPageFileView::ReleaseWriterLease(const UserTable& remainingUsers) noexcept {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return;
   bool isLast = false;
   try {
     // Keep the lease file while there are crashed users in the user table. Without this file, the next
     // program on this machine would mistake them for active users of another machine.
-    isLast = lease->HasLeaseFile() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
+    isLast = lease->HasLeaseFile() && !HasOtherLiveUsers(remainingUsers, 0) &&
+             !HasUsersWithoutLock(remainingUsers);
     if (isLast) FlushToDiskIfNeeded();  // the next machine may read the file immediately
   } catch (const CException&) {
     isLast = false;
@@ -215,7 +216,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   if (IsMissingItemLocks(locked))
     CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
   LockedUsers& users = *locked;
-  if (!AcquireLease(users, std::string(name))) {
+  if (!AcquireWriterLease(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsUserRegistered(editor)) ++editor;
     file_.ThrowEditedElsewhere(users.GetName(editor));
@@ -223,7 +224,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   const uint16_t user =
       users.Register(name, [this](uint16_t slot) { return file_.TryLock(kConnectionLocks + slot, 1); });
   if (user == 0) {
-    ReleaseLease(users);
+    ReleaseWriterLease(users);
     CException::Throw(TAV_FAILED, msg::kTooManyEditors, {GetPath()});
   }
   try {
@@ -241,7 +242,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       // the slot.
     }
     file_.Unlock(kConnectionLocks + user, 1);
-    ReleaseLease(users);
+    ReleaseWriterLease(users);
     throw;
   }
   // Discard all reserved IDs. If another edition was copied over the file, other users may get the same IDs.
@@ -259,7 +260,7 @@ void CPageFileView::UnregisterUser(uint16_t user) {
   users.Write();
   file_.Unlock(kConnectionLocks + user, 1);
   DeleteUnusedItemLocks(users);
-  ReleaseLease(users);
+  ReleaseWriterLease(users);
 }
 
 bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser) {
@@ -376,9 +377,9 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   bool isInSave, isUndone = false;
   {
     LockedUsers users(*this);
-    if (!AcquireLease(users, users.GetName(user))) return false;
+    if (!AcquireWriterLease(users, users.GetName(user))) return false;
     if (!users.IsUserRegistered(user) || !file_.TryLock(kConnectionLocks + user, 1)) {
-      ReleaseLease(users);
+      ReleaseWriterLease(users);
       return false;
     }
     undoNumber = users.GetUndoNumber(user);
@@ -391,7 +392,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
       }
     } catch (...) {
       file_.Unlock(kConnectionLocks + user, 1);
-      ReleaseLease(users);
+      ReleaseWriterLease(users);
       throw;
     }
   }
@@ -409,7 +410,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
       if (isInSave && isReadOnly) {
         harmlessCrashedUsers_.set(user);
         file_.Unlock(kConnectionLocks + user, 1);
-        ReleaseLease(LockedUsers(*this));
+        ReleaseWriterLease(LockedUsers(*this));
         return true;
       }
       if (backup.Find(mask, undoNumber, owner) && IsPlanted(backup, GetPath())) backup.Close();
@@ -422,7 +423,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
     DeleteUnusedItemLocks(users);
   } catch (...) {
     if (file_.HoldsLock(kConnectionLocks + user, 1)) file_.Unlock(kConnectionLocks + user, 1);
-    file_.ReleaseLease(false);
+    file_.ReleaseWriterLease(false);
     throw;
   }
   // The undo file may be deleted only after this flush. Otherwise, a power loss could restore a state in
@@ -430,9 +431,9 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   try {
     FlushToDiskIfNeeded();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
-    ReleaseLease(LockedUsers(*this));
+    ReleaseWriterLease(LockedUsers(*this));
   } catch (const CException&) {
-    file_.ReleaseLease(false);
+    file_.ReleaseWriterLease(false);
   }
   FlushCache(true);
   return true;
@@ -561,7 +562,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
 void CPageFileView::ReleaseUserLocks(uint16_t user) noexcept {
   if (IsInheritedFromParentProcess()) return;  // the other process still needs them
   file_.TryUnlock(kConnectionLocks + user, 1);
-  file_.ReleaseLease(false);
+  file_.ReleaseWriterLease(false);
   AllowOtherWriters();
 }
 

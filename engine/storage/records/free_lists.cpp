@@ -135,7 +135,7 @@ void FreeLists::UpdateFreeListAfterDeletion(PageHandle page) {
   UpdateFreeList(page, roomBefore);
 }
 
-void FreeLists::FinishCreating() {
+void FreeLists::SplitListsBySize() {
   if (HasListsBySize()) return;
   std::vector<uint32_t> listed;
   for (uint16_t i = 0; i < kPartitionCount; ++i) {

@@ -41,7 +41,7 @@ class FreeLists {
   void UpdateFreeListAfterDeletion(PageHandle page);
 
   // Changes from one list per partition to 16 lists. This function is called when a new file is finished.
-  void FinishCreating();
+  void SplitListsBySize();
 
  private:
   using List = std::optional<size_t>;

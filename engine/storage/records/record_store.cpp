@@ -24,7 +24,7 @@ bool RemoveGapsBeforeWriting(CTransaction& transaction, PageHandle& page) {
 bool SetHooks() {
   for (uint16_t i = 0; i < kPartitionCount; ++i)
     SetPageFlushProc(kFirstRecordPage + i, RemoveGapsBeforeWriting);
-  SetDoneCreatingProc([](CTransaction& transaction) { FreeLists(transaction).FinishCreating(); });
+  SetFinishNewFileProc([](CTransaction& transaction) { FreeLists(transaction).SplitListsBySize(); });
   return true;
 }
 

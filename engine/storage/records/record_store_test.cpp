@@ -108,7 +108,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         }
         reservation.FinishReservation();
       }
-      if (step == 400) FreeLists(pages).FinishCreating();
+      if (step == 400) FreeLists(pages).SplitListsBySize();
 
       TreeChecker checker(pages);
       for (const auto& [at, record] : stored) checker.CheckRecord(record.first, {at.first, at.second});

@@ -48,7 +48,8 @@ int32_t ToTMF::WriteDefinition(const Code& code) {
   if (!hasDefinitions_) return TFERR_NOT_HANDLED;
   if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_OK_CLASS_OBJECT) return ChooseObjectFile(code);
   if (code.code >= TF_DEFINE_BRIXA_OBJECT && code.code <= TF_DEFINE_CLASS_OBJECT) return DefineObject(code);
-  if (code.code >= TF_RENAME_LEVEL && code.code <= TF_REMOVE_CLASS_OBJECT) return RenameOrRemove(code);
+  if (code.code >= TF_RENAME_LEVEL && code.code <= TF_REMOVE_CLASS_OBJECT)
+    return WriteRenameOrRemoveCode(code);
 
   switch (code.code) {
     case TF_ADD_LEVEL:
@@ -189,7 +190,7 @@ int32_t ToTMF::DefineHitList(const Code& code) {
                                                "<HL: " + columns + formatter_.FormatMode(word.mode));
 }
 
-int32_t ToTMF::RenameOrRemove(const Code& code) {
+int32_t ToTMF::WriteRenameOrRemoveCode(const Code& code) {
   const bool renames = code.code < TF_REMOVE_LEVEL;
   const uint32_t kind = code.code - (renames ? TF_RENAME_LEVEL : TF_REMOVE_LEVEL);
   std::string text = renames ? "<RN:" : "<XX:";

@@ -109,7 +109,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t DefineField(const flt::Code& code);
   int32_t DefineFont(const flt::Code& code);
   int32_t DefineHitList(const flt::Code& code);
-  int32_t RenameOrRemove(const flt::Code& code);
+  int32_t WriteRenameOrRemoveCode(const flt::Code& code);
   int32_t ChooseObjectFile(const flt::Code& query);
   int32_t DefineObject(const flt::Code& code);
   int32_t DefineProperty(const flt::Code& code);

@@ -66,12 +66,12 @@ constexpr char kDefaultLanguage[] = "Default";
 constexpr int32_t kKeepCompression = 83;
 
 using Pages = std::vector<flt::OptionPage>;
-Pages InfobasePages(const tagFLTOPTDATA& data);
-Pages RemapperPages(const tagFLTOPTDATA& data);
-Pages FileSplitterPages(const tagFLTOPTDATA& data);
-Pages CommandLinePages(const tagFLTOPTDATA& data);
-Pages CreatePages(const tagFLTOPTDATA& data);
-Pages ConfirmPages(const tagFLTOPTDATA& data);
-Pages OptimizePages(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForInfobaseReader(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForRemapper(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForFileSplitter(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForCommandLine(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForCreateStep(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForConfirmStep(const tagFLTOPTDATA& data);
+Pages GetOptionPagesForOptimizeStep(const tagFLTOPTDATA& data);
 
 }  // namespace framework

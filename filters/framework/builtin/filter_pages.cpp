@@ -122,7 +122,7 @@ struct HideControl final : PageProcedure {
 
 }  // namespace
 
-Pages InfobasePages(const tagFLTOPTDATA& data) {
+Pages GetOptionPagesForInfobaseReader(const tagFLTOPTDATA& data) {
   constexpr int kIgnoreIds = 10038, kPassPhrase = 10152;
   OptionPage page{.dialog = 483, .help = 1513, .rows = {InvertedCheckRow(kIgnoreIds, "RecID")}};
   if (data.callerValue) {
@@ -133,18 +133,18 @@ Pages InfobasePages(const tagFLTOPTDATA& data) {
   return {page};
 }
 
-Pages RemapperPages(const tagFLTOPTDATA& data) {
+Pages GetOptionPagesForRemapper(const tagFLTOPTDATA& data) {
   return {{.dialog = 486, .help = 1514, .procedure = std::make_shared<LevelStylesPage>(data)}};
 }
 
-Pages FileSplitterPages(const tagFLTOPTDATA&) {
+Pages GetOptionPagesForFileSplitter(const tagFLTOPTDATA&) {
   enum { kLevel = 100, kFormat, kResend };
   return {{.dialog = 119,
            .help = 1505,
            .rows = {TextRow(kLevel, "Level"), TextRow(kFormat, "Format"), CheckRow(kResend, "ReDef", true)}}};
 }
 
-Pages CommandLinePages(const tagFLTOPTDATA&) {
+Pages GetOptionPagesForCommandLine(const tagFLTOPTDATA&) {
   constexpr int kCommand = 100;
   return {{.dialog = 120,
            .help = 1512,

@@ -174,7 +174,7 @@ OptionRow SecurityRow() {
 
 }  // namespace
 
-Pages CreatePages(const tagFLTOPTDATA& data) {
+Pages GetOptionPagesForCreateStep(const tagFLTOPTDATA& data) {
   std::vector<OptionRow> rows = {
       CheckRow(kHeadings, "IndexHeadings"),
       CheckRow(kNotes, "IndexNotes", true),
@@ -192,12 +192,12 @@ Pages CreatePages(const tagFLTOPTDATA& data) {
            .procedure = std::make_shared<CreateSecurityPage>(data)}};
 }
 
-Pages ConfirmPages(const tagFLTOPTDATA&) {
+Pages GetOptionPagesForConfirmStep(const tagFLTOPTDATA&) {
   enum { kFull = 100, kFast };
   return {{.dialog = 477, .help = 9229, .rows = {RadioRow("Fast", "0", {{kFull, "0"}, {kFast, "1"}})}}};
 }
 
-Pages OptimizePages(const tagFLTOPTDATA& data) {
+Pages GetOptionPagesForOptimizeStep(const tagFLTOPTDATA& data) {
   const auto item = [&](int value, uint32_t text) {
     return RowItem{std::to_string(value), Messages(data.tool).GetString(text)};
   };

@@ -257,7 +257,7 @@ TEST_F(Product, GeneralPageShortensAndErasesHistory) {
   const auto describe = [](tagFLTOPTDATA& data) {
     data.name = "HTMLRemote";
     data.flags = 0;
-    return DescribePages(data);
+    return GetOptionPages(data);
   };
   flt::FakePage general(&tool_, describe);
   general[1018].number = 2;
@@ -268,7 +268,7 @@ TEST_F(Product, GeneralPageShortensAndErasesHistory) {
 }
 
 TEST_F(Product, OptionPages) {
-  flt::FakePage general(&tool_, DescribePages, "{Options:Browser=a}", 0);
+  flt::FakePage general(&tool_, GetOptionPages, "{Options:Browser=a}", 0);
   EXPECT_FALSE(general[1031].enabled);
   general.Type(1012, "(Default)");
   general[1018].number = 80;
@@ -278,7 +278,7 @@ TEST_F(Product, OptionPages) {
   EXPECT_THAT(general.ClickOk(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")),
                                                 Not(HasSubstr("Default"))));
 
-  flt::FakePage automation(&tool_, DescribePages, "{Options:RequestInterval=3}", 1);
+  flt::FakePage automation(&tool_, GetOptionPages, "{Options:RequestInterval=3}", 1);
   EXPECT_THAT(automation.ClickOk(), Not(HasSubstr("Email")));
   EXPECT_THAT(automation.asked, IsEmpty());
   automation.Type(10163, "/kept/");
@@ -289,7 +289,7 @@ TEST_F(Product, OptionPages) {
   tool_.tools.GetSubkey("FromFlt\\HTMLRemote").Write("URL", "1");
   const auto describeRemote = [](tagFLTOPTDATA& data) {
     data.name = "HTMLRemote";
-    return DescribePages(data);
+    return GetOptionPages(data);
   };
   flt::FakePage remote(&tool_, describeRemote, "", 1);
   for (const char* address : {"", "me@example.org", "me"}) {
@@ -299,12 +299,12 @@ TEST_F(Product, OptionPages) {
   }
   EXPECT_THAT(remote.asked, ElementsAre(HasSubstr("E-mail")));
 
-  flt::FakePage formats(&tool_, DescribePages, "", 2);
+  flt::FakePage formats(&tool_, GetOptionPages, "", 2);
   formats.chosenFont = {.face = "Mono"};
   formats.Click(1046);
   EXPECT_EQ(formats.ClickOk(), "{Options: FixedFont=Mono; DocRecord=0; } ");
 
-  flt::FakePage proxies(&tool_, DescribePages, "", 3);
+  flt::FakePage proxies(&tool_, GetOptionPages, "", 3);
   proxies.Type(10149, "8080x");
   proxies.Type(10151, "none");
   EXPECT_EQ(proxies.ClickOk(), "{Options: HTTPProxyPort=8080; } ");

@@ -39,7 +39,7 @@ bool Levels::DefineLevel(const std::string& name, const Style& format) const {
   return out_.Send(TF_DEFINE_LEVEL_STYLE, name.c_str(), &definition) == 0;
 }
 
-void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
+void Levels::NameLevelAfterStyle(int32_t outlineNumber, const Style& style) {
   const auto found = levels_.find(outlineNumber);
   if (found == levels_.end() || found->second.isNamed || IsNormalStyle(style.name)) return;
   Level& level = found->second;
@@ -56,7 +56,7 @@ void Levels::NameLevel(int32_t outlineNumber, const Style& style) {
 }
 
 void Levels::Apply(int32_t outlineNumber, const Style* style) {
-  if (style) NameLevel(outlineNumber, *style);
+  if (style) NameLevelAfterStyle(outlineNumber, *style);
   Level& level = levels_.at(outlineNumber);
   const bool isLevel = style && IsLevel(style->name) && !IsNormalStyle(style->name);
   const std::string& name = isLevel ? style->name : level.name;

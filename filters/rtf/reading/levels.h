@@ -46,7 +46,7 @@ class Levels {
 
   bool DefineLevel(const std::string& name, const Style& format) const;
   // Replaces the placeholder by the name and the format of the style.
-  void NameLevel(int32_t outlineNumber, const Style& style);
+  void NameLevelAfterStyle(int32_t outlineNumber, const Style& style);
   void ReadInfobaseLevels();
   bool IsLevel(const std::string& name) const;
 

@@ -168,7 +168,7 @@ TEST_F(ConverterTest, StopsLibreOfficeWhenCanceled) {
 }
 
 TEST_F(ConverterTest, OptionsPageShowsCurrentOptions) {
-  flt::FakePage page(&tool_, DescribePages, "{Options:Stylesheet=1}");
+  flt::FakePage page(&tool_, GetOptionPages, "{Options:Stylesheet=1}");
   EXPECT_TRUE(page[10181].checked && !page[10179].enabled);
   page.Click(10178);
   page.Click(10179);

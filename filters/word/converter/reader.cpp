@@ -153,7 +153,7 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   return isPlainText || FindOffice().empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data) {
   flt::OptionPage page = MakeOptionPage(data, 142, 10184, kBoxes);
   page.rows.push_back(flt::TextRow(kTimeOutField, kTimeOut, "0"));
   return {page};
@@ -164,4 +164,4 @@ std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
 FLT_LIBRARY_WITH_KEYS(word::converter::kTools, word::converter::WriteVariant)
 FLT_READER(, word::converter::FromW2K)
 FLT_FILE_TEST(FromFlt, , word::converter::IsMyFile)
-FLT_PAGES(FromFlt, , word::converter::DescribePages)
+FLT_PAGES(FromFlt, , word::converter::GetOptionPages)

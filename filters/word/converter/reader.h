@@ -27,6 +27,6 @@ class FromW2K final : public flt::CFromFilter {
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call);
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data);
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data);
 
 }  // namespace word::converter

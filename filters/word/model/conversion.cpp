@@ -201,11 +201,11 @@ tagTAVCELL ConvertCell(const Tap& tap, size_t index) {
   return cell;
 }
 
-void SetPadding(tagTAVTABLE* table) {
-  constexpr int32_t kLeast = 10;
+void FitPaddingToBorders(tagTAVTABLE* table) {
+  constexpr int32_t kMinPadding = 10;
   table->mask |= TAVTABLE_PADDING;
   table->padding = std::max(
-      {kLeast, table->topBorder.width / 2, table->bottomBorder.width / 2, table->rowBorder.width / 2});
+      {kMinPadding, table->topBorder.width / 2, table->bottomBorder.width / 2, table->rowBorder.width / 2});
 }
 
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table) {

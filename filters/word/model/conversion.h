@@ -41,7 +41,7 @@ tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
 // Sets the padding to the minimum that the horizontal borders need, because Word leaves no space above and
 // below the text of a cell. Set the table's borders first.
-void SetPadding(tagTAVTABLE* table);
+void FitPaddingToBorders(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
 // Sets the border on one side of a cell. If `border` is absent, the cell gets the border of its table.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);

@@ -53,7 +53,7 @@ std::string_view ReadString(LittleEndianReader& in, bool isWide) {
   return in.ReadBytes(isWide ? 2 * in.ReadU16() : in.ReadU8());
 }
 
-std::vector<std::u32string> ReadOldStrings(std::string_view stringTable) {
+std::vector<std::u32string> ReadStringsUpToWord95(std::string_view stringTable) {
   std::vector<std::u32string> strings;
   LittleEndianReader in(stringTable.substr(0, LittleEndianReader(stringTable).ReadU16()));
   for (in.Skip(2); !in.GetRemainingBytes().empty();)
@@ -61,7 +61,7 @@ std::vector<std::u32string> ReadOldStrings(std::string_view stringTable) {
   return strings;
 }
 
-std::vector<std::u32string> ReadNewStrings(std::string_view stringTable) {
+std::vector<std::u32string> ReadStringsSinceWord97(std::string_view stringTable) {
   constexpr uint16_t kWide = 0xFFFF;
   LittleEndianReader in(stringTable);
   const uint16_t first = in.ReadU16();

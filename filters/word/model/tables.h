@@ -58,7 +58,7 @@ std::string_view ReadString(LittleEndianReader& in, bool isWide);
 
 // These functions read a string table up to its first damaged string. Tables up to Word 95 begin with their
 // size, later ones with the number of strings.
-std::vector<std::u32string> ReadOldStrings(std::string_view stringTable);
-std::vector<std::u32string> ReadNewStrings(std::string_view stringTable);
+std::vector<std::u32string> ReadStringsUpToWord95(std::string_view stringTable);
+std::vector<std::u32string> ReadStringsSinceWord97(std::string_view stringTable);
 
 }  // namespace word

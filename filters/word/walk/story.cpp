@@ -54,8 +54,8 @@ void Story::SendContent() {
     }
     if (character >= '0' || (character >= ' ' && !run_.run.isSpecial)) {
       WritePlainText();
-    } else if (!ProcessMark(character)) {
-      ProcessCommonMark(character);
+    } else if (!ProcessVersionSpecificMark(character)) {
+      ProcessVersionIndependentMark(character);
     }
   }
   if (!range_.IsEmpty()) SendBookmarks(range_.end - 1);
@@ -80,7 +80,7 @@ void Story::Load() {
     paragraphBegin_ = position_;
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
-    if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) LoadTable();
+    if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) TryBeginTable();
     if (paragraph_.pap.isDropCap) DeferDropCap();
   }
   if (position_ >= runEnd_) {
@@ -90,7 +90,7 @@ void Story::Load() {
   }
 }
 
-void Story::LoadTable() {
+void Story::TryBeginTable() {
   Row first = ReadRow(document_, {position_, range_.end});
   if (!first.isComplete) {
     looseEnd_ = first.end;
@@ -216,7 +216,7 @@ bool Story::KeepsNextParagraph() const {
 
 void Story::CloseParagraph() {
   CloseSpans();
-  if (!anchors_.empty()) SendParagraphAnchors();
+  if (!anchors_.empty()) SendObjectsAnchoredInParagraph();
   isParagraphOpen_ = hasText_ = false;
 }
 
@@ -246,7 +246,7 @@ void Story::ProcessCellMark() {
   if (!table_) {
     if (!IsTextVisible()) return;
     const bool isLoose = paragraph_.pap.isInTable && !context_.isInTable;
-    if (!isLoose || !ProcessMark(kParagraphMark)) EndParagraph();
+    if (!isLoose || !ProcessVersionSpecificMark(kParagraphMark)) EndParagraph();
     return;
   }
   if (position_ + 1 != paragraph_.end) return;  // `ReadRow` only counts cell marks at the end of a paragraph
@@ -367,7 +367,7 @@ void Story::ProcessObjectAnchor() {
     SendAnchoredObjects(position_);
 }
 
-void Story::SendParagraphAnchors() {
+void Story::SendObjectsAnchoredInParagraph() {
   const bool isHeading = paragraph_.heading && context_.depth == 0 && !table_;
   pendingBreak_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
   for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchoredObjects(anchor);

@@ -87,9 +87,9 @@ class Story {
   virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
-  // Returns false if `ProcessCommonMark` should process the mark, because the rule is the same for both
-  // readers.
-  virtual bool ProcessMark(char16_t mark) = 0;
+  // Returns false if the rule for this mark is the same for both readers. `ProcessVersionIndependentMark`
+  // then processes it.
+  virtual bool ProcessVersionSpecificMark(char16_t mark) = 0;
   virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
   virtual FieldAction GetFieldAction(uint8_t type) const = 0;
   [[noreturn]] virtual void FailUnclosedField(std::optional<uint8_t> type) const = 0;
@@ -160,7 +160,7 @@ class Story {
   void SendContent();
   void FinishStory();
   void Load();
-  void LoadTable();
+  void TryBeginTable();
   bool IsTextVisible() const;
   void OpenParagraph();
   // Applies a style or field. Returns false if the writer rejects it.
@@ -173,14 +173,14 @@ class Story {
   void SendBookmarks(uint32_t endPosition);
   void SendNotes();
   void SendNote(const Note& note);
-  void SendParagraphAnchors();
+  void SendObjectsAnchoredInParagraph();
   // Returns null if the story is nested too deeply or has already been sent.
   std::unique_ptr<Story> MakeNestedStory(Range range, StoryContext context) const;
 
   void WritePlainText();
   void WriteCharacter(char16_t character);
   void WriteLetter(char32_t code);
-  void ProcessCommonMark(char16_t mark);
+  void ProcessVersionIndependentMark(char16_t mark);
   void ProcessCellMark();
   void ProcessObjectAnchor();
   void PlacePicture(const Chp& object, const Chp& character);

@@ -95,7 +95,7 @@ void Story::WriteNumberText(std::u16string_view text, const Chp& format) {
   run_ = run;
 }
 
-void Story::ProcessCommonMark(char16_t mark) {
+void Story::ProcessVersionIndependentMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kCellMark:

@@ -40,7 +40,7 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
               .bookmarkSize = isWord2_ ? 2u : 4u,
               .footnotes = {setting(kFirstFootnote) >> (isWord2_ ? 1 : 2), formats >> 2 & 15},
               .endnotes = {setting(kFirstEndnote) >> 2, formats >> 6 & 15},
-              .readStrings = ReadOldStrings});
+              .readStrings = ReadStringsUpToWord95});
   ReadTextBoxes();
   ReadFonts();
   // The document information and the marks of the notes have been read as Windows-1252, but they use the code

@@ -43,7 +43,7 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   return RecognizeFile(call.file, {kWord2Identifier, kWord6Identifier});
 }
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data) {
   return {MakeOptionPage(data, 128, 5133, {10068, 10074, 10070, 10069, 10073, 10071, 10072, 10014})};
 }
 
@@ -52,4 +52,4 @@ std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
 FLT_LIBRARY(word::early::kTools)
 FLT_READER(, word::early::CFromWord27)
 FLT_FILE_TEST(FromFlt, , word::early::IsMyFile)
-FLT_PAGES(FromFlt, , word::early::DescribePages)
+FLT_PAGES(FromFlt, , word::early::GetOptionPages)

@@ -16,6 +16,6 @@ class CFromWord27 final : public Reader {
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call);
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data);
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data);
 
 }  // namespace word::early

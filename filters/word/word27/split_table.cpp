@@ -44,7 +44,7 @@ void SplitTable::SendTableEnd(bool isContinued) {
     for (const Side side : {kTop, kLeft, kBottom, kRight, kBetweenRows, kBetweenColumns})
       SetTableBorder(side, tap.borders[side], &table);
   }
-  SetPadding(&table);
+  FitPaddingToBorders(&table);
   // Leave no space between the parts of a split table, and separate them with the border between rows.
   if (isContinued) {
     table.mask |= TAVTABLE_SPACEAFTER;

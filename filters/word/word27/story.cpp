@@ -20,7 +20,7 @@ void Story27::EnterSection(size_t index) {
     if (section.headers >> kind & 1) SendHeader(nextHeader_++, kIsFooter[kind], FLTDEF_DEFAULT);
 }
 
-bool Story27::ProcessMark(char16_t mark) {
+bool Story27::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kParagraphMark:

@@ -21,7 +21,7 @@ class Story27 final : public Story {
     else
       EndRecord();
   }
-  bool ProcessMark(char16_t mark) override;
+  bool ProcessVersionSpecificMark(char16_t mark) override;
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 

@@ -46,7 +46,7 @@ Document97::Document97(Output& out) : Document(out, Generation::kNew) {
               .bookmarkSize = 4,
               .footnotes = {uint32_t{setting(kFirstFootnote)} >> 2, setting(kFootnoteFormat)},
               .endnotes = {uint32_t{setting(kFirstEndnote)} >> 2, setting(kEndnoteFormat)},
-              .readStrings = ReadNewStrings});
+              .readStrings = ReadStringsSinceWord97});
   ReadAnchors();
   ReadDrawings();
   ReadFonts();

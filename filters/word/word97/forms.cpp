@@ -29,7 +29,7 @@ std::optional<std::u32string> Document97::ReadFormFieldText(uint32_t location) c
   if (kind == kTickBox) return result ? U"[x]" : U"[ ]";
   if (kind != kChoice) return std::nullopt;
   for (int i = 0; i < kTextsBeforeChoices; ++i) skipText();
-  const std::vector<std::u32string> choices = ReadNewStrings(in.GetRemainingBytes());
+  const std::vector<std::u32string> choices = ReadStringsSinceWord97(in.GetRemainingBytes());
   return result < choices.size() ? std::optional(choices[result]) : std::nullopt;
 }
 

@@ -76,7 +76,7 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
     if ((side == kBottom ? last : first).mask & Tap::kBorders && borders_[side].kind != Border::kRemoved)
       SetTableBorder(side, borders_[side], &table);
   }
-  SetPadding(&table);
+  FitPaddingToBorders(&table);
   // Leave no space between the parts of a split table.
   if (rowNumber_ > 0) table.mask |= TAVTABLE_SPACEBEFORE;
   if (!tableEnd_) table.mask |= TAVTABLE_SPACEAFTER;

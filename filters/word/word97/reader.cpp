@@ -49,7 +49,7 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
   return RecognizeFile(call.file, {kWord97Identifier});
 }
 
-std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
+std::vector<flt::OptionPage> GetOptionPages(const tagFLTOPTDATA& data) {
   return {MakeOptionPage(data, 140, 6143, {10170, 10171, 10172, 10173, 10174, 10175, 10176, 10177})};
 }
 
@@ -58,4 +58,4 @@ std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
 FLT_LIBRARY(word::modern::kTools)
 FLT_READER(, word::modern::CFromWord97)
 FLT_FILE_TEST(FromFlt, , word::modern::IsMyFile)
-FLT_PAGES(FromFlt, , word::modern::DescribePages)
+FLT_PAGES(FromFlt, , word::modern::GetOptionPages)

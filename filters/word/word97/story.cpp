@@ -24,7 +24,7 @@ void Story97::SendHeaders() {
   }
 }
 
-bool Story97::ProcessMark(char16_t mark) {
+bool Story97::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kPageBreak:

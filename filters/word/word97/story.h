@@ -19,7 +19,7 @@ class Story97 final : public Story {
   std::unique_ptr<Table> BeginTable(Row first) override;
   void EndLastRow() override;
   void WriteNumber() override;
-  bool ProcessMark(char16_t mark) override;
+  bool ProcessVersionSpecificMark(char16_t mark) override;
   void SendAnchoredObjects(uint32_t position) override;
   uint8_t GuessFieldType(const Field& field) override;
   FieldAction GetFieldAction(uint8_t type) const override;

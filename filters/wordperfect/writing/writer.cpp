@@ -44,7 +44,7 @@ int32_t Writer::Write(const flt::Code& code) {
   int32_t answer = 0;
   if (const int32_t thrown = flt::CatchExceptions(Tool(), [&] { return answer = DispatchCode(code), 0; }))
     return failure = thrown;
-  StoreBody();
+  FlushFinishedText();
   return answer;
 }
 
@@ -52,7 +52,7 @@ int32_t Writer::EndFile() {
   if (!document_->failure) {
     if (document_->sideText) EndSideText();
     document_->body.FinishStory();
-    StoreBody();
+    FlushFinishedText();
     document_->encoder->WriteDocument(document_->text);
     if (const uint32_t count = document_->encoder->GetReplacedCount())
       FltLogMessage(msg::kReplacedCharacters, {count});
@@ -62,7 +62,7 @@ int32_t Writer::EndFile() {
   return result;
 }
 
-void Writer::StoreBody() {
+void Writer::FlushFinishedText() {
   FieldWriter& complete = document_->body.GetFinishedText();
   if (complete.Size() == 0) return;
   document_->text.Write(complete);

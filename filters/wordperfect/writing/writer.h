@@ -52,7 +52,7 @@ class Writer : public flt::FileWriter {
   bool EndSideText();
   void DefineStyle(Style::Kind kind, const flt::Code& code);
   const Style* FindStyle(Style::Kind kind, std::string_view name) const;
-  void StoreBody();
+  void FlushFinishedText();
   Story& Current() { return document_->sideText ? *document_->sideText : document_->body; }
 
   std::optional<Document> document_;

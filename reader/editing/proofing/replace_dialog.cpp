@@ -40,10 +40,10 @@ class CReplaceDlg : public CSearchDlg {
   };
 
   void Transfer(bool save, Request* request) {
-    ExchangeFieldValue(save, kFind, &request->find);
-    ExchangeFieldValue(save, kReplacement, &request->replacement);
-    ExchangeFieldValue(save, kWholeWords, &request->wholeWords);
-    ExchangeFieldValue(save, kMatchCase, &request->matchCase);
+    ShowOrSaveValue(save, kFind, &request->find);
+    ShowOrSaveValue(save, kReplacement, &request->replacement);
+    ShowOrSaveValue(save, kWholeWords, &request->wholeWords);
+    ShowOrSaveValue(save, kMatchCase, &request->matchCase);
   }
 
   void OnInitDialog() override {

@@ -52,8 +52,8 @@ class CNewOptionsDlg : public uikit::CZRDialog {
     options.encryption = !phrase.empty();
     SetFixedText(options.language,
                  List_SelectedIndex(Window(), kLanguage) > 0 ? Dlg_Text(Window(), kLanguage) : "");
-    ExchangeFieldValue(save, kNotes, &chosen_.indexNotes);
-    ExchangeFieldValue(save, kPopups, &chosen_.indexPopups);
+    ShowOrSaveValue(save, kNotes, &chosen_.indexNotes);
+    ShowOrSaveValue(save, kPopups, &chosen_.indexPopups);
     ExchangeFlag(save, kPhrases, TAVCREATE_PHRASES);
     ExchangeFlag(save, kHeadings, TAVCREATE_HEADINGS);
     return true;
@@ -61,7 +61,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
 
   void ExchangeFlag(bool save, int id, uint32_t flag) {
     bool checked = chosen_.options.flags & flag;
-    ExchangeFieldValue(save, id, &checked);
+    ShowOrSaveValue(save, id, &checked);
     chosen_.options.flags = (chosen_.options.flags & ~flag) | (checked ? flag : 0);
   }
 

@@ -187,15 +187,15 @@ class OptionsPage : public uikit::CZRPage {
     }
     if (GetDialogId() == kGeneral) ExchangeFont(save, &options_.font);
     if (GetDialogId() == kPrint) ExchangeFont(save, &options_.printFont);
-    if (GetDialogId() == kInternet) ExchangeFieldValue(save, kPath, &options_.webBrowser);
+    if (GetDialogId() == kInternet) ShowOrSaveValue(save, kPath, &options_.webBrowser);
     if (GetDialogId() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
     return GetDialogId() != kGeneral || !save || ReadDirectory();
   }
 
   void ExchangeFont(bool save, ViewFont* font) {
     ViewFont typed = *font;
-    ExchangeFieldValue(save, kFontFace, &typed.face);
-    ExchangeFieldValue(save, kFontSize, &typed.points);
+    ShowOrSaveValue(save, kFontFace, &typed.face);
+    ShowOrSaveValue(save, kFontSize, &typed.points);
     if (!typed.face.empty()) font->face = typed.face;
     if (typed.points > 0) font->points = typed.points;
   }

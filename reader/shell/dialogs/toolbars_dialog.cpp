@@ -22,7 +22,7 @@ class CNameDlg : public uikit::CZRDialog {
  private:
   bool UpdateData(bool save) override {
     constexpr int kName = 100;
-    ExchangeFieldValue(save, kName, &name);
+    ShowOrSaveValue(save, kName, &name);
     return true;
   }
 };
@@ -43,8 +43,8 @@ class CToolBarsDlg : public uikit::CZRDialog {
   void OnDestroy() override { UpdateData(true); }
 
   bool UpdateData(bool save) override {
-    ExchangeFieldValue(save, kToolTips, &GetFrameState().settings.preferences.showToolTips);
-    ExchangeFieldValue(save, kShortCuts, &GetFrameState().settings.preferences.showShortCuts);
+    ShowOrSaveValue(save, kToolTips, &GetFrameState().settings.preferences.showToolTips);
+    ShowOrSaveValue(save, kShortCuts, &GetFrameState().settings.preferences.showShortCuts);
     return true;
   }
 

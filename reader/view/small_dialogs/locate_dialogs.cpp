@@ -26,7 +26,7 @@ class CLocateDlg : public uikit::CZRDialog {
   }
 
   bool UpdateData(bool save) override {
-    ExchangeFieldValue(save, kPath, &path);
+    ShowOrSaveValue(save, kPath, &path);
     return true;
   }
 

@@ -38,8 +38,8 @@ class CMarginsDlg : public CZRDialog {
   }
 
   bool UpdateData(bool save) override {
-    ExchangeFieldValue(save, kMirrored, &mirrored);
-    ExchangeFieldValue(save, kRemarks, &remarks);
+    ShowOrSaveValue(save, kMirrored, &mirrored);
+    ShowOrSaveValue(save, kRemarks, &remarks);
     for (const auto& [id, value] :
          {std::pair(kLeft, &left), std::pair(kWidth, &width), std::pair(kLines, &lines)}) {
       if (save) *value = Length_GetValueInRange(Window(), id);
