@@ -131,7 +131,8 @@ TEST_F(TextTest, ExportsNotesAfterTheirParagraphs) {
 
 TEST_F(TextTest, ExportsEachTableRowAsLine) {
   const std::pair<const char*, const char*> kCases[] = {
-      {"'a' END_PARA TAB 'b' END_LINE COLBRK END_PARA 'c' ROWBRK 'd'", "a b\tc\nd\n"},
+      {"'a' END_PARA TAB 'b' END_LINE COLBRK END_PARA 'c' ROWBRK 'd' RECORD_NEW 'e' COLBRK 'f'",
+       "a b\tc\nd e\tf\n"},
       {"BEGIN_CELL(-, 0x1000000) 'a' BEGIN_CELL 'b' BEGIN_CELL(-, 0x10000) 'c' "
        "BEGIN_ROW BEGIN_CELL 'd' BEGIN_CELL(-, 0x1010000) 'e' BEGIN_ROW BEGIN_CELL 'f' BEGIN_CELL 'g'",
        "a\t\tb\tc\nd\te\t\t\nf\t\t\tg\n"},

@@ -184,12 +184,12 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
   const bool hadText = line_.hasText;
   line_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
   if (IsTableCode(code.code)) return WriteTableCode(code);
-  if (code.code == TF_RECORD_NEW) table_.reset();
   if (table_ && (code.code == TF_TEXT || code.code == TF_HARD_SPACE)) {
     OpenCell();
     if (std::exchange(table_->needsSpace, false)) Text(" ");
     table_->cellHasText = true;
-  } else if (table_ && code.code >= TF_END_PARA && code.code <= TF_TAB) {
+  } else if (table_ && (code.code == TF_RECORD_NEW || (code.code >= TF_END_PARA && code.code <= TF_TAB))) {
+    // A new record doesn't end the table, but is a break in the cell. Word documents contain such breaks.
     table_->needsSpace = table_->cellHasText;
     return 0;
   }
