@@ -16,7 +16,9 @@ set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_
 
 find_program(MOLD mold)
 if(MOLD)
-  add_link_options(-fuse-ld=mold)
+  # Otherwise, a background process of mold can still have a new program open when the build starts it, which
+  # then fails with "Text file busy".
+  add_link_options(-fuse-ld=mold -Wl,--no-fork)
 endif()
 
 # Code of the product is also compiled to the intermediate format for link-time optimization, which the check
