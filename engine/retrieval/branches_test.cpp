@@ -182,6 +182,27 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
   }
 }
 
+// The contents show the parts, but not the chapter before the first part. If this part becomes a section of
+// the chapter, both are shown.
+TEST_F(BranchesTest, ShowHeadingAboveMovedHeading) {
+  AddAfter({}, "P1");
+  Commit(tav);
+  tagSRVTAV* const colleague = Open("Law.tav", 2);
+  for (tagSRVTAV* const user : {tav, colleague}) {
+    tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
+    ASSERT_NO_FATAL_FAILURE(Toggle({"B"}));
+    EXPECT_EQ(GetContents(), "A B B1 B2 C");
+    Rewrite(user, ids_["A"], "\7A\7 cat", levels_[3]);
+    if (user == colleague) {
+      Commit(colleague);
+      ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    }
+    ExpectContentsAfterChange(user == tav ? "P1 A A1 A2 B B1 B2 C" : "P1 A B B1 B2 C");
+    Srv_DestroyBinder(binder);
+    ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  }
+}
+
 // The client hasn't closed the contents. They are only empty because two users have deleted all headings.
 TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
   tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
@@ -214,13 +235,14 @@ struct SimpleContents {
       const auto& [heading, ownDepth] = headings[first];
       for (next = first + 1; next < end && headings[next].second > ownDepth;) ++next;
       const CTumbler branchEnd = next < headings.size() ? headings[next].first : CTumbler::AfterAllRecords();
-      if (ownDepth > depth && parentDepth < depth && !shown.Contains(heading)) continue;
-      if (filter && filter->GetCount(heading, branchEnd) == 0) continue;
-      result.Add(heading);
       const auto hasHeadingBelow = [&](const Set& set) {
         return std::any_of(&headings[first] + 1, &headings[first] + (next - first),
                            [&](const auto& below) { return set.Contains(below.first); });
       };
+      const bool wasShown = shown.Contains(heading) || hasHeadingBelow(shown);
+      if (ownDepth > depth && parentDepth < depth && !wasShown) continue;
+      if (filter && filter->GetCount(heading, branchEnd) == 0) continue;
+      result.Add(heading);
       if (hasHeadingBelow(shown) || (ownDepth < depth && !hasHeadingBelow(known)))
         AddBranches(first + 1, next, ownDepth);
     }
@@ -280,10 +302,14 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
     const bool isColleague = pick(2);
     tagSRVTAV* const user = isColleague ? colleague : tav;
     ASSERT_EQ(Srv_RefreshInfobase(user, &version, error), 0) << error;
+    const Set shownBefore[] = {getShown(contents[0]), getShown(contents[1])};
     for (uint32_t changes = isColleague ? 1 + pick(3) : 1; changes > 0; --changes)
       ASSERT_NO_FATAL_FAILURE(change(user));
     std::vector<PageSets> before;
     for (tagSRVPAGE* page : contents) before.push_back(Get(*page).GetSets());
+    for (const auto& [heading, depth] : getHeadings(tav))
+      for (const size_t i : {0, 1})
+        ASSERT_TRUE(getShown(contents[i]).Contains(heading) || !shownBefore[i].Contains(heading)) << step;
     Commit(user);
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     const Headings headings = getHeadings(tav);

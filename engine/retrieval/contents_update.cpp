@@ -165,6 +165,8 @@ void ContentsUpdate::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, 
       }
       child = parent;
     }
+    // The first headings of an infobase can be below the levels that are usually shown.
+    if (!isParentShown) shown = AddSet(shown, MakeSharedSet({child}));
     ShowHeadings(*page, *clause, std::move(shown));
   }
 }

@@ -131,10 +131,11 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
   for (uint32_t i = 1; i <= levels.size(); ++i) {
     const Set& level = levels[i - 1];
     Set children = Intersect(level, CRangeSet::FromLevel(openAboveDepth, above));
-    if (i > depth)
-      children = Union(Intersection(children, shownBefore),
-                       Intersect(level, CRangeSet::FromLevel(openFromDepth, above)));
+    const Set below = Intersect(level, CRangeSet::FromLevel(openFromDepth, above));
     above = Union(above, level);
+    // A heading that wasn't shown can now be above one that was, because its level has changed.
+    if (i > depth)
+      children = Union(below, GetStartsOfRangesWithHits(CRangeSet::FromLevel(children, above), shownBefore));
     CRangeSet branches = CRangeSet::FromLevel(children, above);
     if (filter) branches = RangesWithHits(branches, *filter);
     result = Union(result, branches.Starts());
