@@ -532,12 +532,16 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     engine::FIELDVALUE value;
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
-    // In "June 12 1897", the language module recognizes only the year. If the words before it were ignored,
-    // the query would find the whole year. But if the date has a day, as in "Saturday, June 12, 1897", it is
-    // complete without these words.
-    const bool isIncomplete =
-        field.type == engine::kDateType && (value.integer & kParts[0]) == kParts[0] &&
-        !language_.ParsePhrase(std::string_view(text).substr(at, skipped), NL_QUERY, kMaxName).empty();
+    // In "June 12 1897", the language module recognizes only the year, and in "June 12 to June 14, 1897" only
+    // the last day. If the text before them were ignored, the query would find the wrong days. But words
+    // without numbers, as in "Saturday, June 12, 1897", are only a problem if one of them may be the month.
+    bool isIncomplete = false;
+    if (field.type == engine::kDateType && skipped > 0) {
+      const std::string before =
+          language_.ParsePhrase(std::string_view(text).substr(at, skipped), NL_QUERY, kMaxName);
+      const bool hasMonth = (value.integer & kParts[1]) != kParts[1];
+      isIncomplete = hasMonth ? before.find_first_of("0123456789") != before.npos : !before.empty();
+    }
     if (length == 0 || isIncomplete) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       // If only the first part of a value is valid, as in "1.5" for a whole number, report the entire value.
