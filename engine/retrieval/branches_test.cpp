@@ -1,6 +1,7 @@
 // Tables of contents must keep the branches that a client has opened when headings change.
 #include <map>
 #include <random>
+#include <ranges>
 
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/test_pages.h"
@@ -203,6 +204,26 @@ TEST_F(BranchesTest, ShowHeadingAboveMovedHeading) {
   }
 }
 
+// A new level above all others changes the depth of all headings.
+TEST_F(BranchesTest, ShowNewHeadingsBelowNewLevel) {
+  tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
+  ASSERT_NO_FATAL_FAILURE(Toggle({"B"}));
+  AddLevel(tav, "Volume", "Part");
+  Commit(tav);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_EQ(GetContents(), "A B B1 B2 C");
+  AddAfter({}, "X");
+  ExpectContentsAfterChange("X A B B1 B2 C");
+  Commit(tav);
+  tagSRVTAV* const colleague = Open("Law.tav", 2);
+  AddAfter(ids_["C"], "D", colleague);
+  AddAfter(ids_["D"], "D1", colleague);
+  Commit(colleague);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_EQ(GetContents(), "X A B B1 B2 C D");
+  Srv_DestroyBinder(binder);
+}
+
 // The client hasn't closed the contents. They are only empty because two users have deleted all headings.
 TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
   tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
@@ -313,13 +334,14 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
     Commit(user);
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     const Headings headings = getHeadings(tav);
+    const uint32_t top = headings.empty() ? 1 : std::ranges::min(headings | std::views::values);
     for (size_t i = 0; i < contents.size(); ++i) {
       if (!before[i].knownHeadings) continue;
       const Set &shown = before[i].view->GetOrderedSet(), now = getShown(contents[i]);
       const Set& hits = Get(*contents[i]).GetBinder().GetHits().records->GetOrderedSet();
       const bool isFiltered = i == 2 && !hits.Empty();
-      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(), kPages[i].second,
-                              isFiltered ? &hits : nullptr};
+      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(),
+                              std::max(kPages[i].second, top), isFiltered ? &hits : nullptr};
       // The contents stay empty if the client has closed them, but not if there was nothing to show before.
       const auto isKnown = [&](const auto& heading) { return expected.known.Contains(heading.first); };
       if (!shown.Empty() || std::ranges::none_of(headings, isKnown))

@@ -29,7 +29,10 @@ bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const AnySetPtr
       storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading));
   if (!stored) return false;
   const CTumbler parent = headings.GetParentHeading(*stored);
-  if (parent.Empty() && depth <= clause.depth) return true;
+  // If the highest levels have no headings, those at the top of the contents are below `clause.depth`.
+  CTumbler first;
+  const auto isAtTop = [&] { return shown->ReadAt(0, first) && depth <= GetHeadingDepth(first); };
+  if (parent.Empty() && (depth <= clause.depth || isAtTop())) return true;
   const CTumbler end = headings.GetBranchEndAt(parent.Empty() ? heading : parent);
   return shown->GetCount(parent, end) > uint32_t{Contains(shown, parent)};
 }

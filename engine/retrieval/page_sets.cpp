@@ -121,6 +121,9 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
     all = Union(all, levels.emplace_back(infobase.GetHeadingsOfLevel(infobase.GetLevelIdAtDepth(i))));
   const Set shownBefore = Intersection(shown, all), knownBefore = Intersection(known, all);
   if (shown.Empty() && !knownBefore.Empty()) return {};  // the client has closed the entire table of contents
+  // If the highest levels have no headings, the first level that has some is at the top of the contents.
+  const auto top = std::ranges::find_if(levels, [](const Set& level) { return !level.Empty(); });
+  depth = std::max(depth, static_cast<uint32_t>(top - levels.begin()) + 1);
 
   Set result;
   Set above{kRoot};  // the headings of all higher levels
