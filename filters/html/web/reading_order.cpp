@@ -9,7 +9,7 @@ class ReadingOrder {
       : urls_(urls), documents_(documents), remaining_(documents.begin(), documents.end()) {
     for (const CUrl* document : documents) {
       const Place& place = places_[document] = {Find(document, document->next), Find(document, document->up)};
-      successors_.insert(place.next);
+      ++predecessorCounts_[place.next];
     }
     for (const CUrl* document : documents)
       if (const CUrl* chapter = places_[document].higher;
@@ -23,14 +23,15 @@ class ReadingOrder {
     const CUrl* previous = nullptr;
     for (CUrl* document : documents_) {
       const CUrl* const chapter = FindChapter(document, std::exchange(previous, document));
-      if (urls_.IsStartDocument(*document) || successors_.contains(document) || !remaining_.contains(chapter))
+      if (urls_.IsStartDocument(*document) || predecessorCounts_.contains(document) ||
+          !remaining_.contains(chapter))
         continue;
       places_[chapter].sections.push_back(document);
       sections.insert(document);
     }
     for (CUrl* document : documents_)
       if (urls_.IsStartDocument(*document) ||
-          !(successors_.contains(document) || sections.contains(document)))
+          !(predecessorCounts_.contains(document) || sections.contains(document)))
         Add(document);
     // Only pages that name each other in a circle are left.
     for (CUrl* document : documents_) Add(document);
@@ -58,9 +59,12 @@ class ReadingOrder {
   const CUrl* FindChapter(const CUrl* section, const CUrl* previous) {
     const CUrl* const chapter = places_[section].higher;
     if (chapter && !LeadsToSections(chapter)) return chapter;
-    // Some sections don't name their chapter, but are listed after it.
+    // Some sections don't name their chapter, but are listed after it. If several pages name the same next
+    // page, it isn't the next chapter: in the manuals of LilyPond, it is always the last page.
     const Place& place = places_[previous];
-    return place.next && texinfoParents_.contains(place.higher) ? previous : nullptr;
+    return place.next && predecessorCounts_[place.next] == 1 && texinfoParents_.contains(place.higher)
+               ? previous
+               : nullptr;
   }
 
   // Adds this document and all that follow it.
@@ -79,7 +83,9 @@ class ReadingOrder {
   const CUrlManager& urls_;
   const std::deque<CUrl*>& documents_;
   std::unordered_map<const CUrl*, Place> places_;
-  std::unordered_set<const CUrl*> remaining_, successors_;
+  std::unordered_set<const CUrl*> remaining_;
+  // For each document, the number of documents that name it as their next page.
+  std::unordered_map<const CUrl*, size_t> predecessorCounts_;
   // The pages above chapters whose next page is the next chapter, not their first section.
   std::unordered_set<const CUrl*> texinfoParents_;
   std::deque<CUrl*> sorted_;
