@@ -27,8 +27,6 @@ struct Run {
   // Pages that were scanned but not converted yet.
   std::unordered_map<const CUrl*, PageScan> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
-  // Levels that the output doesn't accept now (see `tagFLTSESSION::acceptsLevel`).
-  std::set<std::string_view> rejectedLevels = {};
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // false after the writer has rejected an unknown tag
 };

@@ -56,11 +56,6 @@ PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
   document.anchorChecksums = scan.survey.TakeAnchorChecksums();
   run.site.AddReferences(document.address, scan.survey.TakeRootReferences());
 
-  if (!run.rejectedLevels.empty())
-    scan.needsRejectedLevel =
-        std::ranges::any_of(FindLevels(run.options, page, scan.survey),
-                            [&](std::string_view level) { return run.rejectedLevels.contains(level); });
-
   VisibleTokens tokens(page);
   bool isInTitle = false;
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {

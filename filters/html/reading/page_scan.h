@@ -17,7 +17,6 @@ struct PageScan {
   Anchors anchors;
   std::string redirectTarget = {};  // target of the page's automatic redirect; empty if there is none
   bool hasText = false, hasScripts = false;
-  bool needsRejectedLevel = false;  // whether a heading has a level that the output doesn't accept now
 };
 
 // Queues the targets of links and frames in the order in which they appear, including links that only a menu

@@ -162,7 +162,6 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
 // known before. If the user cancels, the documents that have already been scanned can still be converted.
 void HTMLFromFilter::ScanAllDocuments(Run& run) {
   RetrieveAll(run);
-  run.rejectedLevels = FindRejectedLevels();
   while (CUrl* document = status_.IsStopped() ? nullptr : run.urls.TakeNextToScan()) {
     const RetrievedItem& item = run.items.at(document);
     if (!IsTextType(GetType(item))) continue;
@@ -194,21 +193,33 @@ std::set<std::string_view> HTMLFromFilter::FindRejectedLevels() const {
 }
 
 // If a heading has a level that the output doesn't accept, the writer ends the import. So leave out such
-// pages before any page is converted, and links to them will lead to the original pages. Without the start
-// page, the import fails.
+// pages before any page is converted, and links to them will lead to the original pages. If the start page is
+// such a page, the import fails anyway.
+//
+// Call this only after all documents have been retrieved. The output creates the new levels, and from then
+// on, no other user can edit the infobase until the import has been saved.
 void HTMLFromFilter::LeaveOutPagesWithRejectedLevels(Run& run) {
-  if (run.rejectedLevels.empty()) return;
-  bool hasLeftOut = false;
+  const std::set<std::string_view> rejected = FindRejectedLevels();
+  if (rejected.empty()) return;
+  std::vector<CUrl*> leftOut;
   for (CUrl* document : run.urls.GetPending()) {
-    const auto scan = run.scans.find(document);
-    if (scan == run.scans.end() || !scan->second.needsRejectedLevel || run.urls.IsStartDocument(*document))
+    const auto item = run.items.find(document);
+    if (item == run.items.end() || !IsTextType(GetType(item->second))) continue;
+    const std::string page = ReadPage(*document, item->second);
+    // After the user has canceled, some pages haven't been scanned yet.
+    if (!run.scans.contains(document)) Scan(run, *document, page);
+    const std::set<std::string_view> levels = FindLevels(options_, page, run.scans.at(document).survey);
+    if (std::ranges::none_of(levels, [&](std::string_view level) { return rejected.contains(level); }))
       continue;
+    if (run.urls.IsStartDocument(*document)) return;
+    leftOut.push_back(document);
+  }
+  for (CUrl* document : leftOut) {
     FltLogMessage(msg::kPageNeedsNewLevel, {document->address.Text()});
     retrieval_.RemoveFile(run.items.extract(document).mapped());
     run.urls.DocumentSkip(*document);
-    hasLeftOut = true;
   }
-  if (hasLeftOut) FltLogMessage(msg::kNewLevelsNotAccepted);
+  if (!leftOut.empty()) FltLogMessage(msg::kNewLevelsNotAccepted);
 }
 
 void HTMLFromFilter::ConvertAllDocuments(Run& run) {

@@ -239,6 +239,24 @@ TEST_F(Sites, LeavesOutPagesWithLevelsThatOutputRejects) {
   EXPECT_THAT(importWithout("H2"), testing::StartsWith("APPLY_LEVEL('H2') AT('#A') 'a'"));
 }
 
+// The output creates the levels when it is first asked about them. After that, nobody else can edit the
+// infobase.
+TEST_F(Sites, AsksForLevelsAfterLastDownload) {
+  server_.Serve("/", "<a href=heading>1</a><a href=fine>2</a><a href=slow>3</a>");
+  server_.Serve("/heading", "<h1>a</h1>"), server_.Serve("/fine", "fine"), server_.ServeStalled("/slow");
+  std::vector<std::string> requests;
+  session_.acceptsLevel = [&](const std::string& level) {
+    if (requests.empty()) requests = server_.TakeRequests();
+    return level != "H1";
+  };
+  CancelAt("Received 7 bytes");
+  EXPECT_EQ(
+      Fetch("/"),
+      "ENABLE AT('#A') WEB('~/heading') '1' END_LINK JUMP('#B') '2' END_LINK WEB('~/slow') '3' END_LINK "
+      "| AT('#B') 'fine' => -906");
+  EXPECT_THAT(requests, testing::Contains(HasSubstr("/slow")));
+}
+
 TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
                            R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",
