@@ -281,6 +281,8 @@ TEST_F(ReaderTest, PageBreaksEndRecords) {
                     end = " END_TABLE({columns=[9]})";
   for (const char* body : {R"(a\page b)", R"(a\page\par b)", R"(a\par\page b)", R"(a\par\page\par b)"})
     EXPECT_EQ(Codes(body), "'a' PAGE_BREAK RECORD_NEW 'b'") << body;
+  for (const char* body : {R"(a\page\page b)", R"(a\page\par\page\par b)"})
+    EXPECT_EQ(Codes(body), "'a' PAGE_BREAK RECORD_NEW PAGE_BREAK RECORD_NEW 'b'") << body;
   Expect(
       {{R"(a\par\outlinelevel0{\*\bkmkstart z}{\listtext 1.}\page b)",
         "'a' PAGE_BREAK RECORD_NEW APPLY_LEVEL('LSNAWP0') JUMPDEST('z') '1.b'"},

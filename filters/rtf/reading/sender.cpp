@@ -26,6 +26,12 @@ void AppendPlainText(const Paragraph& paragraph, std::string& text) {
   }
 }
 
+// Returns false for tables. Infobases ignore page breaks in them.
+bool HasPageBreak(const Block& block) {
+  const Paragraph* const paragraph = std::get_if<Paragraph>(&block);
+  return paragraph && std::ranges::count(paragraph->items, TF_PAGE_BREAK, &Item::code) > 0;
+}
+
 }  // namespace
 
 void Receiver::SendText(std::string_view text) const {
@@ -182,14 +188,22 @@ void Sender::SetAttributes(const TextAttributes& attributes) {
 
 void RecordSender::SendRecordBlock(const Block& block) {
   if (std::holds_alternative<Table>(block)) {
-    if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
+    if (last_ != Last::kNothing) BeginRecord();
     last_ = Last::kTable;
   } else if (IsBlockVisible(block)) {
     last_ = BeginParagraph(std::get<Paragraph>(block));
   } else {
+    // A record can have only one page break. So if a page is blank, it becomes a record of its own.
+    if (hasPageBreak_ && HasPageBreak(block)) BeginRecord();
     last_ = Last::kText;  // After a page break, text always begins a new record, even if it follows a table.
   }
   SendBlock(block);
+  hasPageBreak_ |= HasPageBreak(block);
+}
+
+void RecordSender::BeginRecord() {
+  out_.Send(TF_RECORD_NEW);
+  hasPageBreak_ = false;
 }
 
 RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
@@ -205,7 +219,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
     if (!followsTable_) out_.Send(TF_END_PARA);
     return Last::kText;
   }
-  if (last_ != Last::kNothing) out_.Send(TF_RECORD_NEW);
+  if (last_ != Last::kNothing) BeginRecord();
   if (!isHeading) return Last::kText;
   levels_.Apply(number, state.style);
   return Last::kHeading;

@@ -66,10 +66,12 @@ class RecordSender : Sender {
  private:
   enum class Last { kNothing, kText, kHeading, kTable };
   Last BeginParagraph(const Paragraph& paragraph);
+  void BeginRecord();
 
   Levels& levels_;
   const bool avoidsEmptyRecords_;
   Last last_ = Last::kNothing;
+  bool hasPageBreak_ = false;  // whether the current record has a page break
 };
 
 // Returns the text without formats, on a single line.
