@@ -1,4 +1,4 @@
-// The formats of bitmaps. All numbers are little-endian.
+// Bitmap formats. All numbers are little-endian.
 //
 //   file         "BM", u32 size, u32 0, u32 offset of the pixel data; then the packed bitmap
 //   core header  u32 12, u16 width, u16 height, u16 planes, u16 bits per pixel;
@@ -6,7 +6,7 @@
 //   full header  u32 size (40 or more), i32 width, i32 height (negative: the top row is stored first),
 //                u16 planes, u16 bits per pixel, u32 compression, u32 size of the pixel data,
 //                2 x u32 resolution, u32 number of colors used, u32 number of important colors;
-//                from byte 40 on, the masks of red, green, blue and opacity. They are part of the header,
+//                from byte 40 on, the masks for red, green, blue and opacity. They are part of the header,
 //                or follow it if its size is 40. Colors are stored as blue, green, red, 0
 //   pixel data   rows from bottom to top, each padded to a multiple of four bytes
 #include "platform/bitmap.h"
@@ -92,8 +92,8 @@ uint32_t* GetRow(Raster& raster, const BitmapHeader& header, int32_t storedRow) 
   return raster.pixels.data() + row * header.width;
 }
 
-// Returns the color index of a pixel in a row with 8 or fewer bits per pixel. The first pixel of a byte is in
-// its high bits.
+// Returns the color index of a pixel in a row with 8 or fewer bits per pixel. In each byte, the first pixel
+// is stored in the highest bits.
 uint8_t IndexAt(std::string_view bytes, size_t pixel, uint16_t depth) {
   const size_t bit = pixel * depth;
   return static_cast<uint8_t>(bytes[bit / 8]) >> (8 - depth - bit % 8) & ((1 << depth) - 1);
@@ -121,10 +121,10 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
   }
 }
 
-// Decodes run-length encoded pixels, which are stored as pairs of a count and a value. If the count is 0, the
-// value is a command: 0 ends the row, 1 ends the image, and 2 skips the distances in the next two bytes (to
-// the right, then to the next rows). Any other value is the number of uncompressed pixels that follow, padded
-// to an even number of bytes.
+// Decodes run-length encoded pixels. They are stored as pairs of bytes: a count, and the value to repeat. If
+// the count is 0, the second byte is a command: 0 ends the row, 1 ends the image, and 2 moves the position by
+// the next two bytes (first to the right, then to later rows). Any other value is the number of uncompressed
+// pixels that follow, padded to an even number of bytes.
 void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_view bits, Raster& raster) {
   enum Escape { kEndOfRow, kEndOfPicture, kMove };
   const size_t perByte = 8 / header.depth;

@@ -1,6 +1,6 @@
 // Reads and writes Windows and OS/2 bitmaps. In a "packed" bitmap, the header, color masks, color table and
-// pixel data follow each other without gaps. Infobases, metafiles and embedded objects contain packed
-// bitmaps. A bitmap file begins with 14 additional bytes.
+// pixel data are stored one after another, without gaps. Infobases, metafiles and embedded objects contain
+// packed bitmaps. A bitmap file begins with 14 additional bytes.
 #pragma once
 
 #include <cstdint>
@@ -55,9 +55,9 @@ std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_
 // Creates a packed bitmap with 24 bits per pixel. Transparent areas become white.
 std::string EncodeBitmap(const Raster& raster);
 
-// Returns the packed bitmap that a bitmap file contains. Removes any gap before the pixel data, fills up a
-// short color table with zeros, and ignores an offset of the pixel data that points into the header. Returns
-// std::nullopt if this is not a bitmap file.
+// Returns the packed bitmap that a bitmap file contains. Removes any gap before the pixel data, pads an
+// incomplete color table with zeros, and ignores a pixel data offset that points into the header or past the
+// end of the file. Returns std::nullopt if this is not a bitmap file.
 std::optional<std::string> ExtractPackedBitmap(std::string_view bitmapFile);
 // Creates a bitmap file from a packed bitmap. Returns std::nullopt if `ReadBitmapHeader` rejects the header.
 std::optional<std::string> MakeBitmapFile(std::string_view packedBitmap);

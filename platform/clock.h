@@ -5,11 +5,11 @@
 
 namespace platform {
 
-// Returns the time since some moment before the process started. These clocks never jump and never wrap
-// around.
+// Returns the time since an arbitrary moment before the process started. These clocks never jump and never
+// wrap around.
 uint64_t GetMonotonicMilliseconds();
 uint64_t GetMonotonicMicroseconds();
-uint64_t GetUptimeMilliseconds();  // also counts the time while the computer is asleep
+uint64_t GetUptimeMilliseconds();  // includes the time that the computer spends asleep
 
 struct SYSDATE {
   uint32_t month, day, year;

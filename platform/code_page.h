@@ -1,6 +1,6 @@
-// Converts between Unicode and Windows-1252, the one-byte encoding of stored and exchanged text. Five byte
-// values have no character in Windows-1252. They are converted to the code point with the same number and
-// back, so that no stored byte is lost.
+// Converts between Unicode and Windows-1252, the single-byte encoding in which text is stored and exchanged.
+// Five byte values have no character in Windows-1252. They are converted to the code points with the same
+// numbers, and back again, so that no stored byte is lost.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ std::string ToUtf8(std::string_view windowsText);
 // Invalid UTF-8 and characters that Windows-1252 doesn't contain become question marks.
 std::string FromUtf8(std::string_view utf8Text);
 
-// ---- Transliteration: characters that Windows-1252 doesn't contain are replaced by similar ones. This works
-// for typographic variants, ligatures, special spaces and letters with accents.
+// ---- Transliteration: characters that Windows-1252 doesn't contain are replaced with similar ones. This
+// works for typographic variants, ligatures, special spaces and letters with accents.
 
 // Appends the character, or its replacement, which can be several characters or none. Returns false if there
 // is no replacement.
@@ -46,9 +46,9 @@ std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
 void AppendUtf8(char32_t codePoint, std::string* text);
 
-// These functions identify code pages by their Windows numbers. They support the code pages above and those
-// of Windows, DOS, the Macintosh and ISO, including those with two bytes per character. Text in an unknown
-// code page is decoded as Windows-1252.
+// These functions identify code pages by their Windows numbers. They support the code pages above and the
+// usual Windows, DOS, Macintosh and ISO code pages, including those with two bytes per character. Text in an
+// unknown code page is decoded as Windows-1252.
 bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
 // Returns the bytes of a character in a Windows or DOS code page, or an empty string if the code page doesn't
@@ -81,8 +81,8 @@ inline bool IsAlphanumeric(char character) {
 inline bool IsSpace(char character) {
   return character == ' ' || character == '\xA0' || (character >= '\t' && character <= '\r');
 }
-// Compares the codes of the characters after converting them to lowercase. Returns a negative number, 0 or a
-// positive number.
+// Compares two strings by their character codes after converting both to lowercase. Returns a negative number
+// if `a` comes first, 0 if they are equal, and a positive number otherwise.
 int CompareNoCase(std::string_view a, std::string_view b);
 inline bool EqualNoCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CompareNoCase(a, b) == 0;

@@ -1,6 +1,6 @@
-// Commands are sent through a Unix socket: first the length (8 bytes), then the command itself. The server
-// confirms each command with one byte. A lock file next to the socket ensures that only one server uses a
-// name at a time.
+// Commands are sent from one program to another through a Unix socket. The client sends the length of a
+// command (8 bytes) and then the command itself, and the server confirms it with one byte. A lock file next
+// to the socket ensures that only one server uses a name at a time.
 #include "platform/conversation.h"
 
 #include <fcntl.h>
@@ -43,7 +43,8 @@ std::string GetDisplay() {
   return "";
 }
 
-// Returns an empty string if there is no folder that only this user can access.
+// Returns the path of the socket for this server name. Returns an empty string if there is no folder that
+// only this user can access.
 std::string MakeSocketPath(std::string_view service, std::string_view topic) {
   const char* runtime = getenv("XDG_RUNTIME_DIR");
   std::string folder = runtime ? runtime : "";
@@ -80,9 +81,10 @@ void CloseDescriptor(int& descriptor) {
   if (descriptor >= 0) close(std::exchange(descriptor, -1));
 }
 
-// Creates and locks the file. Returns its descriptor, or -1 after setting `errno`. The previous owner deletes
-// the lock file when it closes. A lock on a deleted file would not keep anybody out, so the function then
-// tries again with a new file.
+// Opens or creates the lock file for a server name, and locks it. Returns its descriptor, or -1 after setting
+// `errno`. When a server closes, it deletes its lock file. If this happens after the file was opened here,
+// but before it is locked, the lock has no effect, because the next server would create and lock a new file.
+// So this function then tries again.
 int CreateLockFile(const std::string& path) {
   while (true) {
     const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
@@ -113,7 +115,7 @@ ConversationServer::ListenResult ConversationServer::Listen(std::string_view ser
   lock_ = CreateLockFile(path_ + ".lock");
   if (lock_ < 0) return errno == EWOULDBLOCK ? ListenResult::kNameTaken : ListenResult::kFailed;
 
-  unlink(path_.c_str());  // left by a server that crashed
+  unlink(path_.c_str());  // remove the socket that a crashed server may have left behind
   const sockaddr_un address = MakeAddress(path_);
   socket_ = CreateSocket();
   events_ = epoll_create1(EPOLL_CLOEXEC);
@@ -162,8 +164,8 @@ void ConversationServer::Read(int conversation, std::vector<Event>& events) {
   for (Length length; bytes.size() >= sizeof length;) {
     std::memcpy(&length, bytes.data(), sizeof length);
     if (bytes.size() - sizeof length < length) break;
-    // The confirmation can't be sent if the client has stopped waiting. The client has then withdrawn the
-    // command, so it must not be executed.
+    // If the client has stopped waiting, the confirmation can't be sent. The client then considers the
+    // command canceled, so it must not be executed.
     if (send(conversation, "\1", 1, MSG_NOSIGNAL) == 1)
       events.push_back({Event::kCommand, conversation, bytes.substr(sizeof length, length)});
     bytes.erase(0, sizeof length + length);
@@ -216,8 +218,8 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeoutMs,
     pollfd state{socket_, static_cast<short>(rest.empty() ? POLLIN : POLLOUT)};
     if (poll(&state, 1, 50) <= 0 && shouldContinue && !shouldContinue()) break;
   }
-  // After this shutdown, the server can't confirm the command any more and drops it. But it may have sent the
-  // confirmation just before.
+  // After this shutdown, the server can no longer confirm the command, and therefore drops it. But it may
+  // have sent the confirmation just before the shutdown, so check for it.
   char confirmation;
   const bool wasConfirmed =
       rest.empty() && shutdown(socket_, SHUT_RD) == 0 && read(socket_, &confirmation, 1) == 1;

@@ -1,5 +1,5 @@
-// Lets programs send commands to each other if they belong to the same user and the same display. A server
-// listens under the names of a service and a topic, which are not case-sensitive. If BRIXA_SETTINGS is set, a
+// Lets programs send commands to each other if they are run by the same user on the same display. A server is
+// identified by a service name and a topic name, which are not case-sensitive. If BRIXA_SETTINGS is set, a
 // program can only reach programs with the same value.
 #pragma once
 
@@ -35,8 +35,8 @@ class ConversationServer {
   // Returns a descriptor that becomes readable when there may be new events, or -1 if the server isn't
   // listening.
   int GetPollDescriptor() const { return events_; }
-  // Returns all events since the last call, without waiting for new ones. Confirms the received commands to
-  // the clients.
+  // Returns all events since the last call, without waiting for new ones. Also confirms to the clients that
+  // their commands have been received.
   std::vector<Event> TakeEvents();
 
  private:
@@ -61,9 +61,10 @@ class ConversationClient {
   // Returns false if the client isn't connected, or if the server has closed the connection.
   bool IsConnected() const;
 
-  // Sends a command of any length and waits up to `timeoutMs` milliseconds until the server has received it.
-  // Meanwhile, calls `shouldContinue` about 20 times per second and stops waiting if it returns false. If
-  // `Execute` returns false, the conversation has ended, and the server will not receive the command.
+  // Sends a command of any length and waits up to `timeoutMs` milliseconds for the server to confirm that it
+  // has received the command. Meanwhile, calls `shouldContinue` about 20 times per second and stops waiting
+  // if it returns false. If `Execute` returns false, the conversation has ended, and the server will not
+  // execute the command.
   bool Execute(std::string_view command, uint32_t timeoutMs,
                const std::function<bool()>& shouldContinue = {});
 

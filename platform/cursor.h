@@ -17,7 +17,7 @@ class LittleEndianReader {
   bool HasReadPastEnd() const { return overrun_; }
   std::string_view GetRemainingBytes() const { return remaining_; }
 
-  // Returns the next `count` bytes, or nothing if there are fewer.
+  // Returns the next `count` bytes, or an empty string if there are fewer.
   std::string_view ReadBytes(uint64_t count) {
     if (count > remaining_.size()) {
       overrun_ = true;

@@ -23,9 +23,9 @@ class Utf8Detector {
   }
 
  private:
-  uint64_t validCharacters_ = 0;  // only those that consist of several bytes
+  uint64_t validCharacters_ = 0;  // only counts characters that consist of several bytes
   uint64_t invalidBytes_ = 0;
-  // The bytes of an incomplete character that were read, and the number of bytes that are still missing.
+  // For an incomplete character: how many of its bytes have been read, and how many are still missing.
   uint8_t pendingBytes_ = 0, expectedBytes_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Error numbers and messages for errors of the operating system.
+// Error numbers and messages for operating system errors.
 #pragma once
 
 #include <cstdint>
@@ -6,14 +6,15 @@
 
 namespace platform {
 
-// Converts an `errno` value to the number that callers compare: a `FileError` if there is one for it,
-// otherwise `errno` + 1000.
+// Converts an `errno` value to an error number of this layer: a `FileError` if there is one for it, otherwise
+// `errno` + 1000.
 int ErrorFromErrno(int errnoValue);
 // Returns an English sentence for an error number, or an empty string if there is none. German resource
 // modules contain the translation under `kFirstReasonText` + error number (error_text.deu.txt).
 std::string GetErrorText(int error);
 constexpr uint32_t kFirstReasonText = 1000000;
-// An error number for files that end too early. Only callers that know how long a file should be can use it.
+// The error number for files that end too early. Only callers that know how long a file should be can detect
+// this error.
 constexpr int kFileIncomplete = 38;
 
 }  // namespace platform

@@ -28,8 +28,8 @@ constexpr uint64_t kIsOpen = 0x7FFFFFFFFFFFFF00;
 constexpr uint64_t kIsWriting = kIsOpen + 1;
 constexpr uint64_t kDeniesWriting = kIsOpen + 2;
 
-// Operations are repeated after errors that may be temporary: another process may be changing its share mode,
-// or a network volume may fail briefly.
+// Operations are repeated after errors that may be temporary. For example, another process may be changing
+// its share mode, or a network volume may fail briefly.
 constexpr int kMaxTries = 10;
 
 std::atomic<FileJournal*> journal = nullptr;
@@ -39,9 +39,9 @@ FileJournal* Journal() {
   return journal.load(std::memory_order_acquire);
 }
 
-// Opens a file without waiting if it is a pipe. If a file server has leased a regular file to another
-// computer, waits until the lease ends. Some network folders return ENOTSUP for files that can't be changed
-// there; this is reported as EROFS.
+// Opens a file. If it is a pipe, doesn't wait for the other end. If a file server has leased a regular file
+// to another computer, waits until the lease ends. Some network folders return ENOTSUP for files that can't
+// be changed there; this is reported as EROFS.
 int Open(const std::string& path, int mode, mode_t permissions = 0) {
   mode |= O_CLOEXEC | O_NOCTTY;
   const int descriptor = open(path.c_str(), mode | O_NONBLOCK, permissions);
@@ -72,8 +72,7 @@ int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
   return 0;
 }
 
-// Returns whether another handle holds any lock in this range. If that can't be determined, the range counts
-// as locked.
+// Returns whether another handle holds any lock in this range. Also returns true if that can't be determined.
 bool HasLocksOfOthers(int descriptor, uint64_t offset, uint64_t length) {
   struct flock lock = MakeLock(F_WRLCK, offset, length);
   return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
@@ -111,10 +110,10 @@ bool IsFileAtPath(int descriptor, const std::string& path) {
   return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && AreSame(opened, named);
 }
 
-// Deletes an open file. In some network folders, open files can't be deleted. The file is then renamed, which
-// makes its old name available for another file, and the destructor deletes it. Close the file before that.
-// If somebody else still has the file open, or if this program crashes, the renamed file remains until a file
-// with the same original name is deleted.
+// Deletes an open file. In some network folders, open files can't be deleted. In this case, the file is
+// renamed, so that its old name becomes available for another file, and the destructor deletes the renamed
+// file. The file must be closed before the destructor runs. If somebody else still has the file open, or if
+// this program crashes, the renamed file remains until a file with the same original name is deleted.
 class Deletion {
  public:
   Deletion() = default;
@@ -191,7 +190,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   if (flags & kOpenWriteThrough) mode |= O_DSYNC;
   if (flags & kOpenNoLink) mode |= O_NOFOLLOW;
 
-  // Opening and creating are separate steps instead of using O_TRUNC, because an existing file may only be
+  // Open and create the file in separate steps instead of using O_TRUNC, because an existing file may only be
   // truncated if nobody else uses it.
   int descriptor = -1;
   bool existed = true;
@@ -279,7 +278,8 @@ int CFile::ChangeSharing(bool shared) {
   }
 }
 
-// Returns 0 if the path still leads to this file and nobody else has it open. Nobody else can then open it.
+// Prevents everybody else from opening the file. Returns an error if somebody else already has it open, or if
+// the path no longer leads to this file.
 int CFile::LockExclusively() {
   if (!IsOpen()) return kAccessDenied;
   int error = LockAgainstOthers(descriptor_);
@@ -347,7 +347,10 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pathPattern) {
       flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
       if (!GetFullPath(path, &path_)) path_ = path;
       temporary_ = true;
-      if (flags & kOpenUnnamed && unlink(path.c_str()) != 0) flags_ &= ~kOpenUnnamed;  // `Close` deletes it
+      if (flags & kOpenUnnamed && unlink(path.c_str()) != 0)
+        flags_ &= ~kOpenUnnamed;  // the name couldn't be
+                                  // deleted now, so `Close`
+                                  // must delete the file
       return error_ = 0;
     }
     if (errno != EEXIST) return error_ = ToFileError(errno);
@@ -363,7 +366,7 @@ bool CFile::IsSameFile(const std::string& path) const {
   return IsOpen() && IsFileAtPath(descriptor_, ToNativePath(path));
 }
 
-// If a network folder doesn't respond, the file does not count as gone.
+// If a network folder doesn't respond, returns false, because the file may still exist.
 bool CFile::IsNoLongerAtPath() const {
   if (!IsOpen()) return false;
   struct stat opened, named;
@@ -381,7 +384,7 @@ bool CFile::IsReplaced() const {
   return IsNoLongerAtPath() && access(path_.c_str(), F_OK) == 0;
 }
 
-// The ID also depends on the creation time, because a new file may get the inode number of a deleted one.
+// The ID also depends on the creation time, because a new file may reuse the inode number of a deleted one.
 uint32_t CFile::GetFileId() const {
   struct statx status = {};
   if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0) return 0;
@@ -442,8 +445,8 @@ int CFile::Reconnect() {
 void CFile::Close() {
   if (descriptor_ < 0) return;
   Deletion deletion;
-  // The file is deleted before it is closed. Once it is closed, its path could already lead to somebody
-  // else's file.
+  // Delete the file before closing it. Once it is closed, its path could already lead to somebody else's
+  // file.
   if (temporary_ && !(flags_ & kOpenUnnamed) && IsFileAtPath(descriptor_, path_)) {
     FileJournal* listener = Journal();
     if (!listener || listener->OnDelete(path_) == 0) deletion.Delete(path_);
@@ -493,7 +496,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
 
 void CFile::DropCache() {
   if (!IsOpen()) return;
-  // In some network folders, the file size is only updated when the file is opened.
+  // In some network folders, the file size is only updated when the file is opened, so open it again.
   const int reopened = Open(path_, O_RDONLY);
   if (reopened >= 0) close(reopened);
   struct statx status;
@@ -531,8 +534,8 @@ bool CFile::ExpandSize(uint64_t size) {
     while (result != 0 && errno == EINTR);
     return result == 0 || FailWith(ToFileError(errno));
   }
-  // If the disk gets full during the allocation, ext4 keeps the space that it has reserved until then, and
-  // nobody else could write any more. So the free space is checked first. Volumes that can't determine their
+  // If the disk gets full during the allocation, ext4 keeps the space that it has reserved so far, and nobody
+  // else could write to the disk anymore. So check the free space first. Volumes that can't determine their
   // free space report 0.
   struct statvfs volume {};
   if (fstatvfs(descriptor_, &volume) == 0 && volume.f_bavail != 0 && volume.f_frsize != 0 &&
@@ -548,8 +551,8 @@ bool CFile::ExpandSize(uint64_t size) {
     while (result != 0 && errno == EINTR);
   } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // the file system can't reserve space
     result = ftruncate(descriptor_, static_cast<off_t>(size));
-    // In SFTP folders of KDE, `ftruncate` also sets the file's time, which only the owner may do. Other users
-    // enlarge the file by writing its last byte.
+    // In KDE's SFTP folders, `ftruncate` also sets the file's time, which only the owner may do. For other
+    // users, enlarge the file by writing its last byte.
     if (result != 0 && errno == EPERM)
       result = pwrite(descriptor_, "", 1, static_cast<off_t>(size) - 1) == 1 ? 0 : -1;
   }
@@ -577,8 +580,8 @@ bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
   if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return FailWith(ToFileError(EINVAL));
   if (Overlaps(offset, length)) return FailWith(kLockViolation);
 
-  // Write locks require write access. Without write access, the function sets a read lock and then checks
-  // whether others hold any lock.
+  // Write locks require write access. Without it, set a read lock, and then check whether others hold any
+  // lock.
   const bool checksOthers = !shared && !(flags_ & kOpenWrite);
   int lockError = SetLock(descriptor_, shared || checksOthers ? F_RDLCK : F_WRLCK, offset, length);
   if (lockError == 0 && checksOthers && HasLocksOfOthers(descriptor_, offset, length)) {
@@ -659,7 +662,7 @@ int FlushDirectoryOf(const std::string& name) {
   const std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
   constexpr int kMode = O_RDONLY | O_DIRECTORY | O_CLOEXEC;
   int descriptor = open(directory.c_str(), kMode);
-  // In WebDAV folders of KDE, a folder seems to be missing the first time it is opened after files were moved
+  // In KDE's WebDAV folders, a folder seems to be missing the first time it is opened after files were moved
   // into it.
   if (descriptor < 0 && errno == ENOENT) descriptor = open(directory.c_str(), kMode);
   if (descriptor < 0) return ToFileError(errno);

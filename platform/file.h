@@ -14,18 +14,19 @@ enum OpenFlags : uint32_t {
   kOpenShared = 1,  // others may write to the file at the same time, coordinated by byte-range locks
   kOpenWrite = 2,
   kOpenReplace = 16,           // creates the file, or truncates an existing one
-  kOpenFallBackToRead = 32,    // opens the file for reading only if it can't be opened for writing
+  kOpenFallBackToRead = 32,    // if the file can't be opened for writing, opens it as read-only
   kOpenFallBackToShared = 64,  // opens the file as shared after a sharing violation
   kOpenCreateNew = 256,        // creates the file, and fails if it already exists
   kOpenRandom = 512,
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
-  kOpenUnnamed = 4096,  // deletes the name of a temporary file at once, so that nothing remains after a crash
+  kOpenUnnamed = 4096,  // deletes a temporary file's name immediately, so nothing remains after a crash
   kOpenPrivate = 8192,  // only this user can open a new file, until `CopyPermissionsFrom` is called
   kOpenNoLink = 16384,  // fails if the path is a symbolic link, even if it has just become one
 };
 
-// Error numbers that callers compare and that messages show. Other errors have the number `errno` + 1000.
+// The error numbers that callers check for. They also appear in messages. Other errors have the number
+// `errno` + 1000.
 enum FileError : int {
   kFileNotFound = 2,
   kPathNotFound = 3,
@@ -47,7 +48,7 @@ class CFile {
 
   int TryOpen(uint32_t flags, const std::string& filePath);  // returns 0 or a FileError
   // Creates a temporary file, which is deleted when it is closed. Question marks in the pattern are replaced
-  // by random digits. Never opens an existing file and never follows a link.
+  // with random digits. Never opens an existing file and never follows a link.
   int CreateTemp(uint32_t flags, const std::string& pathPattern);
   // Opens the file again with other flags, which releases all its locks. After an error, the file remains
   // open as before.
@@ -55,12 +56,12 @@ class CFile {
   // Changes whether others may open the file for writing. Returns kSharingViolation if somebody has already
   // opened the file for writing and `shared` is false. Keeps all locks.
   int ChangeSharing(bool shared);
-  // Restores access after the connection to a network folder was interrupted, which makes open files
-  // unusable. Opens the file that now has this path, and locks the same ranges again. Returns kLockViolation
-  // if another program has locked one of them in the meantime.
+  // If the connection to a network folder was interrupted, files that were open can no longer be used. This
+  // function restores access: it opens the file that now has this path, and locks the same ranges again.
+  // Returns kLockViolation if another program has locked one of them in the meantime.
   int Reconnect();
-  // Replaces this open file by that of `other`, including its access mode. Releases all locks and closes
-  // `other`.
+  // Closes this object's file, and takes over the open file from `other`, including its access mode. Releases
+  // all locks. `other` is closed afterward.
   void MoveFrom(CFile& other);
   // Gives this file the permissions of another one (see `CopyPermissions`). If `writersOnly` is true, users
   // who can only read the other file get no access.
@@ -70,7 +71,8 @@ class CFile {
   // another file, if somebody else has the file open, or if `confirmDeletion` returns false. While
   // `confirmDeletion` is running, nobody else can open the file.
   int Delete(const std::function<bool()>& confirmDeletion = {});
-  // Closes the file and renames `replacementPath` to its name. Fails in the same cases as `Delete`.
+  // Closes the file, and replaces it with the file at `replacementPath`, which is renamed. Fails in the same
+  // cases as `Delete`.
   int ReplaceWith(const std::string& replacementPath);
 
   bool IsOpen() const { return descriptor_ >= 0; }
@@ -78,12 +80,12 @@ class CFile {
   // Returns whether the path no longer leads to this file, because somebody has deleted, renamed, moved or
   // replaced the file or one of its parent folders.
   bool IsNoLongerAtPath() const;
-  bool IsReplaced() const;  // whether the file is gone and another one now has its path
-  // Returns whether another volume has been mounted in place of the one with the open file. Unplugging a USB
-  // drive and plugging it in again has the same effect.
+  bool IsReplaced() const;  // whether the file was moved or deleted, and another one now has its path
+  // Returns whether another volume has been mounted in place of the one that contains the open file. This
+  // also happens when a USB drive is unplugged and plugged in again.
   bool IsVolumeReplaced() const;
-  // Returns a number that stays the same when the file is renamed or moved, and that copies of the file don't
-  // have. Returns 0 if the file system doesn't support this.
+  // Returns a number that stays the same when the file is renamed or moved, but is different for copies of
+  // the file. Returns 0 if the file system doesn't support this.
   uint32_t GetFileId() const;
   // If the file was renamed or moved, updates the result of `GetPath`. Returns false if the file was deleted
   // or is in the trash.
@@ -105,16 +107,17 @@ class CFile {
   void DropCache();
 
   // ---- Byte-range locks. A lock belongs to this object. It keeps out other processes, and also other
-  // objects of this process. None of these functions waits. A range counts as locked if it overlaps a range
-  // that this object has already locked. `Unlock` accepts only the offset and length of a previous lock. If
-  // two objects have opened the file for reading only and lock the same range at the same moment, both may
+  // objects in this process. None of these functions waits. A range can't be locked if this object has
+  // already locked any part of it. `Unlock` accepts only the offset and length of a previous lock.
+  //
+  // If two objects have opened the file for reading only and lock the same range at the same moment, both may
   // fail. In this case, wait for a random time before you try again.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
   // Returns whether anybody, including this object, has locked any part of the range.
   bool IsLock(uint64_t offset, uint64_t length);
-  // Returns whether a single lock of this object covers the whole range.
+  // Returns whether this object holds a single lock that covers the whole range.
   bool HoldsLock(uint64_t offset, uint64_t length) const;
 
  private:
@@ -138,16 +141,16 @@ class CFile {
 
 // Deletes a file. Returns kSharingViolation and deletes nothing if somebody has it open.
 int DeleteFile(const std::string& path);
-// Returns how many errors of this process were caused by a broken connection to a network folder or by a
+// Returns how many errors in this process were caused by a broken connection to a network folder or by a
 // defective disk. If the number has increased during an operation that failed, opening the file again may
 // help.
 uint32_t CountBrokenConnections();
-// Flushes the folder that contains this file. Afterwards, names that were created, changed or deleted in the
+// Flushes the folder that contains this file. After that, names that were created, changed or deleted in the
 // folder survive a power failure.
 int FlushDirectoryOf(const std::string& path);
 
-// Is notified before this process changes any file. Tests use it to record the changes, to make some of them
-// fail, and to simulate a power failure by repeating only a part of them.
+// A listener that is notified before this process changes any file. Tests use it to record the changes, to
+// make some of them fail, and to simulate a power failure by repeating only some of them.
 class FileJournal {
  public:
   virtual ~FileJournal() = default;

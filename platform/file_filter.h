@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// An entry in the list of file types of a file dialog.
+// An entry in the list of file types in a file dialog.
 struct FileFilter {
   std::string name;
   std::string patterns;  // such as "*.tav;*.sdw"; not case-sensitive, and "*.*" matches all files

@@ -28,7 +28,7 @@ bool IsTemporaryName(std::string_view name) {
 // Renames a file, but never replaces an existing one.
 bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
-  // After any other error, the file system may not support hard links, so the file is renamed instead.
+  // If the error isn't EEXIST, the file system may not support hard links, so rename the file instead.
   const bool nameExists = errno == EEXIST;
   return !nameExists && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
 }

@@ -24,14 +24,14 @@ class FileReplacement {
   int Begin(const std::string& targetPath);
   CFile& GetFile() { return file_; }
   // Returns the path of the new file, for code that needs a path to write to. Close the file before you pass
-  // on the path. No other file has the same name up to the first dot.
+  // the path to such code. No other file has the same name up to the first dot.
   const std::string& GetPath() const { return path_; }
 
   // Writes the new file to the disk and replaces the target with it. The new file gets the permissions of the
   // old one. Returns kSharingViolation if somebody has the old file open through CFile.
   int Commit();
-  // Does the same while preventing others from writing to the old file. `targetFile` is the old file, which
-  // the caller has opened for writing. It is closed after the replacement.
+  // Like the function above, but also prevents others from writing to the old file until it has been
+  // replaced. `targetFile` is the old file, which the caller has opened for writing. It is closed afterward.
   int Commit(CFile& targetFile);
   // Keeps the new file after `Commit` has failed. Otherwise, the destructor would delete it. The file is
   // renamed to "book (suffix).tav", or "book (suffix 2).tav" if that name is taken. Returns its path.

@@ -200,7 +200,8 @@ TEST_F(FileReplacementTest, TemporaryFolderIsPrivateAndDeletedAfterUse) {
 
 TEST_F(FileReplacementTest, RemovesOnlyAbandonedTemporaryFolders) {
   setenv("TEMP", folder_.c_str(), 1);
-  fs::create_directory("brixa_temporary_backup");  // a folder that the user created
+  fs::create_directory("brixa_temporary_backup");  // looks like a temporary folder, but isn't private, so it
+                                                   // must not be deleted
   fs::permissions("brixa_temporary_backup", fs::perms(0755));
   TempFolder usedFolder;
   ASSERT_EQ(usedFolder.Create(), 0);

@@ -237,13 +237,13 @@ TEST_F(FileTest, TemporaryFilesNeverChangeExistingFiles) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), before - 1);
   EXPECT_TRUE(file.WriteAt(0, "x", 1));
   EXPECT_EQ(file.CreateTemp(0, folder_ + "/none/???.swp"), kFileNotFound);
-  setenv("TEMP", "/tmp", 1);  // often in memory, so that /var/tmp must be used instead
+  setenv("TEMP", "/tmp", 1);  // /tmp is often in memory, so /var/tmp must be used instead
   ASSERT_EQ(file.CreateTemp(0, "???????.swp"), 0);
   unsetenv("TEMP");
   EXPECT_EQ(fs::path(file.GetPath()).parent_path(), "/var/tmp");
 }
 
-// This file must be on a disk: file systems in memory reserve nothing if there is too little space.
+// This file must be on a disk, because file systems in memory reserve nothing if there is too little space.
 TEST_F(FileTest, ReservesNothingIfDiskIsTooSmall) {
   const std::string path = testing::TempDir() + "room." + std::to_string(getpid());
   CFile file;

@@ -35,8 +35,8 @@ namespace fs = std::filesystem;
 constexpr char kNameStart[] = "~brixa-draft-", kOldSuffix[] = "~old", kMarkAttribute[] = "user.brixa.made";
 
 // Committed files are marked, so that `IsCommittedFile` recognizes them. The mark contains the file's name,
-// size and modification time. Returns the mark that fits the file now: if somebody has changed, renamed or
-// copied the file, it differs from the stored mark.
+// size and modification time. This function returns the mark for the current state of the file. If somebody
+// has changed, renamed or copied the file, it differs from the stored mark.
 std::string MakeMark(const std::string& path, const std::string& name) {
   struct stat file;
   if (stat(path.c_str(), &file) != 0) return {};
@@ -46,8 +46,8 @@ std::string MakeMark(const std::string& path, const std::string& name) {
   return text;
 }
 
-// Marks a file with an extended attribute. If the file system doesn't support this, `ListOfMarks` stores the
-// mark.
+// Marks a file with an extended attribute. If the file system doesn't support extended attributes, the mark
+// is stored in `ListOfMarks` instead.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = MakeMark(path, name);
   lsetxattr(path.c_str(), kMarkAttribute, text.data(), text.size(), 0);
@@ -112,8 +112,8 @@ bool CannotReplaceFile(const std::string& folder, const struct stat* file) {
          status.st_mode & S_ISVTX && status.st_uid != user;
 }
 
-// Starts writing a file to the disk without waiting for the end. This way, thousands of pictures are written
-// together, instead of one after the other.
+// Starts writing a file to the disk without waiting until this is finished. This way, thousands of pictures
+// are written at the same time, instead of one at a time.
 void StartWriting(const std::string& path) {
   const int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC);
   if (descriptor < 0) return;
@@ -160,8 +160,9 @@ int ReplaceFile(const std::string& from, const std::string& to) {
   const auto move = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
   if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
     return error == kFileNotFound ? move() : error;
-  // `Delete` calls this function when nobody can open the old file. The function returns false to prevent
-  // `Delete` from deleting anything: `Delete` uses the full path, which might now lead to another file.
+  // Replace the old file here, because nobody else can open it while `Delete` is calling this function. Then
+  // return false, so that `Delete` itself doesn't delete anything. It would use the full path, which might
+  // now lead to another file.
   std::optional<int> result;
   const int error = old.Delete([&] { return result = move(), false; });
   return result.value_or(error);
@@ -184,8 +185,8 @@ void RestoreFile(const std::string& old, const std::string& to) {
   if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
 }
 
-// Returns a function that undoes a step. It calls `work` only if the folder can still be reached without
-// links.
+// Returns a function that undoes a step by calling `work`. By the time it is called, somebody may have
+// replaced part of the folder's path with a link. In this case, it does nothing.
 template <typename Work>
 std::function<void()> MakeUndoStep(const std::string& path, Work work) {
   return [path, work] {
@@ -208,9 +209,10 @@ int OpenOrCreateFolder(const std::string& path, FolderHandle* folder,
   return error;
 }
 
-// Returns whether a crashed program has left this temporary file or folder. It must not have changed for a
-// day, because newer ones may belong to a program on another computer. A folder that contains old files is
-// never removed: the program crashed while it was replacing them, and there may be no other copy.
+// Returns whether this temporary file or folder was left behind by a crashed program. It must not have
+// changed for a day, because newer ones may belong to a program on another computer. If the program crashed
+// while it was replacing files, the folder contains the original files. Such a folder is never removed,
+// because there may be no other copy.
 bool IsAbandoned(const fs::path& tempFolder) {
   std::error_code error;
   const fs::file_status status = fs::symlink_status(tempFolder, error);
@@ -249,7 +251,8 @@ std::string FindSymbolicLink(const std::string& path, const std::string& checked
 int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   std::string full;
   std::error_code ignored;  // errors are reported when the file is written
-  // If the file's folder doesn't exist yet, it may have been created among the temporary files.
+  // `GetFullPath` fails if the file's folder doesn't exist yet. The caller may only have created it in the
+  // temporary folder.
   if (!GetFullPath(path, &full)) full = ToNativePath(path);
   if (chosenPath_.empty()) {
     chosenPath_ = fs::absolute(ToNativePath(path), ignored);
@@ -347,8 +350,8 @@ int FileTransaction::MoveFiles(const std::vector<Move>& moves) {
   return error;
 }
 
-// Moves one file through an open folder handle instead of by its path: other users with write access could
-// replace any part of the path with a link at any moment.
+// Moves one file. Uses an open folder handle instead of the file's path, because other users with write
+// access could replace any part of the path with a link at any moment.
 int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   FolderHandle folder;
   if (const int error = OpenOrCreateFolder(GetDir(move.to), &folder, undo)) return error;
@@ -357,8 +360,8 @@ int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   const bool isNew = lstat(to.c_str(), &status) != 0;
   if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
   const bool staysInPlace = !isNew && CannotReplaceFile(folder.GetPath(), &status);
-  // Keeps the old file under a second name. If its content is going to change, or if the file system doesn't
-  // support hard links, keeps a copy instead.
+  // Keep the old file under a second name. If its content is going to change, or if the file system doesn't
+  // support hard links, keep a copy instead.
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
   if (!isNew && !isKept) {
     const int error = CopyContent(to, old, true);
@@ -397,7 +400,8 @@ void FileTransaction::Discard() {
   std::error_code ignored;
   for (const Folder& folder : folders_) {
     fs::remove_all(folder.tempFolder, ignored);
-    // In WebDAV folders of KDE, the first attempt to delete the folder reports that it doesn't exist.
+    // In KDE's WebDAV folders, the first attempt to delete the folder reports that it doesn't exist, so try
+    // again.
     rmdir(folder.tempFolder.c_str());
   }
   folders_.clear();

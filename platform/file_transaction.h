@@ -32,16 +32,17 @@ class FileTransaction {
   // is open elsewhere, and kIsLink if the path contains a link.
   int AddFile(const std::string& path, std::string* tempPath);
 
-  // Writes the files to the disk and moves them to their final paths, the first file last. They get the
-  // permissions of the old files. After a failure, the old files are restored, and the new ones are deleted.
+  // Writes the files to the disk and moves them to their final paths. The first file is moved last. The new
+  // files get the permissions of the old ones. After a failure, the old files are restored, and the new ones
+  // are deleted.
   int Commit();
   // Returns the paths to which `Commit` will move the files.
   std::vector<std::string> ListTargetPaths() const;
-  // Replaces the temporary paths in a message by the final paths of the files.
+  // Replaces the temporary paths in a message with the final paths of the files.
   std::string ReplaceTempPaths(std::string message) const;
   // Returns whether `Commit` has written this file, and nobody has changed, renamed or replaced it since.
   static bool IsCommittedFile(const std::string& path);
-  // Returns the path for a new temporary file in the folder of `path`, with the same extension. If the
+  // Returns a path for a new temporary file in the same folder as `path`, with the same extension. If the
   // program crashes, a later transaction deletes the file.
   static std::string MakeTempPathFor(const std::string& path);
   // Call this instead of `Commit` to keep the files in a separate folder next to their final paths. If
@@ -53,8 +54,8 @@ class FileTransaction {
  private:
   struct Folder {
     std::string path, tempFolder;
-    // An open handle of the temporary folder, so that nobody can replace it with a link while files are
-    // written.
+    // An open handle to the temporary folder, so that nobody can replace the folder with a link while files
+    // are written.
     FolderHandle files;
   };
   using Undo = std::vector<std::function<void()>>;

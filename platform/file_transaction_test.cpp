@@ -259,8 +259,8 @@ TEST_F(FileTransactionTest, ChangesContentIfFilesCannotBeReplaced) {
     fs::permissions(file, fs::perms(0666));
   }
   fs::permissions("locked", fs::perms(0555));
-  // This folder is on the same disk, so hard links to the old files would be possible. They must not be used
-  // to keep the old content, because it is overwritten.
+  // This folder is on the same disk, so hard links to the old files would be possible. But the content of
+  // these files is overwritten, so hard links must not be used to keep the old content.
   fs::create_directory("temp");
   fs::permissions("temp", fs::perms(0777));
   const pid_t otherUser = fork();
@@ -277,7 +277,7 @@ TEST_F(FileTransactionTest, ChangesContentIfFilesCannotBeReplaced) {
       Put(tempPath, "new");
     }
     if (!ListFiles().starts_with("locked locked/book=old locked/notes=old temp ")) _exit(4);
-    // Writing the last file fails halfway. Afterwards, both files must have their old content.
+    // Writing the last file fails halfway. After that, both files must have their old content.
     Put(fs::path(tempPath).replace_filename("book"), std::string(100, 'x'));
     signal(SIGXFSZ, SIG_IGN);
     const rlimit small{50, RLIM_INFINITY}, usual{RLIM_INFINITY, RLIM_INFINITY};

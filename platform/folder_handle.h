@@ -1,6 +1,6 @@
-// Keeps a folder open, so that all operations affect this folder, even if somebody renames or replaces it.
-// With a path, other people who can write there could insert a link between a check and the following change,
-// and redirect the change to another folder.
+// Keeps a folder open, so that all operations affect this folder, even if somebody renames or replaces it. A
+// path would not be safe: after it has been checked, other people with write access could replace part of it
+// with a link, and redirect the next change to another folder.
 #pragma once
 
 #include <string>

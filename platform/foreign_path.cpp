@@ -80,14 +80,15 @@ bool IsFileHiddenFromDocument(const std::string& document, const std::string& fi
   std::error_code error, missing;
   const fs::path native = fs::absolute(ToNativePath(document), error), place = fs::canonical(file, missing);
   if (missing || place == fs::canonical(native, error)) return false;
-  // If the document is a link, this is the folder of the link, not that of the file.
+  // If the document is a link, this is the folder that contains the link, not the folder of the file that it
+  // leads to.
   const fs::path home = fs::canonical(native.parent_path(), error);
   const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());
   if (own == place.end()) return false;  // the document's folder or one of its parent folders
   const auto name = std::prev(place.end());
   const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
-  // git-annex moves the files of a folder to ".git/annex/objects" and puts links in their place, so these
-  // files are not hidden. Other files in ".git" may contain passwords.
+  // git-annex moves the files in a folder to ".git/annex/objects" and puts links in their place, so these
+  // files are not considered hidden. Other files in ".git" may contain passwords.
   const fs::path annex[] = {".git", "annex", "objects"};
   const auto kept = std::search(own, name, std::begin(annex), std::end(annex));
   if (kept != name) return std::any_of(own, kept, isHidden);

@@ -9,13 +9,13 @@ namespace platform {
 // Returns the existing file or folder that `foreignPath` refers to, or an empty string if there is none. The
 // path may contain backslashes, Windows-1252 characters and names in a different case. Each part of the path
 // is first compared byte by byte, then converted to UTF-8, and finally compared without regard to case. A
-// relative path starts at `folder` (empty: the working folder). `foreignPath` can also be the URL of a file
-// on this computer ("file:///..."). Windows drives and servers are not supported.
+// relative path starts at `folder`, or at the working folder if `folder` is empty. `foreignPath` can also be
+// the URL of a file on this computer ("file:///..."). Windows drives and servers are not supported.
 std::string FindForeignPath(const std::string& folder, std::string_view foreignPath);
 
 // Returns whether an existing file is hidden or in a hidden folder, unless the document is in the same hidden
 // folder. Links are followed. Hidden files may contain keys and passwords, which would be copied if a
-// document could refer to them. Files managed by git-annex do not count as hidden.
+// document could refer to them. Files managed by git-annex are not considered hidden.
 bool IsFileHiddenFromDocument(const std::string& document, const std::string& file);
 
 }  // namespace platform

@@ -30,7 +30,7 @@ std::string GetDeviceName(const struct stat& status) {
   return std::to_string(major(status.st_dev)) + ':' + std::to_string(minor(status.st_dev));
 }
 
-// Returns the type and the options with which this volume is mounted.
+// Returns the file system type and the mount options of this volume.
 std::string DescribeMount(const std::string& device) {
   std::ifstream mounts("/proc/self/mountinfo");
   const std::string field = " " + device + " ";
@@ -68,9 +68,10 @@ bool HidesLocks(unsigned type, const std::string& device) {
   }
 }
 
-// Returns whether KDE writes changes directly into the file on the server. It does so with the two protocols
-// below. With all others, it sends a new copy of the whole file. KDE mounts the folders of all servers in a
-// single folder, with a subfolder for each protocol.
+// Returns whether the path is in a network folder in which KDE writes changes directly into the file on the
+// server. KDE only does this with the two protocols below. With all others, it sends a new copy of the whole
+// file. KDE mounts the folders of all servers inside a single folder, which has a subfolder for each
+// protocol.
 bool WritesInPlace(const std::string& path) {
   std::string full;
   GetFullPath(path, &full);

@@ -8,12 +8,12 @@
 namespace platform {
 
 struct LockScope {
-  // Everybody who can open the file sees all locks, except for users who access its folder through a network
-  // that hides locks.
+  // Whether everybody who can open the file sees all locks. This doesn't include users who access the folder
+  // through a network that hides locks.
   bool coversAllUsers = true;
-  std::string name;  // same for all programs that see each other's locks, different for others
+  std::string name;  // identifies the scope; programs that see each other's locks get the same name
 };
-LockScope GetLockScope(const std::string& path);  // the file may not exist yet
+LockScope GetLockScope(const std::string& path);  // the file doesn't need to exist
 
 // Returns whether the folder keeps complete copies of the files and sends changed files to the server later.
 // If two people change the same file, only the version that is sent last remains.
@@ -22,12 +22,12 @@ bool IsInSyncFolder(const std::string& path);
 // server piece by piece.
 bool CachesOnlyWrittenFiles(const std::string& path);
 
-// For tests: simulates that this process runs on the computer with this number, and hides the locks of
-// processes with other numbers. Computer 0 contains the disk. All others use it through a network folder that
-// hides the locks.
+// For tests: simulates that this process runs on another computer. `machineId` is the number of this
+// computer. Computer 0 contains the disk. All others access it through a network folder that hides the locks
+// of processes on other computers.
 void SetTestMachineId(uint8_t machineId);
-// Returns a number that is combined with the offset of each lock. It keeps the locks of simulated computers
-// apart.
+// Returns a number that is combined with the offset of each lock. It keeps the locks of different simulated
+// computers apart.
 uint64_t GetMachineLockOffset();
 
 }  // namespace platform

@@ -12,7 +12,8 @@
 namespace platform {
 namespace {
 
-// Reads a limit from a control file of the system. Returns UINT64_MAX if the file contains no number ("max").
+// Reads a limit from one of the system's control files. Returns UINT64_MAX if the file contains no number
+// ("max").
 uint64_t ReadLimit(const std::string& path) {
   std::ifstream file(path);
   std::string text;
@@ -60,7 +61,7 @@ void UseLargePages(const void* memory, size_t size) {
 }
 
 void ReleaseFreeMemory() {
-  // Up to this much free memory is kept, because repeatedly saving a few hundred records would soon need it
+  // Free memory up to this size is kept, because repeatedly saving a few hundred records would soon need it
   // again.
   constexpr size_t kKeptMemory = 128 << 20;
   if (mallinfo2().fordblks > kKeptMemory) malloc_trim(0);

@@ -9,12 +9,13 @@ namespace platform {
 // Returns the size of the computer's memory, or the limit of the process's control group if that is lower.
 uint64_t GetPhysicalMemory();
 
-// Requests large pages for memory that is about to be filled, such as that of a large picture. With small
-// pages, allocating the memory takes longer than decoding the picture.
+// Requests large pages for memory that is about to be filled, such as the memory for a large picture. With
+// small pages, allocating the memory takes longer than decoding the picture.
 void UseLargePages(const void* memory, size_t size);
 
-// Returns freed memory to the system if there is a lot of it. Call this after an operation that needed much
-// more memory than it has left in use. Otherwise, free blocks between used ones would remain allocated.
+// Returns freed memory to the system if there is a lot of it. Call this after an operation that temporarily
+// needed much more memory than is still in use. Otherwise, free blocks between used ones would remain
+// allocated.
 void ReleaseFreeMemory();
 
 }  // namespace platform

@@ -42,8 +42,8 @@ struct TwipSize {
 // Returns the size of an EMF's frame, or else the size of the placeable header's box. It is never negative.
 // Returns std::nullopt if the metafile has neither.
 std::optional<TwipSize> GetMetafileSize(std::string_view bytes);
-// Creates a header for a box that begins at (0, 0). Uses fewer than `unitsPerInch` if the box would be too
-// large otherwise.
+// Creates a header for a box that begins at (0, 0). If the box would be too large with `unitsPerInch`, uses
+// fewer units per inch.
 PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch = 1440);
 
 // Estimates the size of a WMF file without a placeable header from the area that its lines and texts cover.
@@ -54,8 +54,8 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes);
 // Returns a WMF file with a placeable header for this size. If the file already has such a header, the
 // drawing is scaled from the old size to the new one.
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
-// Creates a WMF file with a placeable header that shows a packed bitmap. Returns std::nullopt if the bitmap
-// has no valid header, or if its width or height exceeds 32,767 pixels.
+// Creates a WMF file that displays a packed bitmap and starts with a placeable header. Returns std::nullopt
+// if the bitmap has no valid header, or if its width or height exceeds 32,767 pixels.
 std::optional<std::string> MakeBitmapMetafile(std::string_view packedBitmap, TwipSize size);
 
 }  // namespace platform

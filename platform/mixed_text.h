@@ -15,7 +15,7 @@ std::string MixedToUtf8(std::string_view text);
 std::string MixedToRecordText(std::string_view text);
 
 // Joins lines for a message that has to fit on the screen. If there are too many, uses only the first ones
-// and adds `moreFormat`, in which "%d" is replaced by the number of missing lines.
+// and adds `moreFormat`, in which "%d" is replaced with the number of missing lines.
 std::string JoinFirstLines(const std::vector<std::string>& lines, std::string_view moreFormat);
 
 }  // namespace platform

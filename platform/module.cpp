@@ -59,8 +59,8 @@ void* LoadModule(const std::string& name, const void* nearAddress, bool searchSy
   std::string folder = GetModulePathAt(nearAddress);
   folder.resize(folder.rfind('/') + 1);
   if (!folder.empty()) {
-    // If the library exists but is broken, loading must fail instead of using an older version from another
-    // folder.
+    // If the library exists but is broken, loading must fail. Otherwise, an older version from another folder
+    // might be used.
     const std::string path = folder + file;
     if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
@@ -85,7 +85,7 @@ const std::string& GetModuleError() {
 std::string GetModulePathAt(const void* address) {
   Dl_info info;
   if (!dladdr(address ? address : GetOwnAddress(), &info) || !info.dli_fname) return GetProgramPath();
-  // For the program itself, `dladdr` returns the name with which it was started, which may not contain the
+  // For the program itself, `dladdr` returns the name that was used to start it, which may not contain the
   // folder.
   char resolved[PATH_MAX];
   if (info.dli_fname[0] != '/' || !realpath(info.dli_fname, resolved)) return GetProgramPath();

@@ -5,11 +5,11 @@
 
 namespace platform {
 
-// Loads a library by its name in settings and infobases, such as "TAVSRV4.DLL". The name can be in any case,
-// and end with ".dll", ".so" or neither. Searches the folder of the library or program that contains the
-// address `nearAddress` (null: the calling code), and then the system's library folders if `searchSystem` is
-// true. A name with a folder is only loaded from that folder. Returns null after an error; see
-// `GetModuleError`. If the environment variable BRIXA_TRACE is set, prints the reason.
+// Loads a library. `name` is the library's name in settings and infobases, such as "TAVSRV4.DLL". It can be
+// in any case, and end with ".dll", ".so" or neither. Searches the folder of the library or program that
+// contains the address `nearAddress` (null: the calling code), and then the system's library folders if
+// `searchSystem` is true. A name with a folder is only loaded from that folder. Returns null after an error;
+// see `GetModuleError`. If the environment variable BRIXA_TRACE is set, prints the reason.
 void* LoadModule(const std::string& name, const void* nearAddress = nullptr, bool searchSystem = true);
 void FreeModule(void* module);
 void* FindModuleProcedure(void* module, const char* name);  // null if it doesn't exist

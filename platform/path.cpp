@@ -127,8 +127,8 @@ std::string MergePaths(const MergeInput& input) {
   if (!fromRoot && !base.directory.empty()) {
     std::string start(base.directory);
     std::string_view steps = path.directory;
-    // Each leading "." is skipped. Each leading ".." goes up one folder, but never above the beginning of the
-    // base.
+    // Each leading "." is skipped. Each leading ".." goes up one folder from the base, but never above its
+    // beginning.
     while (steps.starts_with('.')) {
       size_t end = steps.find_first_of("/\\");
       std::string_view step = steps.substr(0, end);

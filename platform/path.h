@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// Replaces all backslashes by slashes.
+// Replaces all backslashes with slashes.
 std::string ToNativePath(std::string_view path);
 
 // Determines the unique absolute path of a file, with all links resolved. The file doesn't have to exist, but

@@ -128,7 +128,8 @@ int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool wr
   const bool hasList = fgetxattr(targetDescriptor, kName, nullptr, 0) > 0;
   if ((isListed || hasList) && !Write(targetDescriptor, rights)) {
     rights = RemoveNamedEntries(rights);
-    // If the inherited list can't be changed, this disables it: the group bits of the mode set its mask to 0.
+    // If the inherited list can't be changed, disable it by setting its mask to 0. The group bits of the mode
+    // determine the mask.
     if (!Write(targetDescriptor, rights) && hasList) rights[kGroup] = 0;
   }
   // On some file systems, all files have the same permissions, which nobody can change. This is fine if they

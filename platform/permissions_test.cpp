@@ -32,7 +32,7 @@ struct Person {
   std::vector<gid_t> groups;  // the first one becomes the group of new files
 };
 
-// Runs this process as another person until the object is destroyed. Only root can do this.
+// Runs this process as another user until the object is destroyed. Only root can do this.
 class RunAs {
  public:
   explicit RunAs(const Person& person) {

@@ -100,7 +100,7 @@ class Launch {
   posix_spawnattr_t attributes_;
 };
 
-// Returns whether the process ends within this time. Its exit status can still be read afterwards.
+// Returns whether the process ends within this time. Its exit status can still be read afterward.
 bool WaitForEnd(pid_t process, int milliseconds) {
   for (int pause = 1;; pause = std::min(2 * pause, 10)) {
     siginfo_t info{};
@@ -124,8 +124,8 @@ ProgramResult ReadExitStatus(pid_t process) {
   return MakeResult(status);
 }
 
-// A process that leads the process group of a program and ends the whole group if this process exits or
-// crashes. It runs longer than the program, so that the system can't give the number of the group to other
+// A process that leads the process group of a program, and ends the whole group if the calling process exits
+// or crashes. It runs longer than the program, so that the system can't reuse the group's number for other
 // processes.
 class Guard {
  public:
@@ -161,8 +161,8 @@ class Guard {
   }
 
  private:
-  // The script waits for input, but nothing is ever written. The pipe is closed when this process ends, and
-  // the script then ends the whole group.
+  // The script waits for input, but nothing is ever written. When the calling process ends, the pipe is
+  // closed, and the script ends the whole group.
   static constexpr char kScript[] =
       "trap '' HUP INT TERM; read end || { kill -TERM 0; sleep 1; kill -KILL 0; }";
 
@@ -186,8 +186,8 @@ bool RecordCall(const ProgramCall& call) {
   return true;
 }
 
-// Returns the browsers that are tried one after the other. Without this list, the desktop might start a text
-// browser without a terminal, which would be invisible.
+// Returns the browsers to try, in this order and separated by colons. Without this list, the desktop might
+// start a text browser without a terminal, which would be invisible.
 std::string GetWebBrowsers() {
   const char* browsers = getenv("BROWSER");
   return browsers ? browsers : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";
@@ -217,7 +217,7 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& s
   return ReadExitStatus(process);
 }
 
-// An intermediate process starts the program, watches it and then exits. Afterwards, the system is
+// An intermediate process starts the program, watches it and then exits. From then on, the system is
 // responsible for the program, and this process doesn't have to wait for its exit status.
 StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
   if (RecordCall(call)) return;

@@ -12,7 +12,7 @@ namespace platform {
 
 struct ProgramCall {
   std::vector<std::string> arguments;  // the program first; without a slash in its name, PATH is searched
-  std::string folder;                  // working folder; empty for that of the caller
+  std::string folder;                  // working folder; empty for the caller's
   std::vector<std::string> variables;  // "NAME=value"; they take precedence over the caller's variables
   bool isQuiet = false;                // discards the program's output
   int watchMilliseconds = 0;           // how long a program that is left running is watched for a failure
@@ -29,7 +29,7 @@ struct ProgramResult {
 
 // Runs a program and waits until it ends. Calls `shouldContinue` about 20 times per second. If it returns
 // false, or after `timeoutMs` milliseconds (0: no limit), ends the program's whole process group. The group
-// also ends if this process exits or crashes.
+// is also ended if the calling process exits or crashes.
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& shouldContinue = {},
                          uint32_t timeoutMs = 0);
 
@@ -53,13 +53,14 @@ class StartedProgram {
 
  private:
   ProgramResult result_;
-  int watch_ = -1, watcher_ = 0;  // the pipe from the process that watches the program, and its process ID
+  int watch_ = -1, watcher_ = 0;  // the pipe from the process that watches the program, and the ID of the
+                                  // watching process
   static constexpr int kRecorded = -1, kEnded = -2;
   // The program's folder in /proc. An open folder never refers to a later process with the same ID.
   int processFolder_ = kRecorded;
 };
 
-// Starts a program and leaves it running. The result is kRunning, unless the program has failed at once or
+// Starts a program and leaves it running. The result is kRunning, unless the program failed immediately or
 // while it was watched.
 ProgramResult StartProgram(const ProgramCall& call);
 // Returns a call that opens a file or address with the user's default program. The call is watched, because

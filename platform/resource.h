@@ -1,4 +1,4 @@
-// Texts and data tables that are built into a library from readable files.
+// Texts and data tables that are built into a library from human-readable files.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@ namespace platform {
 using FindResourceProc = const uint8_t* (*)(const char* name, uint32_t number, size_t* size);
 constexpr char kFindResource[] = "Module_FindResource";
 
-// The libraries of the product also export two strings: a description and the version.
+// The product's libraries also export two strings: a description and the version.
 constexpr char kModuleDescription[] = "Module_Description";
 constexpr char kModuleVersion[] = "Module_Version";
 

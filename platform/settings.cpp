@@ -129,7 +129,7 @@ Tree Parse(std::string_view text) {
   return tree;
 }
 
-// Keeps the settings of a file in memory, and reads the file again only if it has changed.
+// Keeps the settings from a file in memory, and reads the file again only if it has changed.
 class Store {
  public:
   const Tree& Get(const std::string& path) {

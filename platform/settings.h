@@ -1,9 +1,9 @@
-// The settings of the user and those of the installation. Both are trees of keys, and each key can have a
-// text. Keys are sorted, and compared without regard to the case of the letters A to Z.
+// The user's own settings, and the settings for the whole installation. Both are trees of keys, and each key
+// can have a text. Keys are sorted, and compared without regard to the case of the letters A to Z.
 //
 // Each tree is stored in a text file, "user.txt" or "machine.txt". If the environment variable BRIXA_SETTINGS
-// is set, it names the folder of both files. Otherwise, "user.txt" is in the user's configuration folder, and
-// "machine.txt" is in the folder "settings" next to the libraries.
+// is set, it contains the path of the folder for both files. Otherwise, "user.txt" is in the user's
+// configuration folder, and "machine.txt" is in the folder "settings" next to the libraries.
 #pragma once
 
 #include <memory>
@@ -28,13 +28,13 @@ std::optional<std::string> ReadSetting(SettingsRoot root, const SettingsKey& key
 using SettingsList = std::vector<std::pair<std::string, std::optional<std::string>>>;
 SettingsList ListSettings(SettingsRoot root, const SettingsKey& key);
 
-// A new text for a key. Without a text, the key is deleted with everything below it.
+// A new text for a key. If there is no text, the key is deleted together with everything below it.
 struct SettingsChange {
   SettingsKey key;
   std::optional<std::string> text;
 };
-// Makes several changes in one step: other programs see either all of them or none. Returns false if the file
-// can't be written. The settings then remain unchanged.
+// Makes several changes in one step, so that other programs see either all of them or none. Returns false if
+// the file can't be written. The settings then remain unchanged.
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes);
 
 // A copy of the settings that can be changed. Nobody else sees the changes until they are passed to

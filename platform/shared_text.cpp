@@ -27,8 +27,8 @@ bool SameFile(const struct stat& a, const struct stat& b) {
          same(a.st_mtim, b.st_mtim) && same(a.st_ctim, b.st_ctim);
 }
 
-// Returns the path of the actual file if `path` is a link, even if that file doesn't exist yet. Some people
-// keep their settings in another folder and put a link in this one.
+// If `path` is a link, returns the path of the actual file, even if that file doesn't exist yet. Some people
+// keep their settings in another folder, and put a link to it in the usual folder.
 std::string ResolveLinks(const std::string& path) {
   constexpr int kMaxLinks = 40;
   std::filesystem::path file = path;
@@ -46,8 +46,8 @@ bool Replace(const std::string& path, const std::string& text, mode_t mode) {
   unlink(newPath.c_str());
   Descriptor file{open(newPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
   if (file.number < 0) return false;
-  // `open` has removed the permissions that the umask forbids, but other users must be able to read shared
-  // settings.
+  // `open` has removed the permissions that the umask forbids. Add them again, because other users must be
+  // able to read shared settings.
   fchmod(file.number, mode);
   size_t writtenBytes = 0;
   while (writtenBytes < text.size()) {
@@ -71,7 +71,7 @@ bool SharedTextFile::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
-  if (!Load()) {  // an incomplete text would look complete, so discard it; the next call tries again
+  if (!Load()) {  // discard an incomplete text, because it would look complete; the next call tries again
     text_.clear();
     status_ = {};
   }

@@ -20,9 +20,9 @@ class SharedTextFile {
   bool Refresh();
   const std::string& Get() const { return text_; }
 
-  // Replaces the text by the result of `editText`, which gets the current text. Nobody else can write to the
-  // file in the meantime. The file then has the permissions `mode`, regardless of the umask. Returns false if
-  // the file can't be read or written. It then remains unchanged, and `errno` contains the reason.
+  // Replaces the text with the result of `editText`, which gets the current text. Nobody else can write to
+  // the file in the meantime. The file then has the permissions `mode`, regardless of the umask. Returns
+  // false if the file can't be read or written. It then remains unchanged, and `errno` contains the reason.
   bool ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText);
 
  private:

@@ -1,4 +1,4 @@
-// Converts the characters of symbol fonts, such as Wingdings, to Unicode.
+// Converts characters in symbol fonts, such as Wingdings, to Unicode.
 #pragma once
 
 #include <cstdint>

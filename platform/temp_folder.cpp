@@ -15,7 +15,7 @@
 namespace platform {
 namespace {
 
-// A folder with such a name is only regarded as a temporary folder if no other user has access to it.
+// A folder with such a name is only considered a temporary folder if no other user has access to it.
 constexpr std::string_view kNameStart = "brixa_temporary_", kNameEnd = "XXXXXX";
 
 int OpenFolder(const std::string& path) {
@@ -39,8 +39,8 @@ int TempFolder::Create() {
       return ErrorFromErrno(error);
     }
     while (lock_ >= 0 && flock(lock_, LOCK_EX) != 0 && errno == EINTR) continue;
-    // Before the folder was locked, another process may have removed it as abandoned. In this case, the loop
-    // creates another one.
+    // Before the folder was locked, another process may have removed it because it looked abandoned. In this
+    // case, the loop creates another one.
     if (access(pattern.c_str(), F_OK) != 0) {
       Remove();
     } else if (!GetFullPath(pattern, &path_)) {

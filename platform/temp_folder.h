@@ -19,7 +19,7 @@ class TempFolder {
   // Returns the path without a separator at its end, or an empty string until the folder is created.
   const std::string& GetPath() const { return path_; }
 
-  // Removes the temporary folders that crashed programs of this user have left.
+  // Removes the temporary folders that this user's crashed programs have left behind.
   static void RemoveAbandonedFolders();
 
  private:

@@ -33,10 +33,10 @@
 
 namespace platform {
 
-// Mounts a folder that shows another folder on the disk, which plays the role of the server. A separate
-// process handles all file operations. It only notices changes that are made through the mounted folder. The
-// constructor creates this process as a copy of the caller's process, so no file in the folder may be open
-// before.
+// Mounts a folder that shows the content of another folder on the disk, which plays the role of the server. A
+// separate process handles all file operations. It only notices changes that are made through the mounted
+// folder. The constructor creates this process as a copy of the calling process, which must not have any
+// files in the folder open at this time.
 class TestNetworkFolder {
  public:
   // `kind` and `source` are the file system type and the source that the system reports for this mount.
@@ -76,8 +76,8 @@ class TestNetworkFolder {
   TestNetworkFolder& operator=(const TestNetworkFolder&) = delete;
 
   bool IsPossible() const { return isPossible_; }  // whether this user may mount folders
-  // Interrupts the connection and restores it. Afterwards, all paths work again, but files that were open
-  // before return errors.
+  // Interrupts the connection and restores it. After that, all paths work again, but files that were already
+  // open return errors.
   void Break() { ++sharedState_->connection; }
   void BreakConnectionAfter(int changes) { sharedState_->changesLeft = changes; }
   bool HasBroken() const { return sharedState_->changesLeft < 0; }
@@ -97,8 +97,8 @@ class TestNetworkFolder {
     sharedState_->keepsOpenFiles = true;
     sharedState_->areNamesTaken = replaceOnClose;
   }
-  // Delays the next write until somebody has read the old content of the file, or until nothing has been
-  // requested for a second. From now on, files do not show when they were changed.
+  // Delays the next write until somebody has read the old content of the file, or until no request has
+  // arrived for a second. From now on, the folder doesn't report when files were changed.
   void DelayNextWrite() { sharedState_->hidesTimes = sharedState_->readOvertakes = true; }
   // From now on, a file that was opened for writing is sent as a whole when it is closed.
   void UploadFilesOnClose() { sharedState_->sendsWholeFiles = true; }
@@ -149,7 +149,8 @@ class TestNetworkFolder {
     static constexpr size_t kMaxWrite = 1 << 17;
     static constexpr int kNoAnswer = -1;
     static constexpr int kMaxWait = 1000;         // milliseconds
-    static constexpr uint64_t kRemembered = 600;  // seconds
+    static constexpr uint64_t kRemembered = 600;  // how long the system remembers that a name exists, in
+                                                  // seconds
 
     struct Open {
       int descriptor, connection;
@@ -292,8 +293,8 @@ class TestNetworkFolder {
       if (connection_ != state_.connection || !state_.isReachable)
         pending_.clear();  // delayed writes are lost
       connection_ = state_.connection;
-      // If the server can't be reached, all operations fail except closing: the server closes its files
-      // anyway.
+      // If the server can't be reached, all operations fail, except for closing a file, because the server
+      // closes its files anyway.
       if (!state_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
       if (head.opcode != FUSE_WRITE) WritePending();
       const auto file = [&](uint64_t number) -> Open* {

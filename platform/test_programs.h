@@ -18,7 +18,8 @@ class ProgramRecorder {
     std::filesystem::remove(file_);
   }
 
-  // Returns the recorded calls since the last time. Each contains the arguments, separated by "|".
+  // Returns the calls that were recorded since the last time this function was called. Each string contains
+  // the arguments of a call, separated by "|".
   std::vector<std::string> TakeCalls() {
     std::vector<std::string> calls;
     std::ifstream in(file_);

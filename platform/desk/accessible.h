@@ -15,7 +15,7 @@ namespace desk {
 
 enum class AccessRole { kPane, kDocument, kList, kTree, kTabs, kPicture, kToolBar };
 
-// A visible line of a list or tree, or a tab.
+// A visible line in a list or tree, or a tab.
 struct AccessItem {
   std::string name;
   ZRECT rect;  // in the client area
@@ -26,8 +26,8 @@ struct AccessItem {
   uint64_t id = 0;
 };
 
-// A part of a text in which all characters have the same font and colors. It starts where the previous part
-// ends.
+// A section of the text in which all characters have the same font and colors. It starts where the previous
+// section ends.
 struct AccessRun {
   int32_t end = 0;
   FontSpec font;  // size in points
@@ -39,21 +39,21 @@ struct AccessRun {
 
 struct AccessInfo {
   AccessRole role = AccessRole::kPane;
-  std::string name;  // if empty, the text of the window's label in its dialog
+  std::string name;  // if empty, the window's label in its dialog is used
 
-  // Only for documents. `text` is the visible part of the document with some text before and after it, and
-  // with "\n" between paragraphs. Positions are offsets in this text. As long as the text starts at the same
-  // position of the document, each character keeps its offset.
+  // Only for documents. `text` is the visible part of the document, plus some text before and after it.
+  // Paragraphs are separated by line feeds. All positions are offsets in this text. As long as the text
+  // starts at the same position in the document, each character keeps its offset.
   std::string text;
-  // A number that must be different whenever the text starts or ends at another position of the document.
+  // A number that must change whenever the text starts or ends at a different position in the document.
   uint64_t partId = 0;
-  // A number that must be different after the user has edited the text. The changes are announced, unless
+  // A number that must change whenever the user edits the text. The changes are then announced, unless
   // `partId` has changed too.
   uint64_t editCount = 0;
   std::vector<int32_t> lines;   // the start of each line; if empty, each paragraph is a line
-  std::vector<AccessRun> runs;  // can end before the end of the text
+  std::vector<AccessRun> runs;  // the last one may end before the text does
   int32_t caret = 0;
-  int32_t anchor = 0;  // the other end of the selection
+  int32_t anchor = 0;  // where the selection started; its other end is at the caret
   bool readOnly = true;
 
   // Only for lists, trees and tabs.
@@ -64,8 +64,8 @@ struct AccessInfo {
 // Functions that screen readers use to control a document. Offsets refer to the text in the last description.
 struct AccessActions {
   std::function<void(int32_t offset)> moveCaretTo;
-  // Returns the position of a character in the client area. Returns an empty rectangle if the character isn't
-  // visible.
+  // Returns the area that a character occupies in the client area, or an empty rectangle if the character
+  // isn't visible.
   std::function<ZRECT(int32_t offset)> getCharacterRect;
 };
 
@@ -73,10 +73,10 @@ struct AccessActions {
 // description remains valid.
 DESK_EXPORT void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()> getInfo,
                                      AccessActions actions = {});
-// Must be called whenever the description may have changed. Announces all differences. If no screen reader is
-// running, this takes no time.
+// Must be called whenever the description may have changed. Informs the screen reader about all differences.
+// If no screen reader is running, the call takes almost no time.
 DESK_EXPORT void Access_NotifyInfoChanged(ZWND window);
-// Makes screen readers read out a text. This is for information that they can't get from the focus or the
+// Makes screen readers read out a message. Use this for information that they can't get from the focus or the
 // caret.
 DESK_EXPORT void Access_Announce(ZWND window, const std::string& text);
 

@@ -8,7 +8,7 @@
 
 namespace desk {
 
-// Adds all further announcements to this list. Null stops the recording.
+// From now on, adds each announcement to this list. Null stops the recording.
 DESK_EXPORT void Access_RecordAnnouncements(std::vector<std::string>* announcements);
 
 }  // namespace desk

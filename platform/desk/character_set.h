@@ -1,4 +1,4 @@
-// The characters that the bytes of a text stand for in a certain font.
+// The character set of a font, which determines the characters that the bytes in a string represent.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@ namespace desk {
 
 struct CharacterSet {
   std::array<char32_t, 256> codes{};  // the Unicode character for each byte; 0 if there is none
-  // The font contains symbols instead of letters. The user enters a symbol by typing the character with the
-  // same byte.
+  // Whether the font contains symbols instead of letters. To enter a symbol, the user types the character
+  // with the same byte value.
   bool isSymbol = false;
 };
 

@@ -19,18 +19,20 @@ constexpr uint32_t CF_BITMAP = 2;        // any kind of image; converted to the 
 constexpr uint32_t CF_METAFILEPICT = 3;  // "image/x-wmf", with a placeable header
 constexpr uint32_t CF_DIB = 8;           // the same as CF_BITMAP
 
-// Returns the number of a format. It is the same each time this function is called with the same name. A name
+// Returns the number of a clipboard format. Calls with the same name always return the same number. A name
 // that contains a slash is a MIME type. Other names are converted, for example "Brixa Document Format" to
 // "application/x-brixa-document-format".
 DESK_EXPORT uint32_t Clip_RegisterFormat(std::string_view name);
 DESK_EXPORT std::string Clip_MimeType(uint32_t format);
 
-// The data that is copied to the clipboard at one time, usually in several formats. Each format is rendered
-// when a program requests it for the first time, or at the latest when the main loop ends. By then, the
-// window may no longer exist, so a function that renders a format must have its own copy of the data.
+// The data that a single copy command puts on the clipboard, usually in several formats. Each format is only
+// rendered (converted to bytes) when a program requests it for the first time, or at the latest when the main
+// loop ends. By then, the window may no longer exist, so a function that renders a format must have its own
+// copy of the data.
 //
-// If there is already another `ClipOffer`, a new one adds its formats to that one, and its `Commit` does
-// nothing. An object in a document can therefore add its own formats when the document is copied.
+// If a `ClipOffer` is created while another one exists, it adds its formats to the existing one, and its own
+// `Commit` does nothing. An object in a document can therefore add its own formats when the document is
+// copied.
 class DESK_EXPORT ClipOffer {
  public:
   ClipOffer();

@@ -29,22 +29,23 @@ enum MessageStyle : uint32_t {
   kDefaultThird = 0x200,
 };
 
-// Returns the button that the user has clicked, such as kIdOk. If `owner` is null, the active window is the
+// Returns the button that the user clicked, such as kIdOk. If `owner` is null, the active window becomes the
 // owner. If `caption` is empty, the name of the program is displayed.
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-// Calls `handleFile` for each file that the user has dropped on a window. `handleFile` returns error messages
-// for this file. At the end, a single message box displays the messages for all files.
+// Calls `handleFile` for each file that the user dropped on a window. `handleFile` returns error messages for
+// this file. At the end, a single message box displays the messages for all files.
 DESK_EXPORT void Dlg_HandleDroppedFiles(
     const std::vector<std::string>& paths,
     const std::function<std::vector<std::string>(const std::string& path)>& handleFile);
 
 // Joins strings for a message, with one string per line. If there are many, only the first ones are included,
-// and the last line contains the number of the others.
+// and the last line says how many were left out.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
-using platform::FileFilter;  // `uikit::ParseFileFilters` reads them from a text resource
+using platform::FileFilter;  // the file types that a dialog offers; `uikit::ParseFileFilters` reads them from
+                             // a text resource
 
 // The ID of the list of file types in the file dialog. The dialog also has the buttons kIdOk, kIdCancel and
 // kIdHelp.
@@ -53,29 +54,31 @@ constexpr int kIdFileType = 0x470;
 struct FileDialog {
   std::string title;
   std::vector<FileFilter> filters;
-  // The index of the selected type. The dialog updates it when the user selects another one.
+  // The index of the selected file type in `filters`. The dialog updates it when the user selects another
+  // file type.
   int filter = 0;
-  // The folder to display first, unless `path` contains one. If empty, the folder in which a file was last
-  // chosen.
+  // The folder that the dialog displays first, unless `path` contains a folder. If this is empty, the dialog
+  // displays the folder in which the user last chose a file.
   std::string folder;
-  std::string path;  // contains the suggested file at first, and then the chosen one
+  std::string path;  // the suggested file; when the user has chosen a file, the path of that file
   // The extension that is added if the user types a name without one, such as "tav". If the selected file
   // type has extensions, the first of them is added instead. If `defaultExtension` is empty, nothing is
-  // added. The user is asked only afterwards whether to overwrite an existing file.
+  // added. The extension is added before the dialog asks whether to overwrite an existing file.
   std::string defaultExtension;
-  bool mustExist = true;       // only when opening a file
-  bool askToOverwrite = true;  // only when saving a file
-  bool allowMultiple = false;  // only when opening files; `paths` then contains all of them
+  bool mustExist = true;       // ignored when saving a file
+  bool askToOverwrite = true;  // ignored when opening a file
+  bool allowMultiple = false;  // ignored when saving a file; `paths` contains all chosen files
   std::vector<std::string> paths;
-  std::string okText, typeLabel;  // empty for the default texts
+  std::string okText, typeLabel;  // text of the OK button, and label of the file type list; empty for the
+                                  // defaults
   // If set, the dialog has a Help button. This function is called when the user clicks it or presses F1.
   std::function<void(ZWND dialog)> onHelp;
 
   // A dialog resource that is displayed below the other controls. In addition to its own messages, its
   // procedure receives two notifications from the file dialog:
   //
-  //   kIdFileType, kSelectionChanged  the user has selected another file type; `filter` has already changed
-  //   kIdOk                           the user has chosen a file, and `path` is set. If the procedure returns
+  //   kIdFileType, kSelectionChanged  the user selected another file type; `filter` has already been updated
+  //   kIdOk                           the user chose a file, and `path` is set. If the procedure returns
   //                                   1, the dialog remains open
   void* module = nullptr;
   uint32_t extraDialog = 0;

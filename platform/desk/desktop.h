@@ -1,6 +1,6 @@
-// Starts the window layer, and provides information about the user's desktop. If the layer hasn't been
-// started, each of its functions does this automatically. All functions except `Wnd_Post` and
-// `Loop_PostCallback` must be called from the thread that has started it.
+// Starts the window layer, and provides information about the user's desktop. All functions of the layer
+// start it automatically if necessary. All functions except `Wnd_Post` and `Loop_PostCallback` must be called
+// from the thread that started the layer.
 #pragma once
 
 #include <ctime>
@@ -16,48 +16,48 @@ namespace desk {
 
 class Picture;
 
-// Starts Qt. Text can be measured and drawn into memory even if there is no display. Qt doesn't receive the
-// arguments of the program, and the locale of the C library remains the same.
+// Starts Qt. Text can be measured and drawn into memory even if there is no display. The program's arguments
+// are not passed to Qt, and the locale of the C library doesn't change.
 DESK_EXPORT void Desk_InitializeToolkit();
 // Reports whether there is a display on which the user can see windows. Unlike `Desk_InitializeProgram`,
 // never ends the process.
 DESK_EXPORT bool Desk_HasDisplay();
-// A program with windows must call this first. `programName` is the name of the program file and of its
-// desktop entry, and `displayName` is the name that users see. If there is no display, writes an error
-// message and ends the process with status 1.
+// Starts the window layer for a program with windows, which must call this function before any other.
+// `programName` is the name of the program file and of its desktop entry, and `displayName` is the name that
+// users see. If there is no display, writes an error message and ends the process with status 1.
 DESK_EXPORT void Desk_InitializeProgram(std::string_view programName, std::string_view displayName);
-// A program with windows must call this last. Ends Qt, but makes sure that copied data remains on the
-// clipboard.
+// Ends the window layer, but makes sure that copied data remains on the clipboard. A program with windows
+// must call this function at the end.
 DESK_EXPORT void Desk_EndProgram();
 // Sets the icon of all windows that don't have their own.
 DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 
 DESK_EXPORT void Desk_Beep();
 
-// Opens a file or an address with the program that the desktop uses for it, and doesn't wait for that
-// program. The result only states whether this attempt has started. If no program can open the file,
-// `onRefused` is called from the event loop after half a minute at most.
+// Opens a file or an address in its default program, without waiting for that program. The result doesn't
+// show whether the file was opened, only whether the attempt could be started. If it turns out later that no
+// program can open the file, `onRefused` is called from the event loop, after half a minute at most.
 DESK_EXPORT platform::ProgramResult Desk_OpenFileOrAddress(const std::string& fileOrAddress,
                                                            std::function<void()> onRefused);
 
 // Lengths are in logical pixels, which Qt converts to the pixels of the screen.
 constexpr int32_t kPixelsPerInch = 96;
 
-// Returns the area of each screen that isn't covered by panels, such as a taskbar. The first one belongs to
-// the primary screen.
+// For each screen, returns the area that isn't covered by panels, such as a taskbar. The first area belongs
+// to the primary screen.
 DESK_EXPORT std::vector<ZRECT> Desk_WorkAreas();
-// Returns this area only for the screen that contains the point or the window. If there is no such screen,
-// uses the primary screen.
+// Returns the work area of the screen that contains the point or the window. If there is no such screen,
+// returns the work area of the primary screen.
 DESK_EXPORT ZRECT Desk_WorkAreaAt(ZPOINT point);
 DESK_EXPORT ZRECT Desk_WorkAreaOf(ZWND window);
 
 DESK_EXPORT ZPOINT Desk_PointerPosition();  // in screen coordinates
 DESK_EXPORT void Desk_SetPointerPosition(ZPOINT point);
-DESK_EXPORT int32_t Desk_DragDistance();     // pixels that the mouse must move until a drag starts
+DESK_EXPORT int32_t Desk_DragDistance();     // pixels that the mouse must move before a drag starts
 DESK_EXPORT int32_t Desk_DoubleClickTime();  // milliseconds
 DESK_EXPORT int32_t Desk_WheelLines();       // lines to scroll for each notch of the wheel
 
-// These functions use the formats of the user's locale, and local time.
+// These functions format dates, times and numbers according to the user's locale. Times are in local time.
 DESK_EXPORT std::string Desk_FormatShortDate(std::time_t time);
 DESK_EXPORT std::string Desk_FormatLongDate(std::time_t time);
 DESK_EXPORT std::string Desk_FormatTime(std::time_t time);

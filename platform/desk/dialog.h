@@ -1,9 +1,9 @@
-// Creates dialogs from resources (resources.h) and from stored items, and accesses their controls by ID.
+// Creates dialogs from resources (resources.h) or from lists of items, and accesses their controls by ID.
 // These functions don't require Qt. For anything else, dialog_item.h provides the Qt widget of a control.
 //
-// If there is no control with this ID, or if it is of another kind, a function does nothing and returns 0 or
-// an empty value. Texts are encoded in Windows-1252. Texts that are only displayed can also contain file
-// names in UTF-8.
+// A function does nothing and returns 0 or an empty value if there is no control with this ID, or if the
+// function doesn't support this kind of control. Text is encoded in Windows-1252. Text that is only displayed
+// can also contain file names in UTF-8.
 //
 // Controls send notifications when the *user* does something, but not when the program changes them with
 // these functions.
@@ -29,7 +29,7 @@ enum : int { kIdOk = 1, kIdCancel, kIdAbort, kIdRetry, kIdIgnore, kIdYes, kIdNo,
 // A special value for the parameter `id`. It means that `dialog` isn't a dialog, but the control itself.
 constexpr int kSelf = -2;
 
-// The procedure of a dialog. It returns 0 unless stated otherwise, and receives:
+// A dialog procedure. It returns 0 unless stated otherwise, and receives:
 //
 //   WM_INITDIALOG  when the controls exist, but nothing is displayed yet. The first control receives the
 //                  focus, unless the procedure calls `Dlg_FocusControl`
@@ -42,20 +42,23 @@ constexpr int kSelf = -2;
 //   posted to the dialog
 using DialogProc = std::function<intptr_t(ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t lparam)>;
 
-// The notifications that standard controls send with WM_COMMAND. The comments name the kinds of controls as
-// in resources.h.
+// The notifications that standard controls send with WM_COMMAND. Each comment lists the controls that send
+// the notification, using the names from resources.h.
 enum Notification : int {
-  kClicked = 0,           // button, check, radio (even if it was already selected)
-  kSelectionChanged = 1,  // list, choice, combo, columns, tree, tabs
-  kDoubleClicked = 2,     // an item of a list, columns or tree
-  kDroppingDown = 7,      // choice, combo: the list is about to open
+  kClicked = 0,           // button, check or radio: the user clicked it, even if a radio button was already
+                          // selected
+  kSelectionChanged = 1,  // list, choice, combo, columns, tree or tabs: another item is selected
+  kDoubleClicked = 2,     // list, columns or tree: the user double-clicked an item
+  kDroppingDown = 7,      // choice or combo: the list is about to open
   kGotFocus = 0x100,
   kLostFocus = 0x200,
-  kChanged = 0x300,      // the text of any text field, including that of a combo; number, slider, hotkey
-  kItemChecked = 0x500,  // for this and the next two, see `Dlg_GetNotifiedItem`
+  kChanged = 0x300,      // number, slider, hotkey or any text field, including that of a combo: the value has
+                         // changed
+  kItemChecked = 0x500,  // `Dlg_GetNotifiedItem` returns the item. This also applies to the next two
+                         // notifications
   kItemRenamed,
   kItemExpanding,
-  kDeletePressed,  // list, columns, tree
+  kDeletePressed,  // list, columns or tree: the user pressed the Delete key
 };
 constexpr int CommandId(uintptr_t wparam) {
   return static_cast<uint16_t>(wparam);
@@ -69,7 +72,8 @@ constexpr uintptr_t MakeCommandParam(int id, int code) {
 
 // --- Creating and running dialogs ---
 
-// Returned if the resource or the class of a control is missing, or if there is no display.
+// The result if the dialog can't be displayed, because its resource or the class of a control is missing, or
+// because there is no display.
 constexpr int kDialogFailed = -1;
 
 // Displays a modal dialog, centered over its owner. Returns the result that was passed to `Dlg_End`.
@@ -83,8 +87,8 @@ DESK_EXPORT ZWND Dlg_CreateChild(void* module, uint32_t resourceId, ZWND parent,
 DESK_EXPORT int Dlg_RunModal(ZWND dialog);
 // Ends a modal dialog, even during WM_INITDIALOG. A modeless dialog is destroyed.
 DESK_EXPORT void Dlg_End(ZWND dialog, int result);
-// `Wnd_GetId` usually returns the number of a dialog's resource. Dialogs without a resource have these IDs
-// instead.
+// `Wnd_GetId` usually returns the number of a dialog's resource. For dialogs without a resource, it returns
+// kStoredDialog or kSheetDialog instead.
 constexpr int kStoredDialog = -10;
 // The class of all dialogs, property sheets and pages.
 constexpr char kDialogClass[] = "Dialog";
@@ -106,26 +110,25 @@ DESK_EXPORT void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size);
 DESK_EXPORT void Dlg_DisableAutoLayout(ZWND dialog);
 // Returns the IDs of all controls in tab order.
 DESK_EXPORT std::vector<int> Dlg_ControlIds(ZWND dialog);
-// Returns how many pixels of this dialog correspond to four dialog units horizontally and to eight
-// vertically.
+// Returns the width of four horizontal dialog units and the height of eight vertical dialog units, in pixels.
 DESK_EXPORT ZSIZE Dlg_BaseUnits(ZWND dialog);
 
-// --- Dialogs from stored items ---
+// --- Dialogs that are created from a list of items instead of a dialog resource ---
 
 struct StoredItem {
   std::string className;  // "Button", "Static", "Edit", "ListBox", "SysAnimate32" or a registered class
   std::string text;
   int id = 0;
   uint32_t style = 0;
-  ZRECT rect;  // in dialog units for the font "Helv" with 8 points
+  ZRECT rect;  // in dialog units for the font "Helv" at 8 points
 };
 struct StoredDialog {
   std::string caption;
   ZSIZE size;
   std::vector<StoredItem> items;  // in tab order
 };
-// Like `Dlg_Create`, but creates a dialog from stored items. Items whose class is not registered are left
-// out.
+// Like `Dlg_Create`, but creates the dialog from a list of items. Items whose class is not registered are
+// left out.
 DESK_EXPORT ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedure);
 // Creates a single item as a child of any window. It has the same font and position as in a stored dialog.
 DESK_EXPORT ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent);
@@ -140,15 +143,16 @@ DESK_EXPORT bool Dlg_IsEnabled(ZWND dialog, int id);
 DESK_EXPORT bool Dlg_IsShown(ZWND dialog, int id);
 // Sets the focus to a control. If it is a text field, also selects its text.
 DESK_EXPORT void Dlg_FocusControl(ZWND dialog, int id);
-// Returns 0 if no control of the dialog has the focus.
+// Returns 0 if none of the dialog's controls has the focus.
 DESK_EXPORT int Dlg_FocusedControlId(ZWND dialog);
 DESK_EXPORT void Dlg_SetDefaultButton(ZWND dialog, int buttonId);
 DESK_EXPORT void Dlg_SetTip(ZWND dialog, int id, std::string_view text);
 // Sets the picture of a picture control or a button.
 DESK_EXPORT void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture);
 
-// Lines end with "\n", but "\r\n" is accepted too. For a drop-down list, the text is the selected item. For
-// kSelf, it is the caption of the dialog.
+// These functions return and set the text of a control. Lines end with a line feed, but a carriage return
+// before the line feed is accepted too. For a drop-down list, the text is the selected item. For kSelf, it is
+// the caption of the dialog.
 DESK_EXPORT std::string Dlg_Text(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetText(ZWND dialog, int id, std::string_view text);
 
@@ -163,7 +167,7 @@ struct TextRange {
   int end = 0;
 };
 DESK_EXPORT TextRange Dlg_TextSelection(ZWND dialog, int id);
-// Selects a part of the text, and moves the caret to `end`. -1 stands for the end of the text.
+// Selects part of the text, and moves the caret to `end`. -1 stands for the end of the text.
 DESK_EXPORT void Dlg_SelectText(ZWND dialog, int id, int start = 0, int end = -1);
 DESK_EXPORT void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text);
 
@@ -187,7 +191,7 @@ DESK_EXPORT void Dlg_SetTristate(ZWND dialog, int id, bool tristate);
 DESK_EXPORT int Dlg_CheckedRadio(ZWND dialog, int firstId, int lastId);
 DESK_EXPORT void Dlg_SetCheckedRadio(ZWND dialog, int firstId, int lastId, int checkedId);
 
-// --- Lists: list, choice, combo, columns; for tabs, only count, selection and enabling ---
+// --- Lists: list, choice, combo, columns; tabs only support counting, selecting and enabling items ---
 
 constexpr int kNoItem = -1;
 
@@ -199,7 +203,7 @@ DESK_EXPORT int List_Insert(ZWND dialog, int id, int index, std::string_view tex
 DESK_EXPORT int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, intptr_t data = 0);
 DESK_EXPORT void List_Remove(ZWND dialog, int id, int index);
 DESK_EXPORT int List_Count(ZWND dialog, int id);
-// Returns exactly the bytes that the program has set.
+// Returns the same bytes that the program set, even if they can't be displayed correctly.
 DESK_EXPORT std::string List_Text(ZWND dialog, int id, int index, int column = 0);
 DESK_EXPORT void List_SetText(ZWND dialog, int id, int index, std::string_view text, int column = 0);
 DESK_EXPORT intptr_t List_Data(ZWND dialog, int id, int index);
@@ -208,9 +212,8 @@ DESK_EXPORT void List_SetPicture(ZWND dialog, int id, int index, const Picture& 
 DESK_EXPORT void List_Enable(ZWND dialog, int id, int index, bool enabled);
 DESK_EXPORT bool List_IsChecked(ZWND dialog, int id, int index);
 DESK_EXPORT void List_SetChecked(ZWND dialog, int id, int index, bool checked);
-// These functions search for the first item with a certain text, with a text that starts with `prefix`, or
-// with certain data. They don't distinguish between uppercase and lowercase. If there is no such item, they
-// return kNoItem.
+// These functions search for the first item with a certain text, with text that starts with `prefix`, or with
+// certain data. They ignore case. If there is no such item, they return kNoItem.
 DESK_EXPORT int List_Find(ZWND dialog, int id, std::string_view text);
 DESK_EXPORT int List_FindPrefix(ZWND dialog, int id, std::string_view prefix);
 DESK_EXPORT int List_FindData(ZWND dialog, int id, intptr_t data);
@@ -222,7 +225,7 @@ DESK_EXPORT std::optional<intptr_t> List_SelectedData(ZWND dialog, int id);
 DESK_EXPORT void List_Select(ZWND dialog, int id, int index);
 // Selects the first item with this data. If there is none, clears the selection and returns false.
 DESK_EXPORT bool List_SelectData(ZWND dialog, int id, intptr_t data);
-// Returns all selected items of a list with the option "multi".
+// Returns all selected items in a list with the option "multi".
 DESK_EXPORT std::vector<int> List_SelectedIndices(ZWND dialog, int id);
 
 struct ListColumn {
@@ -252,15 +255,16 @@ DESK_EXPORT std::string Tree_Text(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text);
 DESK_EXPORT intptr_t Tree_Data(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT Check Tree_CheckState(ZWND dialog, int id, TreeItem item);
-// Selects or clears the check box of an item and of all items below it. The check boxes above it are updated.
+// Selects or clears the check boxes of an item and everything below it. The check boxes of its parent items
+// are updated accordingly.
 DESK_EXPORT void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked);
 DESK_EXPORT TreeItem Tree_SelectedItem(ZWND dialog, int id);
 DESK_EXPORT void Tree_Select(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded = true);
-// Allows the user to edit the text of the item. If the text has changed, the dialog receives kItemRenamed.
+// Lets the user edit the text of the item. If the user changes it, the dialog receives kItemRenamed.
 DESK_EXPORT void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int maxLength);
 
-// Returns the item of the tree, or the index in the list, to which the current notification refers.
+// Returns the tree item, or the index of the list item, to which the current notification refers.
 DESK_EXPORT int Dlg_GetNotifiedItem(ZWND dialog, int id);
 
 }  // namespace desk

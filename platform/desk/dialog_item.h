@@ -20,7 +20,8 @@ Widget* Dlg_GetControlAs(ZWND dialog, int id) {
   return Wnd_GetWidgetAs<Widget>(Dlg_GetControl(dialog, id));
 }
 
-// Sends a notification to the dialog of a control. For custom widgets that work like standard controls.
+// Sends a notification to the dialog that contains the control. For custom widgets that work like standard
+// controls.
 DESK_EXPORT void Dlg_NotifyDialog(QWidget* control, int notificationCode);
 
 }  // namespace desk

@@ -1,6 +1,6 @@
 // Functions for drawing on a surface. Font, pen and brush are specified in each call; a surface only stores a
-// clip and a transform. Coordinates are between the pixels: the rectangle (0, 0, 1, 1) is the first pixel. If
-// a surface is null, nothing is drawn.
+// clip and a transform. Coordinates refer to the boundaries between pixels: the rectangle (0, 0, 1, 1) is the
+// first pixel. If a surface is null, nothing is drawn.
 #pragma once
 
 #include <memory>
@@ -17,9 +17,9 @@ namespace desk {
 
 // --- The surface ---
 
-DESK_EXPORT int32_t Draw_Resolution(ZDC surface);  // units per inch, without any transform
+DESK_EXPORT int32_t Draw_Resolution(ZDC surface);  // units per inch, before any transform
 DESK_EXPORT bool Draw_IsPrinter(ZDC surface);
-// Returns the nearest corner of a device pixel.
+// Returns the corner of a device pixel that is nearest to this point.
 DESK_EXPORT PointF Draw_SnapToPixel(ZDC surface, PointF point);
 
 // These functions save and restore the clip and the transform. `Draw_Restore` has no effect without an
@@ -38,12 +38,12 @@ class SavedState {
   ZDC surface_;
 };
 
-// x' = xx * x + yx * y + dx, y' = xy * x + yy * y + dy
+// Moves the point (x, y) to (xx * x + yx * y + dx, xy * x + yy * y + dy).
 struct Transform {
   double xx = 1, xy = 0, yx = 0, yy = 1, dx = 0, dy = 0;
 };
 
-// Each of these functions adds a transform. It is applied to coordinates before the transforms that have been
+// Each of these functions adds a transform. It is applied to coordinates before all transforms that were
 // added earlier.
 DESK_EXPORT void Draw_Translate(ZDC surface, double dx, double dy);
 DESK_EXPORT void Draw_Scale(ZDC surface, double x, double y);
@@ -56,14 +56,14 @@ struct Path {
 
   std::vector<Step> steps;
   std::vector<PointF> points;
-  bool winding = false;  // the fill rule: nonzero winding, or even-odd if false
+  bool winding = false;  // the fill rule: nonzero winding if true, even-odd if false
 
   DESK_EXPORT Path& MoveTo(PointF point);
   DESK_EXPORT Path& LineTo(PointF point);
   DESK_EXPORT Path& CurveTo(PointF firstControl, PointF secondControl, PointF end);
   DESK_EXPORT Path& Close();
-  // Adds an arc, which is a part of the ellipse in `box`. If a figure has been started, a line connects it
-  // with the arc. Angles start at three o'clock and increase counterclockwise.
+  // Adds an arc, which is part of the ellipse in `box`. If a figure has been started, a line connects it to
+  // the arc. Angles start at three o'clock and increase counterclockwise.
   DESK_EXPORT Path& ArcTo(const RectF& box, double startDegrees, double sweepDegrees);
   // These functions add separate, closed figures.
   DESK_EXPORT Path& AddRect(const RectF& rect, double xRadius = 0, double yRadius = 0);
@@ -87,7 +87,7 @@ enum class LineJoin : uint8_t { kMiter, kBevel, kRound };
 
 struct Pen {
   ZCOLOR color = kNoColor;
-  double width = 1;  // 0 for one pixel of a screen, regardless of the transform
+  double width = 1;  // 0 for the width of one screen pixel, regardless of the transform
   Dashes dashes = Dashes::kSolid;
   LineCap cap = LineCap::kFlat;
   LineJoin join = LineJoin::kMiter;
@@ -106,26 +106,26 @@ enum class Hatch : uint8_t {
 
 struct Brush {
   ZCOLOR color = kNoColor;
-  Hatch hatch = Hatch::kNone;  // the background is visible between the lines
+  Hatch hatch = Hatch::kNone;  // if set, only lines are drawn, and the background is visible between them
   Picture pattern;             // replaces color and hatch, and is repeated from the origin
 };
 
-// The edges of these rectangles are aligned with the device's pixels. There is therefore no gap between
-// adjacent rectangles, and a thin one never disappears. The color can be translucent.
+// These functions align the edges of the rectangle with the device's pixels. There is therefore no gap
+// between adjacent rectangles, and a thin rectangle never disappears. The color can be translucent.
 DESK_EXPORT void Draw_Fill(ZDC surface, const RectF& rect, ZCOLOR color);
 DESK_EXPORT void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush);
 // Draws a frame along the inside of the rectangle.
 DESK_EXPORT void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness = 1);
 
-// These functions draw smooth lines, with the pen centered on the line. If a line of `Draw_Line` is
-// horizontal or vertical, it is aligned with whole pixels.
+// These functions draw smooth lines, with the pen centered on the line. `Draw_Line` aligns horizontal and
+// vertical lines with whole pixels.
 DESK_EXPORT void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen);
 DESK_EXPORT void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush = {});
 
 // --- Text ---
 
-// Draws a text that starts at `origin` on the baseline. Each byte is a character of the font's character set.
-// `widths` contains the width of each character. If it is empty, the font's own widths with kerning are used.
+// Draws text that starts at `origin` on the baseline. Each byte is a character in the font's character set.
+// `widths` contains the width of each character. If it is empty, the font's own widths and kerning are used.
 DESK_EXPORT void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view text, ZCOLOR color,
                            std::span<const double> widths = {});
 
@@ -135,10 +135,10 @@ constexpr uint32_t kAlignTop = 0x04;  // otherwise, the text is centered vertica
 constexpr uint32_t kEllipsis = 0x08;  // if a line is too long, it ends in "..."
 constexpr uint32_t kWrap = 0x10;      // wraps long lines at spaces; line feeds also start a new line
 
-// Draws a text inside a box, and cuts off anything outside. "&" is an ordinary character.
+// Draws text inside a box, and cuts off anything outside. "&" is an ordinary character.
 DESK_EXPORT void Draw_Label(ZDC surface, const Font& font, const RectF& box, std::string_view text,
                             ZCOLOR color, uint32_t flags = 0);
-// Returns the lines into which `kWrap` divides a text.
+// Returns the lines into which `kWrap` breaks a text.
 DESK_EXPORT std::vector<std::string_view> Draw_WrapText(const Font& font, std::string_view text,
                                                         double width);
 
@@ -146,7 +146,8 @@ DESK_EXPORT std::vector<std::string_view> Draw_WrapText(const Font& font, std::s
 
 struct PictureLook {
   bool disabled = false;
-  // Replaces the text color of the palette in SVG pictures, for example on paper or on a selection.
+  // The color that SVG pictures use instead of the palette's text color, for example on paper or in a
+  // selection.
   ZCOLOR textColor = kNoColor;
   RectF source;  // the part to draw; empty for the whole picture
 };
@@ -154,7 +155,7 @@ struct PictureLook {
 // Draws a picture and scales it smoothly to the size of `rect`.
 DESK_EXPORT void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect,
                               const PictureLook& look = {});
-// Fills `rect` with copies of a picture. One of them has its corner at `origin`.
+// Fills `rect` with copies of a picture. The top left corner of one of them is at `origin`.
 DESK_EXPORT void Draw_Tiles(ZDC surface, const Picture& picture, const RectF& rect, PointF origin);
 
 // --- Surfaces that are not windows ---
@@ -173,9 +174,9 @@ class DESK_EXPORT Canvas {
   std::unique_ptr<Parts> parts_;
 };
 
-// A surface for tests, which records what is drawn as lines of text. Coordinates are transformed and rounded
-// to hundredths. A color is written as #rrggbb, and its opacity is added if it isn't opaque. Anything that is
-// completely outside the clip isn't recorded.
+// A surface for tests. Each drawing operation is recorded as a line of text. Coordinates are transformed and
+// rounded to hundredths. A color is written as #rrggbb, and its opacity is added if it isn't opaque. Anything
+// that is completely outside the clip isn't recorded.
 //
 //   text 24,12 one two three     if necessary, with " [bold italic underline strikeout #ff0000]"
 //   fill 0,0,100,20 #ffffff      without the part outside the clip; "hatch" or "pattern" for such brushes
@@ -190,7 +191,7 @@ class DESK_EXPORT DrawingRecorder {
 
   ZDC GetSurface() const;
   const std::vector<std::string>& Lines() const;
-  // Returns the lines of one kind, without the word for the kind.
+  // Returns all lines of one kind, such as "fill", without the kind at the start of each line.
   std::vector<std::string> GetLinesOfKind(std::string_view kind) const;
   // Returns the position and characters of each text, such as "24,12 one two three".
   std::vector<std::string> GetTexts() const;

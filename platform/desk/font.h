@@ -1,4 +1,4 @@
-// Fonts and their measures. The measures are proportional to the font size, because they come from the design
+// Fonts and their metrics. The metrics are proportional to the font size, because they come from the design
 // of the font and not from its pixels. They are therefore the same on the screen, on a printer and at each
 // zoom level, and can be determined without a surface.
 #pragma once
@@ -11,18 +11,18 @@
 
 namespace desk {
 
-// Character sets, with the numbers that file formats use. 161, 162, 177, 178, 186, 204, 222 and 238 stand for
-// the code pages of other languages. Any other number stands for Windows-1252.
+// Character sets, with the numbers that are used in file formats. 161, 162, 177, 178, 186, 204, 222 and 238
+// stand for the code pages of other languages. Any other number stands for Windows-1252.
 constexpr uint8_t kAnsiSet = 1;
 constexpr uint8_t kOemSet = 2;
 constexpr uint8_t kSymbolSet = 3;
 
-// The kind of font to use if a face is not installed. File formats use the same numbers.
+// The kind of font to use if a face is not installed. The same numbers are used in file formats.
 enum class FontFamily : uint8_t { kAny, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 struct FontSpec {
   std::string face;  // case-insensitive; if empty, `family` or the desktop determines the face
-  double size = 16;  // the size of the em in units of the surface; see `PointsToPixels`
+  double size = 16;  // the em size in surface units; see `PointsToPixels`
   bool bold = false;
   bool italic = false;
   bool underline = false;
@@ -64,7 +64,7 @@ class DESK_EXPORT Font {
   // Returns the value that must be added to the width of `left` if `right` follows. It is usually 0 or
   // negative.
   double Kerning(uint8_t left, uint8_t right) const;
-  // Returns the width of a text with kerning, which is how `Draw_Text` draws it if no widths are specified.
+  // Returns the width of the text with kerning. `Draw_Text` draws it like this if no widths are specified.
   double Width(std::string_view text) const;
 
   // Fonts that differ only in size, underline or strikeout have the same face.
@@ -84,11 +84,11 @@ struct FaceInfo {
 };
 
 // Returns the installed scalable faces, sorted without regard to case. Also includes Arial, Times New Roman,
-// Courier New and Symbol, because these can always be replaced. The list is created by the first call and
-// then remains the same.
+// Courier New and Symbol, because there is always a replacement for these. The list is created by the first
+// call and then remains the same.
 DESK_EXPORT const std::vector<FaceInfo>& Font_Faces();
 
-// Returns the width of four dialog units and the height of eight. This is 6 by 12 for "Helv" with 8 points.
+// Returns the width of four dialog units and the height of eight. For 8-point "Helv", this is 6 by 12.
 DESK_EXPORT ZSIZE Font_DialogBaseUnits(const Font& font);
 
 }  // namespace desk

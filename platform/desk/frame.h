@@ -16,12 +16,12 @@ namespace desk {
 //
 //   WM_SIZE     when the result of `Mdi_AvailableArea` has changed
 //   WM_CLOSE    when the user closes the window; `Wnd_CallDefault` destroys it
-//   WM_COMMAND  when the user has chosen an item of the menu bar
+//   WM_COMMAND  when the user chooses a command from the menu bar
 //   WM_MOVE, WM_ACTIVATE, WM_SETFOCUS, WM_DROPFILES, WM_SYSCOLORCHANGE, WM_DESTROY, timers, and all messages
 //   that are sent or posted to the window
 DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure);
-// Returns the area that the menu bar and the status bar leave free, in coordinates of the main window. The
-// program uses `Wnd_Move` to arrange its toolbars and the client window in this area.
+// Returns the area that isn't covered by the menu bar and the status bar, in coordinates of the main window.
+// The program uses `Wnd_Move` to arrange its toolbars and the client window in this area.
 DESK_EXPORT ZRECT Mdi_AvailableArea(ZWND frame);
 // Returns the client window, which contains all child windows. It fills the available area, unless the
 // program moves it when it receives WM_SIZE.
@@ -44,9 +44,9 @@ DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 
 constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 
-// Creates a custom window of a registered class inside a frame with a title bar, displays it and activates
-// it. If `rect` is empty, the position and size are chosen automatically. `Wnd_SetText` sets the title, and
-// `Wnd_Destroy` removes the window together with its frame. The window also receives:
+// Creates a custom window of a registered class, and places it inside a frame with a title bar. Then displays
+// and activates the window. If `rect` is empty, the position and size are chosen automatically. `Wnd_SetText`
+// sets the title, and `Wnd_Destroy` removes the window together with its frame. The window also receives:
 //
 //   WM_CLOSE        when the user clicks the close button or presses Ctrl+F4; `Wnd_CallDefault` destroys it
 //   WM_MDIACTIVATE  when another child window becomes active. wparam is the window that was active before,
@@ -55,8 +55,8 @@ constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title,
                                  const ZRECT& rect, bool maximized, void* parameter);
 DESK_EXPORT void Mdi_DestroyChild(ZWND child);
-// Sets the path of the file that a child window displays. If several windows have the same title, the list of
-// windows also contains the names of their files.
+// Sets the path of the file that a child window displays. If several windows have the same title, the names
+// of their files are added to the list of windows in the menu.
 DESK_EXPORT void Mdi_SetFile(ZWND child, std::string_view path);
 // Returns null if there is no child window. The result doesn't change when another program receives the
 // focus.
@@ -80,8 +80,8 @@ DESK_EXPORT void Status_Show(ZWND frame, bool shown);
 // Returns null while the status bar is hidden. The program can place a child window over the status bar, for
 // example to show progress.
 DESK_EXPORT ZWND Status_Window(ZWND frame);
-// Sets the texts of the parts of the status bar. Each part is as wide as its text. The last part uses the
-// rest of the width, and its text is shortened if necessary.
+// Divides the status bar into parts, one for each text. Each part is as wide as its text. The last part uses
+// the remaining width, and its text is shortened if necessary.
 DESK_EXPORT void Status_SetParts(ZWND frame, const std::vector<std::string>& texts);
 DESK_EXPORT std::vector<std::string> Status_Parts(ZWND frame);
 // Displays a single text instead of the parts, until `Status_ClearMessage` is called.

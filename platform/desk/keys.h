@@ -40,20 +40,20 @@ struct Keystroke {
   bool operator==(const Keystroke&) const = default;
 };
 
-// Returns the modifier keys that were pressed at the time of the current input event.
+// Returns the modifier keys that were pressed when the current input event occurred.
 DESK_EXPORT uint32_t Key_Modifiers();
 // Reports whether a key is pressed. Only works for Shift, Ctrl, Alt and the mouse buttons.
 DESK_EXPORT bool Key_IsDown(uint32_t key);
 
-// Returns the character on a key if it isn't the same as on an American keyboard. For example, VK_OEM_3 is
-// "Ö" on a German keyboard. Returns an empty string for all other keys, and as long as there is no sign that
-// the user has such a keyboard.
+// Returns the character on a key if it differs from the one on an American keyboard. For example, VK_OEM_3 is
+// "Ö" on a German keyboard. Returns an empty string if the character is the same, or if it isn't known yet
+// which keyboard the user has.
 DESK_EXPORT std::string Key_Label(uint32_t key);
 
-// The class of a field for choosing a key, for example for a shortcut. The user presses the key, and the
-// field displays its name. Tab, Enter and Escape without Ctrl or Alt work as in any other field of a dialog.
-// Backspace and Delete without modifiers clear the field. Each time the user chooses another key, the parent
-// receives WM_COMMAND with `kKeyFieldChanged`.
+// The class of a field in which the user chooses a key, for example for a shortcut. The user presses the key,
+// and the field displays its name. Tab, Enter and Escape without Ctrl or Alt work as in any other dialog
+// field. Backspace and Delete without modifiers clear the field. Whenever the user chooses a key or clears
+// the field, the parent receives WM_COMMAND with `kKeyFieldChanged`.
 constexpr char kKeyFieldClass[] = "KeyField";
 constexpr uint32_t kKeyFieldChanged = 0x0300;
 DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);

@@ -49,14 +49,14 @@ DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& isDone);
 DESK_EXPORT void Loop_RunModal(ZWND window);
 // Handles all pending events, and then those that arrive before the time has passed.
 DESK_EXPORT void Loop_ProcessEvents(int32_t milliseconds = 0);
-// Like `Loop_ProcessEvents`, but for the middle of a long task. All windows are painted, but only `window`
-// and the windows that it contains or owns receive input, posted messages and timers. Input for other windows
-// is lost. Their messages and all file descriptors are handled later. If `window` is null, no window receives
-// anything, and all input is handled later too.
+// Like `Loop_ProcessEvents`, but can be called in the middle of a long task. All windows are painted, but
+// only `window` and the windows that it contains or owns receive input, posted messages and timers. Input for
+// all other windows is lost, but their messages are handled later, and so are all file descriptors. If
+// `window` is null, no window receives anything, and all input is handled later too.
 DESK_EXPORT void Loop_ProcessWindowEvents(ZWND window, int32_t milliseconds = 0);
 
-// Reports whether a modal dialog, a menu, a drag, `Loop_RunUntil`, `Loop_ProcessEvents` or
-// `Loop_ProcessWindowEvents` is running.
+// Reports whether a modal dialog or a menu is open, a drag is being tracked, or `Loop_RunUntil`,
+// `Loop_ProcessEvents` or `Loop_ProcessWindowEvents` is running.
 DESK_EXPORT bool Loop_IsBusy();
 
 // Calls `callback` from the event loop. Callbacks and posted messages are handled in the order in which they
@@ -67,16 +67,18 @@ DESK_EXPORT void Loop_PostCallback(std::function<void()> callback);
 DESK_EXPORT Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadable);
 
 // Sets the main window of the program. On SIGTERM, SIGINT and SIGHUP, this window receives WM_CLOSE as soon
-// as nothing else is running. For this purpose, open dialogs are canceled. But if a dialog asks a question or
-// contains text that the user has typed, it is brought to the front and the program waits for the user. When
-// the desktop session ends, the window receives WM_QUERYENDSESSION. If it agrees, the main loop ends.
+// as nothing else is running. To make this possible, open dialogs are canceled. But if a dialog asks a
+// question or contains text that the user has typed, it is brought to the front and the program waits for the
+// user. When the desktop session ends, the window receives WM_QUERYENDSESSION. If it agrees, the main loop
+// ends.
 DESK_EXPORT void Loop_SetMainWindow(ZWND window);
 
 // Calls `filter` whenever a key is pressed, before any widget, shortcut or mnemonic receives the key. If the
 // filter returns true, nothing else receives it. The most recently added filter is called first. While a menu
 // is open or a drag is being tracked, filters aren't called.
 DESK_EXPORT Subscription Loop_FilterKeys(std::function<bool(ZWND target, Keystroke stroke)> filter);
-// Does the same for all mouse messages from WM_MOUSEMOVE to WM_MOUSEWHEEL, whichever widget they are for.
+// Like `Loop_FilterKeys`, but for all mouse messages from WM_MOUSEMOVE to WM_MOUSEWHEEL, whichever widget
+// they are for.
 DESK_EXPORT Subscription
 Loop_FilterMouse(std::function<bool(ZWND target, uint32_t message, ZPOINT onScreen)> filter);
 

@@ -21,10 +21,10 @@ struct MenuItem {
   Kind kind = kCommand;
   uint32_t id = 0;
   std::string text;  // "&" precedes the mnemonic
-  std::string key;   // only displayed, such as "Ctrl+O"
+  std::string key;   // the displayed shortcut, such as "Ctrl+O"; has no other effect
   bool enabled = true;
   Mark mark = kNoMark;
-  // Only for popups of the menu bar: the list of child windows is added at the end of this menu.
+  // Only for popups in the menu bar: adds the list of child windows at the end of this menu.
   bool listsWindows = false;
   std::vector<MenuItem> items;  // only for popups
 };
@@ -50,15 +50,15 @@ DESK_EXPORT std::string Menu_EscapeText(std::string_view text);
 // Sets the menu bar of a main window (see frame.h). When the user chooses an item, WM_COMMAND is posted to
 // this window.
 DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {});
-// Opens a context menu at a point on the screen. Returns the ID of the chosen item, or 0 if the user hasn't
-// chosen any.
+// Opens a context menu at a point on the screen. Returns the ID of the chosen item, or 0 if the user closes
+// the menu without choosing an item.
 DESK_EXPORT uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT position,
                                           MenuHooks hooks = {});
 
-// For tests. Instead of opening a context menu, calls `observer` with the prepared items of the menu.
+// For tests. Instead of opening a context menu, calls `observer` with the items that the menu would show.
 // `observer` returns the ID of the item to choose.
 DESK_EXPORT void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer);
-// Returns the menu bar as the user would see it. For this purpose, all submenus are prepared.
+// Returns the menu bar as the user would see it, after calling `prepareItems` for all submenus.
 DESK_EXPORT Menu Menu_PreparedBar(ZWND frame);
 
 }  // namespace desk

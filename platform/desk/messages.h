@@ -1,5 +1,6 @@
-// The messages that windows receive, and what their two parameters contain. The procedure of a window returns
-// 0 unless a comment says otherwise. It passes all messages that it doesn't handle to `Wnd_CallDefault`.
+// The messages that windows receive, and what their two parameters contain. A window procedure returns 0
+// unless a comment says otherwise. It passes all messages that it doesn't handle to `Wnd_CallDefault`, whose
+// behavior is called "the default" here.
 #pragma once
 
 #include "platform/desk/types.h"
@@ -10,12 +11,12 @@ namespace desk {
 constexpr uint32_t WM_CREATE = 0x0001;     // lparam: `const WindowSpec*`. Returning -1 cancels the creation
 constexpr uint32_t WM_DESTROY = 0x0002;    // the children still exist; also sent if the creation failed
 constexpr uint32_t WM_NCDESTROY = 0x0082;  // the last message; the children no longer exist
-constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window; the default does so
+constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window. The default closes it
 constexpr uint32_t WM_QUERYENDSESSION = 0x0011;  // nonzero (the default) allows the desktop session to end
 
 // --- State ---
 constexpr uint32_t WM_MOVE = 0x0003;  // lparam: see `GetPointParam`
-constexpr uint32_t WM_SIZE = 0x0005;  // lparam: see `GetSizeParam`; the client area. Also follows WM_CREATE
+constexpr uint32_t WM_SIZE = 0x0005;  // lparam: client area size, see `GetSizeParam`. Also follows WM_CREATE
 // Sent to a top-level window. wparam: 1 if it becomes active, otherwise 0; lparam: the active window.
 constexpr uint32_t WM_ACTIVATE = 0x0006;
 constexpr uint32_t WM_SETFOCUS = 0x0007;        // wparam: the window that had the focus before
@@ -31,7 +32,7 @@ constexpr uint32_t WM_ACTIVATEAPP = 0x001C;
 // background of the window class has already been drawn.
 constexpr uint32_t WM_PAINT = 0x000F;
 
-// --- Text and editing. The default also handles these messages for Qt's text fields ---
+// --- Text and editing. Qt's text fields support these messages too ---
 constexpr uint32_t WM_SETTEXT = 0x000C;  // lparam: `const char*`
 // wparam: the size of the buffer; lparam: the buffer. Returns the number of characters copied.
 constexpr uint32_t WM_GETTEXT = 0x000D;
@@ -51,17 +52,18 @@ constexpr uint32_t EM_CANUNDO = 0x00C6;  // returns nonzero if the user has chan
 // WM_KEYDOWN itself; otherwise, there is no WM_CHAR.
 constexpr uint32_t WM_KEYDOWN = 0x0100;
 constexpr uint32_t WM_KEYUP = 0x0101;
-// wparam: the character in Windows-1252, or in Unicode if the window class has requested this. lparam: as
-// above. The only control characters are 8, 9, 13 and 27. Keys that are pressed with Ctrl or Alt don't
+// wparam: the character in Windows-1252, or in Unicode if the window class has requested this. lparam: as for
+// WM_KEYDOWN. The only control characters are 8, 9, 13 and 27. Keys that are pressed with Ctrl or Alt don't
 // produce a character.
 constexpr uint32_t WM_CHAR = 0x0102;
-// The user presses a key together with Alt, and neither the menu bar nor a mnemonic in the dialog uses it.
+// Sent if the user presses a key together with Alt, and neither the menu bar nor a mnemonic in the dialog
+// uses it.
 constexpr uint32_t WM_SYSKEYDOWN = 0x0104;
 constexpr uint32_t WM_SYSKEYUP = 0x0105;
 constexpr intptr_t kKeyRepeated = 1 << 30;
 
-// Returns which of the keys that usually control a dialog are sent to the window instead. Arrow keys and
-// characters are always sent to the window.
+// Asks a control whether it wants to receive keys that its dialog usually handles, such as Tab. The control
+// returns a combination of the values below. It always receives arrow keys and characters.
 constexpr uint32_t WM_GETDLGCODE = 0x0087;
 constexpr intptr_t DLGC_WANTARROWS = 0x01;
 constexpr intptr_t DLGC_WANTTAB = 0x02;
@@ -81,18 +83,19 @@ constexpr uint32_t WM_RBUTTONDBLCLK = 0x0206;
 constexpr uint32_t WM_MBUTTONDOWN = 0x0207;
 constexpr uint32_t WM_MBUTTONUP = 0x0208;
 constexpr uint32_t WM_MBUTTONDBLCLK = 0x0209;
-// Sent to the window below the mouse pointer. The default passes them on to the parent. `GetWheelDelta`
-// returns the movement from wparam: 120 for each notch, but much less for a touchpad. Positive values are
-// away from the user, or to the right for WM_MOUSEHWHEEL.
+// Sent to the window under the mouse pointer. The default passes these messages on to the parent.
+// `GetWheelDelta` returns the movement from wparam: 120 for each notch, but much less for a touchpad.
+// Positive values mean away from the user, or to the right for WM_MOUSEHWHEEL.
 constexpr uint32_t WM_MOUSEWHEEL = 0x020A;
 constexpr uint32_t WM_MOUSEHWHEEL = 0x020E;
 constexpr int32_t kWheelNotch = 120;
 constexpr uint32_t WM_MOUSELEAVE = 0x02A3;
-// A dialog, a menu or another program takes the mouse away from the window that has captured it.
+// Sent to the window that has captured the mouse, if a dialog, a menu or another program takes the mouse away
+// from it.
 constexpr uint32_t WM_CANCELMODE = 0x001F;
-constexpr uint32_t WM_CAPTURECHANGED = 0x0215;  // lparam: the window that has captured the mouse now
+constexpr uint32_t WM_CAPTURECHANGED = 0x0215;  // lparam: the window that has now captured the mouse
 // wparam: the window that was clicked. lparam: the position on the screen (see `GetPointParam`), or (-1, -1)
-// if the user has pressed a key to open the menu. The default passes the message on to the parent.
+// if the user pressed a key to open the menu. The default passes the message on to the parent.
 constexpr uint32_t WM_CONTEXTMENU = 0x007B;
 
 constexpr uintptr_t MK_LBUTTON = 0x01;
@@ -101,17 +104,17 @@ constexpr uintptr_t MK_SHIFT = 0x04;
 constexpr uintptr_t MK_CONTROL = 0x08;
 constexpr uintptr_t MK_MBUTTON = 0x10;
 
-// --- Scrolling. wparam: an SB_ code in the low word, and above it the position; see `GetScrollPosition` ---
+// --- Scrolling. wparam: an SB_ code in the low word, and the position above it (see `GetScrollPosition`) ---
 constexpr uint32_t WM_HSCROLL = 0x0114;
 constexpr uint32_t WM_VSCROLL = 0x0115;
-// Returns the color to display instead of a scroll bar if there is nothing to scroll. 0 is the background
-// color of lists.
+// Sent if there is nothing to scroll. The window returns the color that is displayed instead of the scroll
+// bar, or 0 for the background color of lists.
 constexpr uint32_t WM_CTLCOLORSCROLLBAR = 0x0137;
-constexpr uint32_t SB_LINEUP = 0;  // or left
+constexpr uint32_t SB_LINEUP = 0;  // also one step to the left
 constexpr uint32_t SB_LINEDOWN = 1;
 constexpr uint32_t SB_PAGEUP = 2;
 constexpr uint32_t SB_PAGEDOWN = 3;
-constexpr uint32_t SB_THUMBPOSITION = 4;  // the user has released the thumb, or moved it in a single step
+constexpr uint32_t SB_THUMBPOSITION = 4;  // the user released the thumb, or moved it in a single step
 constexpr uint32_t SB_THUMBTRACK = 5;     // the user is dragging the thumb
 constexpr uint32_t SB_TOP = 6;
 constexpr uint32_t SB_BOTTOM = 7;
@@ -148,7 +151,7 @@ constexpr ZSIZE GetSizeParam(intptr_t lparam) {
 constexpr int32_t GetWheelDelta(uintptr_t wparam) {
   return static_cast<int16_t>(HighWord(wparam));
 }
-// The position has 32 bits, and so takes up more than the high word.
+// The position has 32 bits, so it takes up more than the high word.
 constexpr uintptr_t MakeScrollParam(uint32_t code, int32_t position = 0) {
   return code | uintptr_t{static_cast<uint32_t>(position)} << 16;
 }

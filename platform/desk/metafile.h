@@ -12,9 +12,9 @@ namespace desk {
 // drawing it would take minutes, and windows would not respond during this time.
 constexpr uint32_t kScreenTimeLimit = 3000;
 
-// While an object of this class exists, all metafiles that are drawn with a time limit also share this total
-// time. Usually, it covers everything that is drawn when a window is painted. If there is already such an
-// object, another one has no effect.
+// Limits the total time for drawing several metafiles, usually all those that are drawn while a window is
+// being painted. As long as this object exists, the limit applies to all metafiles that also have a time
+// limit of their own. If there is already such an object, a second one has no effect.
 class DESK_EXPORT SharedTimeLimit {
  public:
   explicit SharedTimeLimit(uint32_t milliseconds = 10'000);
@@ -22,10 +22,10 @@ class DESK_EXPORT SharedTimeLimit {
   SharedTimeLimit(const SharedTimeLimit&) = delete;
   SharedTimeLimit& operator=(const SharedTimeLimit&) = delete;
 
-  // Reports whether the total time has been used up. The last metafile may then be incomplete, and must be
-  // drawn again the next time the window is painted.
+  // Reports whether the total time has been used up. In this case, the last metafile may be incomplete, and
+  // must be drawn again the next time the window is painted.
   static bool IsExpired();
-  // Deducts time that was spent on anything else.
+  // Reduces the remaining time by the time that was spent on other work.
   static void AddSpentTime(uint64_t milliseconds);
 
  private:
@@ -33,10 +33,10 @@ class DESK_EXPORT SharedTimeLimit {
 };
 
 // Draws a metafile and stretches it to fill `rect`. Nothing outside `rect` is changed, and the state of the
-// surface remains the same. Returns false if the bytes are not a metafile or are damaged. In the latter case,
-// everything before the damaged part is drawn.
+// surface remains the same. Returns false if the bytes are not a metafile, or if the metafile is damaged. If
+// it is damaged, everything before the damaged part is drawn.
 //
-// `defaultExtent` is the size of the picture in logical units. It is only used for a WMF that has no
+// `defaultExtent` is the size of the picture in logical units. It is only used for a WMF file that has no
 // placeable header and doesn't specify the size itself. If it is empty, the logical units are those of the
 // surface.
 //

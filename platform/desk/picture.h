@@ -14,23 +14,23 @@ namespace desk {
 
 struct PictureData;
 
-// A small object that never changes. Copies are cheap, because they share their data. If a picture can't be
-// read, the object is empty and draws nothing.
+// A small, immutable object. Copies are cheap, because they share their data. If a picture can't be read, the
+// object is empty and draws nothing.
 class DESK_EXPORT Picture {
  public:
   Picture() = default;
   explicit Picture(std::shared_ptr<const PictureData> data) : data_(std::move(data)) {}
 
   // The first row is at the top. Each pixel has the form 0xAARRGGBB, where AA is the opacity. The colors are
-  // not multiplied by it.
+  // not premultiplied by the opacity.
   static Picture FromPixels(ZSIZE size, std::span<const uint32_t> pixels);
   // Reads an SVG or PNG file that belongs to the program. In an SVG file, #232629 is replaced with the
   // palette's text color, and #3daee9 with its highlight color.
   static Picture FromBytes(std::string_view bytes);
-  // Loads an icon of the theme from "icons/breeze/actions/22/NAME.svg" in the desktop's data folders. If
-  // there is none, tries other categories than "actions".
+  // Loads a theme icon from "icons/breeze/actions/22/NAME.svg" in the desktop's data folders. If there is
+  // none, tries other categories than "actions".
   static Picture FromTheme(std::string_view name);
-  // Creates an icon from up to three characters in the text color. It has the usual size of the theme's
+  // Creates an icon that displays up to three characters in the text color. It has the usual size of theme
   // icons, 22 pixels.
   static Picture FromInitials(std::string_view initials);
 

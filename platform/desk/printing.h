@@ -22,13 +22,13 @@ struct PrinterInfo {
   std::string name;
   std::string description;
   bool isDefault = false;
-  Sides sides = Sides::kOne;  // the default setting of the printer
+  Sides sides = Sides::kOne;  // the printer's default setting
 };
 
 struct PrintSetup {
   std::string printer;  // empty for the default printer
   std::string file;     // if not empty, a PDF file with this path is written instead
-  std::string paper;    // a `Paper::id`; empty for the default paper of the printer or the locale
+  std::string paper;    // a `Paper::id`; empty for the default paper of the printer or locale
   bool landscape = false;
   // These three members are only used for printers.
   int32_t copies = 1;
@@ -37,13 +37,13 @@ struct PrintSetup {
 };
 
 DESK_EXPORT std::vector<PrinterInfo> Print_ListPrinters();
-// These functions return the papers that the printer or file in `setup` supports, and the one that is
+// These functions return the paper sizes that the printer or file in `setup` supports, and the one that is
 // selected.
 DESK_EXPORT std::vector<Paper> Print_ListPapers(const PrintSetup& setup);
 DESK_EXPORT Paper Print_GetSelectedPaper(const PrintSetup& setup);
 
-// The measures of a page, in units of the surface (see `Draw_Resolution`). The origin of the surface is the
-// top left corner of the printable area.
+// The dimensions of a page, in surface units (see `Draw_Resolution`). The origin of the surface is the top
+// left corner of the printable area.
 struct PageMeasures {
   ZSIZE paper;
   ZPOINT offset;  // position of the printable area on the paper
@@ -51,7 +51,7 @@ struct PageMeasures {
 };
 
 // Starts a print job and returns its surface. Returns null if this fails; see `Print_GetErrorText`. Nothing
-// is sent to the printer or written to the file before the job is finished. Each job must end with
+// is sent to the printer or written to the file until the job is finished. Each job must end with
 // `Print_FinishDocument` or `Print_AbortDocument`, which also delete the surface.
 DESK_EXPORT ZDC Print_BeginDocument(const PrintSetup& setup, std::string_view title);
 // These three functions also accept a `DrawingRecorder`. Its pages have no margins, and each page starts with
@@ -69,7 +69,7 @@ DESK_EXPORT bool Print_DrawJpeg(ZDC surface, const RectF& rect, std::string_view
 DESK_EXPORT bool Print_FinishDocument(ZDC surface, const std::function<bool()>& shouldContinue = {});
 // Cancels a print job. No file is written, and an existing file with the same name remains unchanged.
 DESK_EXPORT void Print_AbortDocument(ZDC surface);
-// Returns the system's message for the last error.
+// Returns the system's error message for the last error.
 DESK_EXPORT std::string Print_GetErrorText();
 // Returns the number of the last error if it concerned the file (see platform/error_text.h); otherwise 0.
 DESK_EXPORT int Print_GetFileError();

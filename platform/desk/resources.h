@@ -1,11 +1,11 @@
-// The dialogs, menus, key tables and pictures in a resource module. Each kind has its own numbers. `module`
-// is the result of `platform::LoadModule`.
+// The dialogs, menus, key tables and pictures in a resource module. Resources of different kinds can have the
+// same number. `module` is the result of `platform::LoadModule`.
 //
-// Developers write them in English in *.forms files, which are encoded in UTF-8 and are in the same folder as
-// the code. Each file and its translation, such as links.forms and links.deu.words, must be added to
+// Developers define them in English in *.forms files, which are encoded in UTF-8 and are in the same folder
+// as the code. Each file and its translation, such as links.forms and links.deu.words, must be added to
 // `module_resources` in the CMakeLists.txt of the folder.
 //
-//   dialog 107 "Zoom" {                 # contains a column; a page of a property sheet starts with "page"
+//   dialog 107 "Zoom" {                 # content in a column; for a property sheet page, write "page"
 //     group "Zoom to" {
 //       radio 218 "200 %"  radio 219 "100 %"  radio 221 "Other"
 //     }
@@ -21,8 +21,8 @@
 // then only contain popup "&Edit".
 //
 // Everything has the form `kind [number] ["text"] [options] [{ content }]`. The number is the ID, which is
-// only necessary if code refers to it. Instead of a number, you can write a name that a *.enu.txt file of the
-// module defines, such as "item kCmdOpen".
+// only necessary if code refers to it. Instead of a number, you can write a name that is defined in one of
+// the module's *.enu.txt files, such as "item kCmdOpen".
 //
 // Layout
 //   row { }  column { }    controls next to each other, or one below the other
@@ -33,15 +33,15 @@
 //   group "Title" { }      a column with a frame
 //   panel 300 { }          a column that the program can hide or disable as a whole
 //   tabs 250 { tab "A" { } tab "B" { } }
-//                          pages with tabs. The program selects a tab like an item of a list
+//                          pages with tabs. The program selects a tab like an item in a list
 //   buttons { }            the last row, which is aligned to the right
-//   stretch  space  line   uses the space that is left; a gap or an empty cell; a separator line
+//   stretch  space  line   fills the remaining space; a gap or an empty cell; a separator line
 // Controls, with the options that each kind supports after the colon
 //   label                  names the next control. Its mnemonic sets the focus to that control
-//   text                   static text: wrap, bold, right, center, sunken, size=PERCENT. A text that has the
-//                          option width, but not wrap, is shortened if the program sets one that is too long
+//   text                   static text: wrap, bold, right, center, sunken, size=PERCENT. Text that is
+//                          too long is shortened if the option width is set, but not wrap
 //   edit  password  memo   fields for a line of text, a password, and several lines: limit=N, readonly. They
-//                          only accept characters of Windows-1252. With the option submits, pressing Enter in
+//                          only accept characters in Windows-1252. With the option submits, pressing Enter in
 //                          a memo doesn't start a new line, but presses the default button
 //   path                   a field for a path, which consists of the same bytes as in the file system
 //   number                 a field for an integer, with arrow buttons: min=, max=, step=, suffix=" %"
@@ -61,15 +61,15 @@
 //   custom class="Name"    a window of a registered class: style=BITS, sunken (adds a frame), nofocus
 // Options for all controls
 //   width=CHARACTERS  height=LINES        the minimum size
-//   grow                   uses the space that is left in both directions. Only dialogs that contain such a
+//   grow                   fills the remaining space in both directions. Only dialogs that contain such a
 //                          control are resizable
-//   wide  fixed            uses the space that is left in its row, or never does
+//   wide  fixed            fills the remaining space in its row, or never does
 //   disabled  hidden  indent
 //   tip="..."              the tool tip
 //   name="..."             the name for screen readers, if there is no label
 //
-// It is best not to specify mnemonics. Every label, button and menu item without "&" automatically receives a
-// free one in each language.
+// It is best not to specify mnemonics. Every label, button and menu item without "&" automatically receives
+// an unused one in each language.
 //
 // A *.deu.words file translates the *.forms file with the same name. If translations are missing, the build
 // fails and prints a list that you can paste into the file. OK, Cancel, Close and Help are translated

@@ -9,10 +9,10 @@
 
 namespace desk {
 
-// Each page has its own procedure. It receives the same messages as that of a dialog, except for the commands
-// kIdOk and kIdCancel. WM_INITDIALOG is only sent when the user opens the page for the first time. Before
-// that, the page receives no messages at all. The sheet's Help button sends WM_HELP to the current page. The
-// procedure also receives these messages:
+// Each page has its own procedure. It receives the same messages as a dialog procedure, except for the
+// commands kIdOk and kIdCancel. WM_INITDIALOG is only sent when the user opens the page for the first time.
+// Before that, the page receives no messages at all. The sheet's Help button sends WM_HELP to the current
+// page. The procedure also receives these messages:
 enum PageMessage : uint32_t {
   kPageEntered = 0x7F00,  // the page is now displayed
   kPageLeaving,  // the user wants to select another page, or has clicked OK or Apply; can return kRefuse
@@ -26,7 +26,7 @@ struct SheetPage {
   void* module = nullptr;
   uint32_t dialog = 0;
   DialogProc procedure;
-  std::string title;  // if empty, the caption of the dialog resource
+  std::string title;  // if empty, the caption in the dialog resource is used
 };
 
 struct Sheet {

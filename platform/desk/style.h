@@ -1,5 +1,6 @@
-// The colors, measures and parts of the desktop's style, for windows that paint themselves. On a printer,
-// everything is black on white, regardless of the palette.
+// The colors and metrics of the desktop's style, and functions that draw its parts, such as arrows and tabs.
+// They are for windows that paint themselves. On a printer, everything is black on white, regardless of the
+// palette.
 #pragma once
 
 #include <string_view>
@@ -52,13 +53,13 @@ constexpr uint32_t kStateSelected = 0x02;
 constexpr uint32_t kStateFocused = 0x04;  // the part's window has the focus
 constexpr uint32_t kStateHovered = 0x08;
 constexpr uint32_t kStatePressed = 0x10;
-// For a part that is drawn on a light picture. It has the same colors as on a printer.
+// The part is drawn on a light picture, so it gets the same colors as on a printer.
 constexpr uint32_t kStateOnPaper = 0x20;
 
 enum class Check { kOff, kOn, kPartly };
 enum class Direction { kLeft, kUp, kRight, kDown };
 
-// Draws the background of a line in a list, which is only visible if the line is selected or hovered.
+// Draws the background of a line in a list. It is only visible if the line is selected or hovered.
 DESK_EXPORT void Style_DrawItem(ZDC surface, const ZRECT& rect, uint32_t state);
 // Returns the color for the text of a line in this state.
 DESK_EXPORT ZCOLOR Style_ItemTextColor(ZDC surface, uint32_t state);
@@ -73,7 +74,7 @@ DESK_EXPORT void Style_DrawCloseMark(ZDC surface, const ZRECT& rect, uint32_t st
 
 // Draws a frame like that of a list, along the inside of the rectangle.
 DESK_EXPORT void Style_DrawFrame(ZDC surface, const ZRECT& rect, uint32_t state = 0);
-// These three parts are vertical if the rectangle is higher than wide.
+// These three parts are vertical if the rectangle is taller than it is wide.
 DESK_EXPORT void Style_DrawSplitter(ZDC surface, const ZRECT& rect, uint32_t state = 0);
 DESK_EXPORT void Style_DrawGrip(ZDC surface, const ZRECT& rect);  // the handle for dragging a toolbar
 DESK_EXPORT void Style_DrawSeparator(ZDC surface, const ZRECT& rect);

@@ -1,6 +1,6 @@
 // The handles and simple types of the window layer. They are not in its namespace, because exported functions
-// of other libraries use them. Lengths are in logical pixels. Texts are encoded in Windows-1252, and paths
-// are the bytes that the file system returns.
+// in other libraries use them. Lengths are in logical pixels. Text is encoded in Windows-1252, and paths are
+// the bytes that the file system returns.
 #pragma once
 
 #include <cstdint>
@@ -8,12 +8,14 @@
 #define DESK_EXPORT __attribute__((visibility("default")))
 
 namespace desk {
-// Never defined. A handle is not the address of an object, but a unique number that belongs to one window.
+// This type is never defined. A handle is not the address of an object, but a unique number that belongs to
+// one window.
 struct WindowHandle;
 class Surface;
 }  // namespace desk
 
-// A window. A handle remains harmless when its window no longer exists: functions do nothing and return 0.
+// A window. If the window no longer exists, its handle is still safe to use: functions then do nothing and
+// return 0.
 using ZWND = desk::WindowHandle*;
 // A surface to draw on: a window that is being painted, a printer, a picture in memory or a recording.
 using ZDC = desk::Surface*;
@@ -131,7 +133,7 @@ constexpr uint8_t GetBlue(ZCOLOR color) {
 constexpr uint8_t GetOpacity(ZCOLOR color) {
   return static_cast<uint8_t>(255 - (color >> 24));
 }
-// Returns the same color with another opacity. 255 is opaque, and 0 is invisible.
+// Returns the same color with a different opacity. 255 is opaque, and 0 is invisible.
 constexpr ZCOLOR WithOpacity(ZCOLOR color, uint8_t opacity) {
   return (color & 0xFFFFFF) | ZCOLOR{255u - opacity} << 24;
 }

@@ -1,8 +1,9 @@
 // Functions for all windows. A custom window belongs to a registered class, whose procedure handles the
-// messages of the window. Qt widgets, such as the standard controls, have handles too, and the same functions
-// work for them.
+// window's messages. Qt widgets, such as the standard controls, have handles too, and the same functions work
+// for them.
 //
-// Any message that is sent, and any callback, may destroy a window. Afterwards, check this with `Wnd_Exists`.
+// Sending a message or calling a callback may destroy any window. Before you use a window again afterward,
+// check whether it still exists with `Wnd_Exists`.
 #pragma once
 
 #include <functional>
@@ -61,12 +62,13 @@ DESK_EXPORT void Wnd_RegisterClass(const WindowClass& windowClass);
 DESK_EXPORT void Wnd_UnregisterClass(std::string_view name);
 DESK_EXPORT bool Wnd_IsClassRegistered(std::string_view name);
 
-// Style bits, which have the same values in stored dialogs. The meaning of the low word depends on the class.
+// Style bits. Dialogs that are stored in files use the same values. The meaning of the low word depends on
+// the class.
 constexpr uint32_t WS_TABSTOP = 0x00010000;
 constexpr uint32_t WS_GROUP = 0x00020000;
 constexpr uint32_t WS_HSCROLL = 0x00100000;
 constexpr uint32_t WS_VSCROLL = 0x00200000;
-constexpr uint32_t WS_BORDER = 0x00800000;  // a frame in the desktop's style, outside the client area
+constexpr uint32_t WS_BORDER = 0x00800000;  // a frame in the desktop's style, around the client area
 constexpr uint32_t WS_DISABLED = 0x08000000;
 constexpr uint32_t WS_VISIBLE = 0x10000000;
 constexpr uint32_t WS_CHILD = 0x40000000;  // has no effect; use `WindowSpec::kind` instead
@@ -84,12 +86,12 @@ struct WindowSpec {
   std::string_view className;
   std::string_view text;
   uint32_t style = WS_VISIBLE;
-  // A child window is positioned in the client area of its parent, and any other window on the screen. The
-  // frame that the desktop adds is not included.
+  // The position of a child window is relative to the client area of its parent, and that of any other window
+  // is relative to the screen. The frame that the desktop adds is not included.
   ZRECT rect;
   ZWND parent = nullptr;
   int32_t id = 0;
-  void* param = nullptr;  // passed on to the procedure with WM_CREATE
+  void* param = nullptr;  // passed to the procedure with WM_CREATE
   WindowKind kind = WindowKind::kChild;
 };
 
@@ -104,13 +106,13 @@ DESK_EXPORT bool Wnd_Exists(ZWND window);
 // --- Messages ---
 
 // Sends a message and returns the result of the window's procedure. If the procedure throws an exception, an
-// error message is written to the standard error, and the result is 0 (-1 for WM_CREATE).
+// error message is written to standard error, and the result is 0 (-1 for WM_CREATE).
 DESK_EXPORT intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
 // Sends a message later, from the event loop. Can be called from any thread. Messages arrive in the order in
 // which they were posted. If the window no longer exists by then, its messages are discarded.
 DESK_EXPORT void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
 DESK_EXPORT intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
-// Sends WM_COMMAND with the ID of the control and `code` to the nearest window above the control that has a
+// Sends WM_COMMAND, with the ID of the control and `code`, to the nearest window above the control that has a
 // procedure.
 DESK_EXPORT intptr_t Wnd_NotifyParent(ZWND control, uint32_t code);
 
@@ -121,19 +123,20 @@ DESK_EXPORT void Wnd_KillTimer(ZWND window, uintptr_t id);
 
 // --- Properties ---
 
-// Stores a pointer to the data of a window, which the procedure of the window can use.
+// Stores a pointer to the data that the procedure of the window needs.
 DESK_EXPORT void Wnd_SetData(ZWND window, void* data);
 DESK_EXPORT void* Wnd_GetData(ZWND window);
 template <class Instance>
 Instance* Wnd_GetDataAs(ZWND window) {
   return static_cast<Instance*>(Wnd_GetData(window));
 }
-// These functions attach a value to a window under any name, and read it again. The value is 0 if it has
-// never been set.
+// These functions store a value in a window under any name, and read it back. The value is 0 if it has never
+// been set.
 DESK_EXPORT void Wnd_SetProperty(ZWND window, std::string_view name, uintptr_t value);
 DESK_EXPORT uintptr_t Wnd_GetProperty(ZWND window, std::string_view name);
 
-// All text fields of Qt have the class "Edit", and all combo boxes "ComboBox".
+// Returns the name of a window's class. This is "Edit" for all Qt text fields, and "ComboBox" for all Qt
+// combo boxes.
 DESK_EXPORT std::string Wnd_GetClass(ZWND window);
 DESK_EXPORT bool Wnd_IsClass(ZWND window, std::string_view name);
 DESK_EXPORT uint32_t Wnd_GetStyle(ZWND window);  // as it was when the window was created
@@ -192,8 +195,8 @@ DESK_EXPORT void Wnd_Raise(ZWND window);
 // Brings the window's top-level window to the front, even if it is minimized.
 DESK_EXPORT void Wnd_Activate(ZWND window);
 // Activates a window because the user has opened something in it from another program. If the user continues
-// to type in the other program, the window isn't activated. This takes a moment, during which windows are
-// only painted.
+// to type in the other program, the window isn't activated. This function returns after about a third of a
+// second. In the meantime, windows are painted, but input is delayed.
 DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
 // Enables or disables a window, everything inside it, and the windows that it owns. Disabled controls are
@@ -210,8 +213,8 @@ DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // files are
 // never have the focus.
 DESK_EXPORT void Wnd_SetFocus(ZWND window);
 DESK_EXPORT ZWND Wnd_GetFocus();
-// Sends all mouse messages of the program's windows to this one, except for the wheel. This ends with
-// `Wnd_ReleaseCapture`, or when the window receives WM_CANCELMODE.
+// Redirects all mouse messages in this program to this window, except for those of the mouse wheel. This ends
+// with `Wnd_ReleaseCapture`, or when the window receives WM_CANCELMODE.
 DESK_EXPORT void Wnd_SetCapture(ZWND window);
 DESK_EXPORT void Wnd_ReleaseCapture();
 DESK_EXPORT ZWND Wnd_GetCapture();
@@ -223,10 +226,9 @@ DESK_EXPORT Cursor Wnd_GetCursor(ZWND window);
 
 DESK_EXPORT void Wnd_Invalidate(ZWND window);
 DESK_EXPORT void Wnd_Invalidate(ZWND window, const ZRECT& rect);
-// Immediately paints everything in the top-level window that has been invalidated. Has no effect during
-// WM_PAINT.
+// Immediately paints all invalidated areas in the top-level window. Has no effect during WM_PAINT.
 DESK_EXPORT void Wnd_PaintNow(ZWND window);
-// Scrolls the client area, or a part of it, by moving its pixels. The area that becomes free is invalidated.
+// Scrolls the client area, or a part of it, by moving its pixels. The newly exposed area is invalidated.
 // Child windows don't move.
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy);
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area);
@@ -241,7 +243,7 @@ DESK_EXPORT void Wnd_PaintInto(ZWND window, ZDC surface);
 DESK_EXPORT void Wnd_SetCaret(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 
-// --- The scroll bars of WS_HSCROLL and WS_VSCROLL ---
+// --- Scroll bars that a window has because of WS_HSCROLL and WS_VSCROLL ---
 
 enum class Bar { kHorizontal, kVertical };
 
@@ -264,9 +266,9 @@ DESK_EXPORT void Wnd_SetScrollPosition(ZWND window, Bar bar, int32_t position);
 DESK_EXPORT int32_t Wnd_GetScrollPosition(ZWND window, Bar bar);
 DESK_EXPORT void Wnd_ShowScrollBar(ZWND window, Bar bar, bool show);
 
-// The class of a scroll bar that is a window of its own. With the style `SBS_VERT`, it is vertical. The
-// functions above work for it with any value of `bar`. Its messages are sent to its parent, with its handle
-// in lparam.
+// The class of scroll bars that are separate windows. With the style `SBS_VERT`, such a scroll bar is
+// vertical. The functions above also work for these scroll bars, and then ignore `bar`. A scroll bar of this
+// class sends its messages to its parent, with its own handle in lparam.
 constexpr char kScrollBarClass[] = "ScrollBar";
 constexpr uint32_t SBS_VERT = 1;
 
@@ -275,12 +277,12 @@ constexpr uint32_t SBS_VERT = 1;
 struct Tip {
   std::string text;  // plain text
   ZRECT area;        // the tip disappears when the mouse pointer leaves this part of the client area
-  // The position of the text, if the tip should cover a line that is cut off. Otherwise, the tip is displayed
-  // next to the mouse pointer.
+  // The position at which to display the text, if the tip should cover a line that is cut off. Otherwise, the
+  // tip is displayed next to the mouse pointer.
   std::optional<ZPOINT> textPosition;
 };
 
-// Sets a function that returns the tool tip for a point of the client area. It is called when the mouse
+// Sets a function that returns the tool tip for a point in the client area. It is called when the mouse
 // pointer rests there.
 DESK_EXPORT void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> getTip);
 DESK_EXPORT void Wnd_HideTip();
@@ -301,21 +303,22 @@ struct TrackOptions {
 
 enum class TrackEnd {
   kReleased,
-  kCancelled,  // by Escape or by `onStep`, or because the window no longer exists
+  kCancelled,  // Escape was pressed, `onStep` returned false, or the window no longer exists
   kLost,       // a dialog, another window or another program has taken over the mouse
 };
 
 // Tracks a drag. This function must be called while a mouse button is pressed. Until the button is released,
-// all mouse and keyboard input belongs to the drag, and the window doesn't receive a message for the release.
+// all mouse and keyboard input belongs to the drag, and the window receives no message when the button is
+// released.
 //
-// `onStep` is called for each movement, for each change of the modifier keys, and at the position of the
-// release. If it returns false, the drag is canceled. If no button is pressed, it is called once, and the
-// drag counts as released.
+// `onStep` is called for each mouse movement, for each change of the modifier keys, and when the button is
+// released. If it returns false, the drag is canceled. If no button is pressed when the function is called,
+// `onStep` is called once, and the result is `kReleased`.
 DESK_EXPORT TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& onStep,
                                    const TrackOptions& options = {});
 
-// Displays the outline of a drag in front of all windows. It disappears when this object is destroyed.
-// Rectangles are in screen coordinates.
+// Displays an outline in front of all windows while the user drags something. The outline disappears when
+// this object is destroyed. Rectangles are in screen coordinates.
 class DESK_EXPORT Overlay {
  public:
   explicit Overlay(ZWND owner);

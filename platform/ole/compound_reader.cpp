@@ -45,8 +45,8 @@ class ChainSource : public Source {
   uint64_t size_;
 };
 
-// Returns the data in a chain of sectors. `start` is the position of sector 0 in `base`. Without a size, the
-// data ends with the chain.
+// Returns the data in a chain of sectors. `start` is the position of sector 0 in `base`. If `size` is
+// missing, the data ends where the chain ends.
 SourcePtr FollowChain(const SourcePtr& base, uint64_t start, uint32_t shift,
                       const std::vector<uint32_t>& table, uint32_t sector, std::optional<uint64_t> size) {
   Require(size.value_or(0) <= base->Size());
@@ -159,7 +159,7 @@ void CompoundReader::ReadDirectory(uint32_t firstSector) {
 }
 
 // Lists the children of each storage. They are sorted here, because not every program stores them in the
-// right order. An entry that is linked twice counts as damage.
+// right order. If an entry is linked twice, the file is considered damaged.
 void CompoundReader::LinkEntries() {
   struct Link {
     uint32_t entry, storage, depth;
@@ -173,7 +173,9 @@ void CompoundReader::LinkEntries() {
     Require(link.entry < entries_.size() && !isReached[link.entry] && link.depth < kMaxDepth);
     isReached[link.entry] = true;
     const Entry& entry = entries_[link.entry];
-    if (entry.kind != kStorageKind && entry.kind != kStreamKind) continue;  // deleted, but still linked
+    if (entry.kind != kStorageKind && entry.kind != kStreamKind)
+      continue;  // a deleted entry to which others
+                 // still refer
     entries_[link.storage].children.push_back(link.entry);
     open.push_back({entry.left, link.storage, link.depth});
     open.push_back({entry.right, link.storage, link.depth});

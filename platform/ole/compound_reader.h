@@ -36,7 +36,7 @@ class CompoundReader {
   void ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
   void ReadDirectory(uint32_t firstSector);
   void LinkEntries();
-  // If `size` is missing, the stream ends with its chain of sectors.
+  // If `size` is missing, the stream ends where its sector chain ends.
   SourcePtr OpenSectorChain(uint32_t firstSector, std::optional<uint64_t> size) const;
   StorageTree LoadEntry(uint32_t entryIndex, uint64_t* bytesLeft) const;
 

@@ -136,12 +136,12 @@ TEST_F(CompoundTest, RejectsLoopsAndWrongSizes) {
   constexpr size_t kEntry = 9 * 512 + 128, kTable = 10 * 512;
   const std::pair<size_t, uint32_t> kChanges[] = {
       {kTable + 4, 0},           // the stream's chain is a loop
-      {kTable + 4, 100},         // or leads to a sector after the end of the file
+      {kTable + 4, 100},         // the stream's chain leads to a sector after the end of the file
       {kTable + 4 * 8, 8},       // the directory's chain is a loop
       {kEntry + 68, 1},          // an entry is its own sibling
-      {kEntry + 72, 4},          // or has a sibling that doesn't exist
+      {kEntry + 72, 4},          // an entry has a sibling that doesn't exist
       {kEntry + 120, 4097},      // a stream is longer than its chain
-      {kEntry + 120, INT32_MAX}  // or longer than the file
+      {kEntry + 120, INT32_MAX}  // a stream is longer than the file
   };
   for (const auto& [offset, value] : kChanges) {
     std::string bytes = intact;
@@ -157,7 +157,7 @@ TEST_F(CompoundTest, HandlesTruncatedAndDamagedFiles) {
     const std::string intact = *WriteCompoundFile(RandomTree(random, 1));
     for (int round = 0; round < 100; ++round) {
       std::string bytes = intact;
-      // Changes the header, or the end of the file, which contains the directory and the tables.
+      // Change the header, or the end of the file, which contains the directory and the tables.
       for (int i = 0; i < 3; ++i) {
         const size_t offset = random() % 3 == 0 ? random() % 80 : bytes.size() - 1 - random() % 1536;
         bytes[offset] = static_cast<char>(random() % 2 ? random() % 8 : random());

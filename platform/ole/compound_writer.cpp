@@ -92,9 +92,9 @@ class Writer {
     return AddSiblings(sorted, std::bit_width(sorted.size() + 1) - 1);
   }
 
-  // Creates a balanced tree. All complete levels are black, and the entries below them are red. The entries
-  // are numbered in sorted order. Their order is therefore preserved, even if a damaged file contained two
-  // entries with the same name.
+  // Creates a balanced tree and returns its root. All complete levels are black, and the entries below them
+  // are red. The entries are numbered in sorted order. Their order is therefore preserved, even if a damaged
+  // file contained two entries with the same name.
   uint32_t AddSiblings(std::span<const StorageTree* const> siblings, int64_t blackLevels) {
     if (siblings.empty()) return kNoEntry;
     const size_t middle = siblings.size() / 2;

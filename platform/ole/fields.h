@@ -1,5 +1,6 @@
 // Reads and writes the fields of compound files and embedded objects. Reading past the end throws
-// common::DamagedBytes. Functions that other folders can call catch this exception.
+// common::DamagedBytes. Callers outside this folder never get this exception, because the functions that they
+// call catch it.
 #pragma once
 
 #include <optional>
@@ -32,8 +33,8 @@ inline void WriteSizedBytes(common::ByteWriter& writer, std::string_view bytes) 
   writer.Append(bytes);
 }
 
-// Text is stored like other bytes, with a zero at the end that is included in the length. An empty text has
-// no zero.
+// Text is stored like other bytes, with a zero at the end that is included in the length. Empty text has no
+// zero.
 inline std::string ReadSizedText(common::ByteReader& reader) {
   const std::string_view text = ReadSizedBytes(reader);
   return std::string(text.substr(0, text.find('\0')));

@@ -37,7 +37,7 @@ constexpr ClassId kPackageId = {0x0C, 0, 3, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 
 // The content of the stream "\1CompObj", as far as it can be read.
 struct ClassStream {
   std::string nameForUsers;
-  std::string_view beforeClassName;  // all bytes in front of the class name
+  std::string_view beforeClassName;  // all bytes before the class name
   std::string className;
 };
 

@@ -1,5 +1,6 @@
-// Embedded objects have two formats: a storage in a compound file, and the older OLE 1 stream, which is used
-// in RTF files.
+// Embedded objects are stored in two formats: as a storage in a compound file, or as an OLE 1 stream, which
+// is older and is used in RTF files. The native data of an object is its content in the format of the program
+// that created it.
 #pragma once
 
 #include "platform/ole/presentation.h"
@@ -8,11 +9,11 @@ namespace ole {
 
 constexpr char kPackageClass[] = "Package";
 
-// Returns a name such as "Word.Document.8", or else the name that users see. Returns an empty string if the
-// object contains neither.
+// Returns a class name such as "Word.Document.8". If the object doesn't contain one, returns the name that
+// users see, or an empty string if this is missing too.
 std::string GetClassName(const StorageTree& object);
-// Returns the native data of an object that was created without a storage, or std::nullopt for other objects.
-// The result is only valid as long as `object` exists.
+// Returns the native data of an object that was originally created without a storage, or std::nullopt for
+// other objects. The result is only valid as long as `object` exists.
 std::optional<std::string_view> GetNativeData(const StorageTree& object);
 // Creates a storage that contains native data.
 StorageTree WrapNativeData(const std::string& className, std::string_view native);
@@ -32,13 +33,14 @@ struct Ole1Object {
 // Returns std::nullopt if the object is damaged. If only its picture is missing, damaged or in a
 // device-dependent format, returns the object without a picture.
 std::optional<Ole1Object> ReadOle1Object(std::string_view bytes);
-// Converts an object and its picture to a storage. For links and static objects, only the class name and the
-// picture are stored. Returns std::nullopt if the native data is a damaged compound file.
+// Converts an object and its picture to a storage. Links and static objects have no native data, so only
+// their class name and picture are stored. Returns std::nullopt if the native data is a damaged compound
+// file.
 std::optional<StorageTree> Ole1ToStorage(const Ole1Object& object);
 // Converts an embedded object to an OLE 1 stream. Returns std::nullopt if the storage can't be written.
 std::optional<std::string> StorageToOle1(const StorageTree& object);
 
-// The oldest objects in infobases have a header in front of the OLE 1 stream. It consists of a version (2
+// In the oldest objects in infobases, the OLE 1 stream is preceded by a header. It consists of a version (2
 // bytes, big-endian) and the name of a protocol (16 bytes).
 constexpr size_t kOle1HeaderSize = 18;
 bool IsOle1Header(std::string_view start);

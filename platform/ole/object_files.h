@@ -6,13 +6,13 @@
 
 namespace ole {
 
-// Convert an object between an OLE 1 stream and a compound file, including its picture. Links have no
-// storage, so converting them fails.
+// These functions convert an object, including its picture, between an OLE 1 stream and a compound file.
+// Links have no storage, so converting them fails.
 int32_t FltOleStreamToStorage(const std::string& streamPath, const std::string& storagePath);
 int32_t FltOleStorageToStream(const std::string& storagePath, const std::string& streamPath);
 
-// If the object has no picture, adds the one in its stream "\3META", or else `defaultPicture`, which may be
-// null. Fails if there is no picture at all. The file then remains unchanged.
+// Makes sure that the object contains a picture. If it has none, adds the one in its stream "\3META", or else
+// `defaultPicture`, which may be null. If there is no picture at all, fails and leaves the file unchanged.
 int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture);
 
 struct MetafileHeader {

@@ -14,7 +14,8 @@ struct Package {
 
 // Returns std::nullopt if the object has another class or is damaged.
 std::optional<Package> ReadPackage(const StorageTree& object);
-// Creates a package. `fileName` is UTF-8 and must not contain a folder. It is also stored as both paths.
+// Creates a package. `fileName` is UTF-8 and must not contain a folder. It is also stored in place of the
+// source path and the temporary path.
 StorageTree MakePackage(std::string_view fileName, std::string_view fileContent);
 
 }  // namespace ole

@@ -30,7 +30,7 @@ constexpr int64_t TwipsToHimetric(int64_t length) {
 // uses the size from the metafile's own header, if it has one.
 std::optional<Presentation> MakePresentation(Presentation::Kind kind, std::string_view bytes,
                                              int32_t width = 0, int32_t height = 0);
-// Returns a metafile picture in the form of a separate file, in which a WMF begins with a placeable header.
+// Returns a metafile picture in the form of a separate file. A WMF then begins with a placeable header.
 std::string MakeMetafileFile(const Presentation& picture);
 
 // Returns the first picture in the streams "\2OlePres000", "\2OlePres001" and so on.

@@ -13,7 +13,7 @@ class Source {
  public:
   virtual ~Source() = default;
   virtual uint64_t Size() const = 0;
-  // Reads exactly `count` bytes. Returns false if the data ends before.
+  // Reads exactly `count` bytes. Returns false if the data ends earlier.
   virtual bool ReadAt(uint64_t offset, void* buffer, size_t count) const = 0;
 
   std::optional<std::string> ReadAll() const;

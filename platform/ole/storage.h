@@ -10,7 +10,7 @@ namespace ole {
 
 enum Result : int32_t {
   kOk = 0,
-  // Returned if the object isn't open, if a position is outside of the stream, or if a file can't be read or
+  // Returned if the object isn't open, if a position is outside the stream, or if a file can't be read or
   // written.
   kFailed = 1,
   kNotFound = 2,     // there is no such file, storage or stream
@@ -43,7 +43,7 @@ class CStorage {
 
 enum SeekOrigin : uint32_t { kSeekStart = 0, kSeekCurrent = 1, kSeekEnd = 2 };
 
-// Each call of `Read` accesses the file. To process single bytes, `ReadAll` is faster.
+// Each call to `Read` accesses the file. To process single bytes, `ReadAll` is faster.
 class CStream {
  public:
   // Opens the stream with this name in `storage`. Without a storage, opens the file with this path, which
@@ -55,11 +55,11 @@ class CStream {
 
   uint32_t GetSize() const { return source_ ? static_cast<uint32_t>(source_->Size()) : 0; }
   uint32_t GetPosition() const { return position_; }
-  // If the stream ends before `count` bytes, this is not an error. The rest of the buffer is filled with
-  // zeros.
+  // Reads up to `count` bytes from the current position. It is not an error if the stream ends earlier. The
+  // rest of the buffer is then filled with zeros.
   Result Read(void* buffer, uint32_t count, uint32_t* read = nullptr);
   std::optional<std::string> ReadAll() const { return source_ ? source_->ReadAll() : std::nullopt; }
-  // Fails if the new position would be outside of the stream. The position then remains the same.
+  // Fails if the new position would be outside the stream. The position then remains the same.
   Result Seek(int64_t offset, SeekOrigin origin = kSeekStart, uint32_t* position = nullptr);
   // Skips a byte if the distance between `base` and the current position is odd. Returns whether a byte was
   // skipped.

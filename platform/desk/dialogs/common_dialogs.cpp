@@ -41,8 +41,8 @@ std::vector<int> GetButtons(uint32_t style) {
   }
 }
 
-// Returns the answer that has the least effect. It is used if the user presses Escape, or if there is no
-// display for the message box.
+// Returns the safest button, such as Cancel or No. This is the result if the user presses Escape, or if there
+// is no display for the message box.
 int SafeAnswer(const std::vector<int>& buttons) {
   return buttons[0] == kIdAbort ? kIdAbort : buttons.back();
 }

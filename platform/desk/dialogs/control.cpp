@@ -17,9 +17,9 @@ bool HasId(const QWidget* widget) {
   return !name.isEmpty() && name[0].isDigit();
 }
 
-// Calls `visit` for each control that has an ID, until `visit` returns true, and returns that control.
-// Widgets inside a control are skipped, unless the control is only a container. The controls on the pages of
-// a property sheet are therefore skipped too.
+// Calls `visit` for each control that has an ID. As soon as `visit` returns true, stops and returns this
+// control. Widgets inside a control are skipped, unless the control is only a container. The controls on the
+// pages of a property sheet are therefore skipped too.
 template <class Visit>
 QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {
@@ -48,7 +48,8 @@ class FocusReporter : public QObject {
   bool eventFilter(QObject* control, QEvent* event) override {
     if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut) return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-    // A drop-down list, a menu or a message box only takes the focus for a moment, so this isn't reported.
+    // A drop-down list, menu or message box only takes the focus for a moment. So when a control loses the
+    // focus to one of them, this isn't reported.
     const bool gains = event->type() == QEvent::FocusIn;
     const bool borrowed = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
     if (gains != hasFocus_ && (gains || !borrowed)) {
@@ -148,7 +149,7 @@ int Dlg_FocusedControlId(ZWND dialog) {
   QWidget* widget = Wnd_Widget(dialog);
   QWidget* focus = widget ? widget->window()->focusWidget() : nullptr;
   if (!focus) return 0;
-  int id = 0;  // the last control that contains the focus is the innermost one
+  int id = 0;  // an outer control comes before the controls inside it, so the last match is the innermost one
   for (const QWidget* control : ListControls(widget)) {
     if (control == focus || control->isAncestorOf(focus)) id = control->objectName().toInt();
   }

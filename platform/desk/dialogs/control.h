@@ -8,10 +8,10 @@
 
 namespace desk {
 
-// The property of a widget that has an ID but only serves as a container for other controls.
+// The name of a property that marks widgets that have an ID, but only serve as containers for other controls.
 constexpr char kContainerProperty[] = "deskBox";
-// The property of a stored item that contains its position in the tab order. Stored items need it because
-// their widgets are not stacked in this order.
+// The name of a property that contains the position of a control in the tab order. Only dialogs that are
+// created from a list of items need this, because their widgets are stacked in reverse order.
 constexpr char kTabNumberProperty[] = "deskTabNumber";
 
 // Returns all controls that have an ID, in the order in which they were created.
@@ -24,8 +24,8 @@ Widget* FindControl(ZWND dialog, int id) {
   return dynamic_cast<Widget*>(FindControl(dialog, id));
 }
 
-// While such an object exists, controls send no notifications, because the changes are made by the program
-// and not by the user.
+// While an object of this class exists, controls don't send notifications. It is used while the program
+// changes a control, because only changes by the user should be reported.
 class NotificationBlocker {
  public:
   NotificationBlocker() { ++depth_; }
@@ -39,7 +39,7 @@ class NotificationBlocker {
   static inline int depth_ = 0;
 };
 
-// Sends a notification about an item of a list or tree. `Dlg_GetNotifiedItem` then returns this item.
+// Sends a notification about an item in a list or tree. `Dlg_GetNotifiedItem` then returns this item.
 void NotifyDialogAboutItem(QWidget* control, int notificationCode, int item);
 // Makes a control send the notifications kGotFocus and kLostFocus.
 void EnableFocusNotifications(QWidget* control);

@@ -1,5 +1,5 @@
 // The dialogs in which the user chooses files. They are based on Qt's own file dialog, because other controls
-// can't be added to the file dialog of the desktop.
+// can't be added to the desktop's file dialog.
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -33,7 +33,7 @@ QStringList GetPatterns(const FileFilter& filter) {
 }
 
 // Returns a file type in the form that Qt expects. The patterns are in parentheses at the end, and Qt
-// displays only the text before them. The first pattern "/" doesn't match any file. Without it, Qt would
+// displays only the text before them. The first pattern, "/", doesn't match any file. Without it, Qt would
 // change the extension of the file name when the user selects another type, and would replace anything that
 // follows a period.
 QString NameFilter(const FileFilter& filter) {
@@ -50,8 +50,8 @@ QString GetExtension(const QString& name) {
   return extension.match(name).captured(1);
 }
 
-// Determines the icon and the type of a file only from its name. Qt would read each file to find out its
-// type. This takes a long time if the file is on a network, and never ends in /proc.
+// Determines the icon and the type of a file only from its name. Otherwise, Qt would read each file to find
+// out its type, which takes a long time if the file is on a network, and never ends in /proc.
 class NameBasedIconProvider : public QFileIconProvider {
  public:
   QIcon icon(const QFileInfo& file) const override {
@@ -72,7 +72,7 @@ class FileWindow : public QFileDialog {
  public:
   FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
     setOption(DontUseNativeDialog);
-    // This object is never deleted, because a thread of the dialog may use it until the dialog has been
+    // This object is never deleted, because a background thread may use it until the dialog has been
     // destroyed.
     static auto* const kinds = new NameBasedIconProvider;
     setIconProvider(kinds);
@@ -92,8 +92,8 @@ class FileWindow : public QFileDialog {
     SetUpSizes();
     if (fileMode() == ExistingFiles) DeselectFoldersAmongFiles();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
-    // Users who only choose a file must not delete or move files and folders by accident. So the Delete key
-    // and dragging with the mouse are disabled.
+    // A user who only wants to choose a file must not delete or move files and folders by accident. So the
+    // Delete key and dragging with the mouse are disabled.
     for (QShortcut* shortcut : findChildren<QShortcut*>())
       if (shortcut->key() == QKeySequence(Qt::Key_Delete)) delete shortcut;
     for (const char* files : {"listView", "treeView"}) {
@@ -103,9 +103,9 @@ class FileWindow : public QFileDialog {
     if (request->extraDialog) AddExtraDialog();
   }
 
-  // Adds the extension if it is missing, because Qt doesn't do so for names such as "Act 1.1.2027". While the
-  // user types a path, Qt also selects the folders on this path. If one of them is still selected, Qt would
-  // open that folder and ignore the path, so the selection is cleared.
+  // Qt doesn't add a missing extension to names such as "Act 1.1.2027", so this function does. It also clears
+  // the selection if the user has typed a path. While the user types, Qt selects the folders on this path,
+  // and it would now open the selected folder and ignore the path.
   void accept() override {
     auto* name = findChild<QLineEdit*>("fileNameEdit");
     if (auto* files = findChild<QTreeView*>("treeView"); files && name && name->text().contains('/'))
@@ -142,7 +142,7 @@ class FileWindow : public QFileDialog {
     QFileDialog::keyPressEvent(event);
   }
 
-  // The text field for the name doesn't pass on any keys to the dialog, so F1 is handled here.
+  // The text field for the file name doesn't pass any keys on to the dialog, so F1 is handled here.
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_F1)
       return QFileDialog::eventFilter(watched, event);
@@ -151,8 +151,8 @@ class FileWindow : public QFileDialog {
   }
 
  private:
-  // Returns what must be added to the typed name to get the name of a file: an extension such as ".tav", or
-  // nothing.
+  // Returns what must be added to the name that the user typed to get a file name: an extension such as
+  // ".tav", or nothing.
   QString GetMissingExtension() const {
     const auto* name = findChild<QLineEdit*>("fileNameEdit");
     const QStringList files = selectedFiles();
@@ -163,8 +163,8 @@ class FileWindow : public QFileDialog {
     return name->text().endsWith('.') ? extension_ : '.' + extension_;
   }
 
-  // Qt disables the OK button if the typed name is not in the list. Enables it again if the name only lacks
-  // its extension.
+  // Qt disables the OK button if the typed name is not in the list. This function enables the button again if
+  // the name is only missing its extension.
   void EnableForCompleteName() {
     const QStringList files = selectedFiles();
     if (acceptMode() != AcceptOpen || files.size() != 1 ||
@@ -194,7 +194,7 @@ class FileWindow : public QFileDialog {
     auto* types = findChild<QComboBox*>("fileTypeCombo");
     if (!types) return;
     Wnd_SetId(Wnd_FromWidget(types), kIdFileType);
-    // Without this, the label would display its "&".
+    // Without this, the label would display the "&" that marks its shortcut key.
     if (auto* label = findChild<QLabel*>("fileTypeLabel")) label->setBuddy(types);
     connect(types, &QComboBox::currentIndexChanged, this, [this](int index) {
       if (index < 0) return;
@@ -266,9 +266,10 @@ class FileWindow : public QFileDialog {
     }
   }
 
-  // With Qt's own sizes, the names of places and the dates would be cut off.
+  // With Qt's default sizes, the dates and the names in the sidebar would be cut off.
   void SetUpSizes() {
-    constexpr int kWidth = 110, kHeight = 34, kPlaces = 18;  // characters and lines
+    constexpr int kWidth = 110, kHeight = 34, kPlaces = 18;  // width in characters, height in lines, and
+                                                             // width of the sidebar in characters
     constexpr int kColumns[] = {36, 12, 14, 18};
     const int character = fontMetrics().horizontalAdvance('0');
     const QSize screen = ToQt(Desk_WorkAreaOf(Wnd_FromWidget(parentWidget())).Size());
@@ -280,15 +281,15 @@ class FileWindow : public QFileDialog {
     }
   }
 
-  // If the user selects everything in a folder, Qt would open the first subfolder. So folders are removed
-  // from the selection if it also contains files.
+  // If the user selects everything in a folder and clicks the OK button, Qt opens the first subfolder. To
+  // prevent this, folders are removed from the selection if it also contains files.
   void DeselectFoldersAmongFiles() {
     const auto* files = findChild<QTreeView*>("treeView");
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
-      // While the user types names, Qt selects these files and folders in the list, and would immediately
-      // select a folder again. So do nothing in the meantime.
+      // While the user types names, Qt selects the matching files and folders in the list. It would
+      // immediately select a folder again, so don't change the selection during this time.
       auto* name = findChild<QLineEdit*>("fileNameEdit");
       if (!name || name->hasFocus()) return;
       const QModelIndexList rows = selection->selectedRows();
@@ -297,7 +298,7 @@ class FileWindow : public QFileDialog {
         if (row.model()->hasChildren(row)) folders.select(row, row);
       if (folders.isEmpty() || folders.size() == rows.size()) return;
       selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
-      // Otherwise, the button would still offer to open a folder.
+      // This updates the caption of the OK button, which would otherwise still offer to open a folder.
       Q_EMIT name->textChanged(name->text());
     });
   }
@@ -309,7 +310,7 @@ class FileWindow : public QFileDialog {
                   : nullptr;
     if (!extra_) return;
     grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
-    grid->setRowStretch(1, 1);  // only the list of files uses additional space
+    grid->setRowStretch(1, 1);  // if the user enlarges the dialog, only the list of files grows
   }
 
   FileDialog* request_;

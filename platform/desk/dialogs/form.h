@@ -1,12 +1,12 @@
-// A dialog, menu or key table in the form in which the resource compiler stores it in a module. It is a tree
-// of nodes. Each node consists of:
+// The format in which the resource compiler stores a dialog, menu or key table in a module. It is a tree of
+// nodes. Each node consists of:
 //
 //   kind, ID, text
 //   number of options, then the name and the value of each option
 //   number of children, then the children themselves
 //
-// A number has four bytes, with the lowest byte first. A text is stored as its length, followed by its bytes.
-// In the module, each tree is a table with a name such as "dialog 107".
+// A number has four bytes, with the lowest byte first. A string is stored as its length, followed by its
+// bytes. In the module, each tree is a table with a name such as "dialog 107".
 #pragma once
 
 #include <cstdint>

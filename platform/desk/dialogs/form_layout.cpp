@@ -29,7 +29,7 @@ bool IsContainer(const FormNode& node) {
   return IsOneOf(node, {"row", "column", "grid", "form", "group", "panel", "buttons", "tabs", "tab"});
 }
 
-// Reports whether the control or container uses the space that is left in its row.
+// Reports whether the control or container expands to fill the remaining width of its row.
 bool IsWide(const FormNode& node) {
   if (node.HasOption("fixed")) return false;
   if (node.HasOption("wide") || node.HasOption("grow") || node.HasOption("wrap")) return true;
@@ -50,9 +50,9 @@ bool IsTall(const FormNode& node) {
   return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
-// Determines which nodes of a row or column share the space that is left. These are the nodes that have the
+// Determines which nodes share the remaining space in a row or column. These are the nodes that have the
 // option "grow" or contain such a node. If there are none, `canExpand` decides for each node. A "stretch"
-// always receives a share.
+// node always receives a share.
 std::vector<bool> FindExpandingNodes(Nodes nodes, bool (*canExpand)(const FormNode&)) {
   const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
   std::vector<bool> expanding;
@@ -61,7 +61,8 @@ std::vector<bool> FindExpandingNodes(Nodes nodes, bool (*canExpand)(const FormNo
   return expanding;
 }
 
-// Properties that contain the minimum height to which `FitHeight` can reduce a sample or a list.
+// The names of properties that contain a minimum height in pixels. `FitHeight` can reduce the height of
+// samples, which only display something, and of lists, but not below this minimum.
 constexpr char kMinSampleHeight[] = "least_of_sample", kMinListHeight[] = "least_of_list";
 
 // Returns the default size of a control in characters and lines. If a value is 0, the widget determines its
@@ -111,7 +112,8 @@ struct Piece {
   QLayout* layout = nullptr;
 };
 
-// Builds the controls inside one parent widget. Its radio buttons belong to the same group.
+// Builds the controls inside one parent widget. All radio buttons in this widget belong to the same group,
+// unless the option "newgroup" starts a new group.
 class Builder {
  public:
   struct Shared {
@@ -140,7 +142,7 @@ class Builder {
         if (!std::exchange(taken, true)) layout->addStretch(1);
         if (i > 0) layout->addSpacing(Gap() / 2);
       }
-      // Buttons in a column have the same width. Other small controls keep their own width.
+      // Buttons in a column are stretched to the same width. Other small controls keep their own width.
       const bool keepsLeft = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
       Add(layout, node, expanding[i], keepsLeft ? Qt::AlignLeft : Qt::Alignment());
     }
@@ -269,7 +271,7 @@ class Builder {
     }
     if (node.kind == "label") {
       shared_->pendingLabel = static_cast<QLabel*>(control);
-      shared_->pendingLabel->setBuddy(control);  // otherwise, Qt would display its "&"
+      shared_->pendingLabel->setBuddy(control);  // otherwise, Qt would display the "&" in the label
     } else if (shared_->pendingLabel) {
       Wnd_LinkLabel(std::exchange(shared_->pendingLabel, nullptr), control);
     }

@@ -38,8 +38,7 @@ DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc 
   return dialog;
 }
 
-// Makes drop-down lists wide enough for the items that the dialog's procedure has added, up to a certain
-// width.
+// Makes drop-down lists wide enough for the items that the dialog procedure added, up to a certain width.
 void WidenChoices(const QWidget& dialog) {
   constexpr int kMaxCharacters = 40, kMaxItems = 100, kArrowAndMargins = 36;
   for (QComboBox* box : dialog.findChildren<QComboBox*>()) {
@@ -147,7 +146,8 @@ int DialogWindow::Run(bool blocksOtherWindows) {
 
 void DialogWindow::End(int result) {
   if (modeless_) return Wnd_Destroy(Handle());
-  // Hiding the dialog sends a message to the procedure, which may then call `Dlg_End` a second time.
+  // Keep the first result. Hiding the dialog sends a message to its procedure, which may then call `Dlg_End`
+  // a second time.
   if (*result_) return;
   *result_ = result;
   hide();
@@ -266,8 +266,8 @@ void Dlg_Center(ZWND window, ZWND relativeTo) {
   const ZRECT place = !reference              ? area
                       : reference->isWindow() ? FromQt(reference->frameGeometry())
                                               : Wnd_GetScreenRect(referenceWindow);
-  // Before a window is displayed, the size of its frame is unknown. The frame of its owner is probably just
-  // as large.
+  // Before a window is displayed, the size of its frame is unknown. So assume that it is as large as the
+  // frame of the reference window.
   const QWidget* framed = widget->isVisible() || !reference ? widget : reference->window();
   const QSize size = widget->size() + (framed->frameSize() - framed->size());
   const auto within = [](int start, int extent, int low, int high) {
@@ -297,7 +297,7 @@ void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size) {
   QWidget* widget = Wnd_Widget(dialog);
   if (!widget) return;
   const QSize needed = widget->layout() ? widget->layout()->totalMinimumSize() : widget->minimumSize();
-  // The caller can only increase the minimum size that the controls need, not reduce it.
+  // The controls need a certain minimum size. The caller can only increase it, not reduce it.
   const QSize minimum(size.width ? size.width : needed.width(), size.height ? size.height : needed.height());
   widget->setMinimumSize(widget->layout() ? minimum.expandedTo(needed) : minimum);
 }

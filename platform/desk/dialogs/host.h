@@ -15,7 +15,7 @@ class DialogHost {
  public:
   virtual ~DialogHost() = default;
 
-  // Assigns a handle and an ID to the dialog. `widget` must be this object.
+  // Assigns a handle and an ID to the dialog. Each derived class is also a widget; pass `this` as `widget`.
   ZWND Attach(QWidget* widget, int controlId, DialogProc procedure);
   void Initialize();
   bool IsInitialized() const { return isInitialized_; }
@@ -68,8 +68,8 @@ class ChildForm : public QWidget, public DialogHost {
   using QWidget::QWidget;
 };
 
-// Returns the top-level widget that owns a dialog. This is the one that contains `owner`. If `owner` is null,
-// it is the active window.
+// Returns the top-level widget that becomes the owner of a dialog: the one that contains `owner`. If `owner`
+// is null, this is the active modal dialog, or the active window if there is none.
 QWidget* OwnerWidget(ZWND owner);
 // Sends WM_HELP to the dialog, together with the control that has the focus.
 void SendHelpRequest(ZWND dialog);

@@ -19,9 +19,9 @@ class ComboBox : public QComboBox {
   }
 };
 
-// Makes lines a little higher than their text. Also reports when the user selects or clears the check box of
-// an item. This is reported only once, although the check boxes of the item's parents and children may change
-// too.
+// Makes each line a little taller than its text. Also reports when the user selects or clears an item's check
+// box. The check boxes of the item's parents and children may change too, but only the item itself is
+// reported.
 class ItemDelegate : public QStyledItemDelegate {
  public:
   ItemDelegate(QObject* parent, std::function<void(const QModelIndex&)> report)
@@ -57,8 +57,8 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
       hasChecks_(node.HasOption("checks")),
       renames_(node.HasOption("rename")) {
   setHeaderHidden(true);
-  // The last column fills the list, but Qt never makes it narrower than the default width. So the default is
-  // made as small as possible.
+  // The last column fills the list, but Qt never makes it narrower than the default width. So the default
+  // width is made as small as possible.
   header()->setDefaultSectionSize(header()->minimumSectionSize());
   // Qt would make the only column of a narrow list wider than the list, and display a scroll bar.
   if (node.kind == "list") setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -68,7 +68,8 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
   if (node.HasOption("multi")) setSelectionMode(ExtendedSelection);
   setItemDelegate(new ItemDelegate(this, [this](const QModelIndex& index) {
-    // Qt doesn't repaint the check boxes between the item and its grandchildren.
+    // The user has selected or cleared an item's check box. This may also change the check boxes of the items
+    // below it, and Qt doesn't repaint all of them.
     viewport()->update();
     NotifyDialogAboutItem(this, kItemChecked, GetNotifiedItem(itemFromIndex(index)));
   }));

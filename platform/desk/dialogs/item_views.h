@@ -13,9 +13,9 @@ namespace desk {
 // The data that an item contains in addition to the displayed text: the original bytes of the text, the
 // program's own data, and the number of a tree item.
 enum ItemRole : int { kBytesRole = Qt::UserRole + 100, kDataRole, kNumberRole };
-// The property of a list that sorts its items.
+// The name of a property that determines whether a list sorts its items.
 constexpr char kSortedProperty[] = "deskSorted";
-// Each line is this many pixels higher than its text.
+// In lists and trees, the height of each line exceeds the height of its text by this number of pixels.
 constexpr int kItemMargins = 5;
 
 class ItemView : public CompactWidget<QTreeWidget> {

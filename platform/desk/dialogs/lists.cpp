@@ -1,5 +1,5 @@
-// Functions for all kinds of lists. They use Qt's item models, because these are almost the same for each
-// kind.
+// Functions for all kinds of lists. They access the items through Qt's item models, which are almost the same
+// for each kind.
 #include <QCollator>
 #include <QComboBox>
 #include <QHeaderView>
@@ -38,8 +38,8 @@ QTreeWidgetItem* FindRowItem(ZWND dialog, int id, int index) {
   return view ? view->topLevelItem(index) : nullptr;
 }
 
-// Restores the selection and the text of a combo box after an item was inserted or removed. Qt would select
-// the first item, or another one instead of the removed item, and would change the text.
+// Restores the selection and the text of a combo box after an item was inserted or removed. Otherwise, Qt
+// would select the first item, or another item in place of the removed one, and would change the text.
 class KeepSelection {
  public:
   explicit KeepSelection(QComboBox* box) : box_(box) {
@@ -123,7 +123,8 @@ int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, in
 void List_Remove(ZWND dialog, int id, int index) {
   const NotificationBlocker quiet;
   const KeepSelection keep(FindControl<QComboBox>(dialog, id));
-  // Otherwise, the list would select a neighboring item.
+  // If the selected item is removed, clear the selection first. Otherwise, Qt would select a neighboring
+  // item.
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && view->currentIndex().row() == index)
     view->selectionModel()->clearCurrentIndex();
   if (QAbstractItemModel* model = FindModel(dialog, id)) model->removeRow(index);
@@ -138,7 +139,7 @@ int List_Count(ZWND dialog, int id) {
 std::string List_Text(ZWND dialog, int id, int index, int column) {
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) return FromQt(tabs->tabText(index));
   const QVariant bytes = Get(dialog, id, index, kBytesRole, column);
-  // Items that were added with functions of Qt only have a displayed text.
+  // Items that were added directly through Qt only have the displayed text.
   return bytes.isValid() ? bytes.toByteArray().toStdString()
                          : FromQt(Get(dialog, id, index, Qt::DisplayRole, column).toString());
 }

@@ -26,7 +26,7 @@ std::optional<std::string_view> Find(void* module, const char* table, uint32_t n
   return std::string_view(reinterpret_cast<const char*>(bytes), size);
 }
 
-// Reads a tree of nodes. Bytes after the end of the data count as zero.
+// Reads a tree of nodes. If the data is incomplete, the missing bytes are read as zeros.
 class FormReader {
  public:
   explicit FormReader(std::string_view bytes) : rest_(bytes) {}
@@ -60,7 +60,8 @@ class FormReader {
   std::string_view rest_;
 };
 
-// Qt's German texts. Only the names of some keys are replaced, because the reader has other names for them.
+// Provides Qt's German texts, except for the names of some keys. These are replaced with the names in our own
+// menus.
 class GermanTranslator : public QTranslator {
   QString translate(const char* context, const char* text, const char* remark, int count) const override {
     constexpr std::pair<std::string_view, const char*> kKeys[] = {

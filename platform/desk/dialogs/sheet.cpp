@@ -32,8 +32,8 @@ class SheetWindow : public DialogWindow {
     layout->addWidget(tabs_);
     layout->addLayout(MakeButtons());
     SetResizable(grows);
-    // These shortcuts switch to the next or the previous page. Without them, a drop-down list with the focus
-    // would treat the keys as the first letter of an item.
+    // These shortcuts switch to the next or the previous page. Without them, if a drop-down list has the
+    // focus, it would interpret the key as the first letter of an item.
     const auto turn = [this](int step) { Select((current_ + step + tabs_->count()) % tabs_->count()); };
     new QShortcut(Qt::CTRL | Qt::Key_Tab, this, [turn] { turn(1); });
     new QShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, this, [turn] { turn(-1); });
@@ -52,7 +52,8 @@ class SheetWindow : public DialogWindow {
   bool Select(int index) {
     if (index == current_) return true;
     if (index < 0 || index >= std::ssize(pages_)) return false;
-    // If the page can't be left, it displays the reason, so make sure that it is visible.
+    // The current page can prevent the user from leaving it, and then displays the reason. So make sure that
+    // this page is visible.
     ShowTab(current_);
     if (Wnd_Send(CurrentPage(), kPageLeaving) == kRefuse) return false;
     Enter(index);
@@ -68,7 +69,7 @@ class SheetWindow : public DialogWindow {
     bool changed = false;
   };
 
-  // Returns true if the page can use additional space.
+  // Adds a page to the sheet. Returns true if the page can use additional space.
   bool AddPage(int index) {
     const SheetPage& page = sheet_->pages[index];
     const std::optional<FormNode> form = LoadForm(page.module, FormTableName("dialog", page.dialog));
@@ -82,8 +83,8 @@ class SheetWindow : public DialogWindow {
     return HasExpandingContent(*form);
   }
 
-  // Returns the width of the title bar that shows the whole title, or a smaller width if the title is very
-  // long.
+  // Returns how wide the sheet must be for its title bar to show the whole title. If the title is very long,
+  // returns a smaller width.
   int GetTitleWidth() const {
     constexpr int kIconAndButtons = 4;
     const QFontMetrics metrics(QFontDatabase::systemFont(QFontDatabase::TitleFont));

@@ -1,5 +1,5 @@
-// Creates dialogs from stored items. The class of an item and the low bits of its style determine which
-// control is created for it.
+// Creates dialogs from a list of items instead of a dialog resource. The class of an item and the low bits of
+// its style determine which control is created for it.
 #include <QButtonGroup>
 #include <QGroupBox>
 #include <QPlainTextEdit>
@@ -102,8 +102,8 @@ FormNode Describe(const StoredItem& item) {
   return node;
 }
 
-// In stored dialogs, group boxes don't contain the controls that they surround, so Qt can't find the control
-// that belongs to their mnemonic.
+// In stored dialogs, group boxes don't contain the controls that they surround. When the user presses the
+// mnemonic of a group box, Qt therefore can't find the control that should receive the focus.
 class StoredGroupBox : public QGroupBox {
  public:
   using QGroupBox::QGroupBox;
@@ -168,8 +168,8 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       pendingLabel = label;
     } else if (pendingLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      // Buttons and check boxes usually have their own captions. The text is then only their label if it
-      // contains a mnemonic.
+      // Buttons and check boxes usually have their own captions. In this case, the preceding text is only
+      // their label if it contains a mnemonic.
       const auto* button = qobject_cast<QAbstractButton*>(widget);
       const bool isLabel = !button || button->text().isEmpty() || pendingLabel->text().contains('&');
       QLabel* const text = std::exchange(pendingLabel, nullptr);
@@ -181,8 +181,8 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
   std::for_each(groups.rbegin(), groups.rend(), [](QGroupBox* group) { group->lower(); });
 }
 
-// Returns the widget for the controls. This is the dialog itself. If the dialog is too large for the screen,
-// it is a widget inside the dialog that the user can scroll.
+// Returns the widget that will contain the controls. This is the dialog itself or, if the dialog is too large
+// for the screen, a scrollable widget inside it.
 QWidget* MakeSurface(QSize size, QSize screen, QDialog* dialog) {
   if (size.width() <= screen.width() && size.height() <= screen.height()) {
     dialog->setFixedSize(size.expandedTo({1, 1}));

@@ -201,7 +201,8 @@ void Dlg_SetCheckState(ZWND dialog, int id, Check state) {
                        : state == Check::kOff ? Qt::Unchecked
                                               : Qt::PartiallyChecked);
   } else if (auto* button = FindControl<QAbstractButton>(dialog, id)) {
-    // In a group of radio buttons, Qt always keeps one selected. So the group is switched off for a moment.
+    // Qt always keeps one radio button in a group selected. To clear the selected one, allow any number of
+    // selected buttons for a moment.
     QButtonGroup* group = state == Check::kOn ? nullptr : button->group();
     if (group) group->setExclusive(false);
     button->setChecked(state == Check::kOn);

@@ -61,8 +61,8 @@ QWidget* MakeTextField(const FormNode& node, QWidget* parent) {
   return field;
 }
 
-// If the text is longer than the limit, removes the excess characters before the caret, which the user has
-// just typed or pasted.
+// If the text is longer than the limit, removes the excess characters before the caret. These are the
+// characters that the user just typed or pasted.
 void EnforceLimit(QPlainTextEdit* memo) {
   const int limit = memo->property(kLimitProperty).toInt();
   const int excess = memo->document()->characterCount() - 1 - limit;

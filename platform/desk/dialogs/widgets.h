@@ -11,12 +11,12 @@
 
 namespace desk {
 
-// Creates a control from its description in a dialog resource. Stored items are converted to such a
-// description first. Pictures are loaded from `module`. Returns null if the control's class is not
+// Creates a control from its description in a dialog resource. Dialogs without a resource convert their items
+// to such descriptions first. Pictures are loaded from `module`. Returns null if the control's class is not
 // registered.
 QWidget* MakeControl(const FormNode& node, QWidget* parent, void* module);
 
-// Static text. If `shortens` is set, a text that doesn't fit is shortened in the middle.
+// Static text. If `shortens` is set, text that doesn't fit is shortened in the middle.
 class TextLabel : public QLabel {
  public:
   TextLabel(QWidget* parent, bool shortens);
@@ -55,7 +55,7 @@ class PathField : public CompactWidget<QLineEdit> {
   std::string bytes_;
 };
 
-// The property of a multi-line text field that contains its maximum number of characters.
+// The name of the property that contains the maximum number of characters in a multi-line text field.
 constexpr char kLimitProperty[] = "deskLimit";
 
 }  // namespace desk

@@ -17,7 +17,7 @@
 namespace desk {
 namespace {
 
-constexpr int kDesignSize = 2048;  // pixels; so large that hinting doesn't change any measures
+constexpr int kDesignSize = 2048;  // pixels; so large that hinting doesn't affect the metrics
 constexpr size_t kMaxSizes = 24;
 constexpr double kTestSize = 16;
 constexpr double kTestWidth = 10 / kTestSize;
@@ -59,8 +59,8 @@ QString ChooseFamily(const FontSpec& spec) {
   if (IsInstalled(name)) return name;
   if (const char* replacement = FindReplacement(name)) return replacement;
 
-  // The system has a similar font for many of those that are not installed. But if it doesn't recognize a
-  // name, it returns a default font that is much wider than most, so that font isn't used.
+  // For many fonts that are not installed, the system suggests a similar one. But if it doesn't recognize the
+  // name, it returns a default font that is much wider than most. That font isn't used.
   const QString similar = QFontInfo(QFont(name)).family();
   if (!name.isEmpty() && similar != QFontInfo(QFont("no such face")).family()) return similar;
   return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
@@ -104,7 +104,8 @@ CharacterSet MakeSymbolSet(platform::SignToUnicode toUnicode) {
 
 char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
-  // Real symbol fonts contain their glyphs from this character code on.
+  // Real symbol fonts don't use the Unicode characters for their symbols. Their glyphs start at this
+  // character code.
   constexpr char32_t kSymbolArea = 0xF000;
   const CharacterSet& set = Font_CharacterSet(spec);
   if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
@@ -146,8 +147,7 @@ FontFace::FontFace(const FontSpec& spec, bool forTests) : spec_(spec), forTests_
   font_.setBold(spec.bold);
   font_.setItalic(spec.italic);
   font_.setPixelSize(kDesignSize);
-  // With full hinting, every glyph would start at a whole pixel, so that the gaps between the letters would
-  // vary.
+  // With full hinting, every glyph would start at a whole pixel, so the gaps between the letters would vary.
   font_.setHintingPreference(QFont::PreferVerticalHinting);
   sources_.push_back(QRawFont::fromFont(font_));
 
@@ -195,14 +195,14 @@ double FontFace::Kerning(uint8_t left, uint8_t right) const {
   const auto [place, isNew] = kerning_.try_emplace(left << 8 | right, 0);
   if (!isNew) return place->second;
 
-  // Scripts that connect their letters or are written from right to left have no kerning, because their
-  // glyphs are simply drawn one after another.
+  // Scripts that connect their letters or are written from right to left aren't kerned, because their glyphs
+  // are simply drawn one after another.
   const auto kerns = [](const Glyph& glyph) {
     return glyph.code != 0 && glyph.source == 0 && QChar::script(glyph.code) <= QChar::Script_Cyrillic;
   };
   if (!kerns(glyphs_[left]) || !kerns(glyphs_[right])) return 0;
   QFont font = font_;
-  font.setLetterSpacing(QFont::AbsoluteSpacing, 1);  // with any letter spacing, Qt uses no ligatures
+  font.setLetterSpacing(QFont::AbsoluteSpacing, 1);  // with any letter spacing, Qt doesn't use ligatures
   const QFontMetricsF metrics(font);
   const QString first = QString::fromUcs4(&glyphs_[left].code, 1);
   const QString second = QString::fromUcs4(&glyphs_[right].code, 1);

@@ -1,5 +1,5 @@
-// A typeface in a certain style and character set. Contains the glyph for each byte of a text, and the font's
-// measures in ems, that is, as fractions of the font size.
+// A typeface in a certain style and character set. Contains the glyph for each byte value, and the font
+// metrics in ems, that is, as fractions of the font size.
 #pragma once
 
 #include <QFont>
@@ -16,10 +16,10 @@ namespace desk {
 class FontFace {
  public:
   struct Glyph {
-    char32_t code = 0;  // the Unicode character; 0 if the byte displays nothing
+    char32_t code = 0;  // the Unicode character; 0 if nothing is displayed for the byte
     quint32 index = 0;
-    // The index of the font that contains the glyph, in the result of `GetRawFonts`. 0 is this face.
-    // Characters that are missing in this face come from other fonts.
+    // The index, in the result of `GetRawFonts`, of the font that contains the glyph. 0 is the font of this
+    // face. Characters that are missing in this font come from other fonts.
     uint8_t source = 0;
     double width = 0;
   };
@@ -28,8 +28,8 @@ class FontFace {
     double ascent, descent, leading, averageWidth, underlineOffset, lineThickness;
   };
 
-  // Returns the face for this font. A face is loaded only once and then kept. The size, underline and
-  // strikeout of the font make no difference.
+  // Returns the face for this font. A face is loaded only once and then kept. Fonts that differ only in size,
+  // underline or strikeout have the same face.
   static const FontFace& Get(const FontSpec& spec);
 
   const FontSpec& Spec() const { return spec_; }

@@ -21,8 +21,8 @@ struct PictureData {
   QImage pixels;
   std::function<void(QPainter&, const QRectF&, QColor textColor)> vector;
 
-  // Images that were rendered recently, by width, height, text color and highlight color, and by whether the
-  // picture is disabled.
+  // Recently rendered images. The key consists of the width, height, text color and highlight color, and of
+  // whether the picture is disabled.
   mutable std::map<std::tuple<int, int, ZCOLOR, ZCOLOR, bool>, QImage> rendered;
 };
 
@@ -80,8 +80,8 @@ QImage RenderPixels(const PictureData& data, QSize size, bool disabled) {
 }
 
 // Returns the picture as an image of this size. Keeps the most recent images, because SVG pictures are slow
-// to render. Pictures that consist of pixels are scaled here too, because `QPainter` scales them down with
-// poor quality.
+// to render. Pictures that consist of pixels are scaled here too, because the result looks poor if `QPainter`
+// scales them down.
 QImage Render(const PictureData& data, QSize size, ZCOLOR textColor, bool disabled) {
   if (size.isEmpty()) return {};
   if (!data.vector && size == data.size && !disabled) return data.pixels;
@@ -114,7 +114,7 @@ class IconEngine : public QIconEngine {
     painter->drawPixmap(rect, pixmap(rect.size() * painter->device()->devicePixelRatio(), mode, state));
   }
 
-  // The desktop requests the icon of a window in these sizes.
+  // The desktop requests window icons in these sizes.
   QList<QSize> availableSizes(QIcon::Mode, QIcon::State) override {
     return {{16, 16}, {32, 32}, {48, 48}, {128, 128}};
   }
@@ -144,8 +144,8 @@ Picture Picture::FromTheme(std::string_view name) {
   static auto* known = new std::map<std::string, Picture, std::less<>>;
   if (const auto found = known->find(name); found != known->end()) return found->second;
   Picture& picture = (*known)[std::string(name)];
-  // The theme's icons for messages, such as errors and warnings, are only colored at size 64, so that size
-  // comes before 22.
+  // The folder with size 64 comes before the one with size 22, because the theme's icons for errors, warnings
+  // and other messages are only colored at size 64.
   for (const char* folder :
        {"actions/22", "places/22", "status/64", "status/22", "devices/22", "mimetypes/22", "emblems/22"}) {
     QFile file(QStandardPaths::locate(QStandardPaths::GenericDataLocation,

@@ -27,7 +27,7 @@ QPainterPath ToQt(const Path& path) {
   return result;
 }
 
-// Returns how many device pixels are as wide as one screen pixel. For a printer, this is more than one.
+// Returns the width of a screen pixel in device pixels. For a printer, this is more than one.
 double GetScreenPixelSize(const Surface& surface) {
   return surface.isPrinter ? 1.0 * surface.resolution / kPixelsPerInch : 1;
 }
@@ -64,7 +64,7 @@ void NarrowClip(Surface& surface, const QPainterPath& path) {
 }
 
 // Removes the parts of a line whose coordinate on one axis is less than `min` or greater than `max`. `from`
-// and `to` are the coordinates of the line's ends on this axis. Returns false if nothing of the line remains.
+// and `to` are the coordinates of the line's ends on this axis. Returns false if no part of the line remains.
 bool CutLine(QLineF* line, double from, double to, double min, double max) {
   if (std::max(from, to) < min || std::min(from, to) > max) return false;
   const auto end = [&](double place, QPointF point) {
@@ -102,10 +102,10 @@ QPainterPath RemoveFarLines(ZDC surface, const QPainterPath& shape) {
   return rest;
 }
 
-// Estimates how long Qt needs to draw a shape. The estimate is the total length of the visible lines. At each
-// change of direction, a wide pen also draws the corner between two lines, so the width of the pen is added
-// there. The time that Qt needs grows with the square of this length. Lines that are only one pixel wide
-// count much less, because Qt draws them quickly.
+// Estimates how long Qt needs to draw a shape. The time grows with the square of the estimate, which is the
+// total length of all visible lines. Wide pens also have to draw the corners between lines, so the width of
+// the pen is added for each change of direction. Lines that are only one pixel wide count much less, because
+// Qt draws them quickly.
 class EffortEstimate {
  public:
   explicit EffortEstimate(ZDC surface, double penWidth = 0)
@@ -133,7 +133,7 @@ class EffortEstimate {
 };
 
 constexpr size_t kFewPoints = 16;       // paths with this many points or fewer are always drawn quickly
-constexpr double kMaxEffort = 100'000;  // an `EffortEstimate` that takes a few tenths of a second
+constexpr double kMaxEffort = 100'000;  // the estimate at which drawing takes a few tenths of a second
 
 void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
                     const std::function<bool()>& shouldContinue) {
@@ -167,10 +167,10 @@ void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
   draw();
 }
 
-// Limits a polygon to the area between the x coordinates `from` and `to`. Parts outside are moved to the
-// nearest of these two lines, so that the area in between remains the same. In the result, x and y are
-// exchanged. To cut out a tile, call the function a second time with y coordinates, which also exchanges x
-// and y again.
+// Limits a polygon to the area between the x coordinates `from` and `to`. Points outside are moved to the
+// nearer of these two boundaries, so that the area in between remains the same. The result has its x and y
+// coordinates swapped. To cut out a tile, call the function a second time with the y coordinates of the tile,
+// which also swaps the coordinates back.
 QPolygonF LimitToStrip(const QPolygonF& figure, double from, double to) {
   QPolygonF cut;
   QPointF last = figure.last();
@@ -240,7 +240,7 @@ Path& Path::ArcTo(const RectF& box, double startDegrees, double sweepDegrees) {
   const double sweep = std::clamp(sweepDegrees, -360.0, 360.0);
   const int pieces = static_cast<int>(std::ceil(std::abs(sweep) / 90));
   const double turn = pieces > 0 ? sweep * kRadians / pieces : 0;
-  // Returns a point of the ellipse, moved along the tangent by `along`.
+  // Returns a point on the ellipse, moved along the tangent by `along`.
   const auto at = [&](double angle, double along) -> PointF {
     return {box.left + box.Width() / 2 * (1 + std::cos(angle) - along * std::sin(angle)),
             box.top + box.Height() / 2 * (1 - std::sin(angle) - along * std::cos(angle))};

@@ -13,8 +13,8 @@
 namespace desk {
 namespace {
 
-// Up to this size in pixels, Qt's style draws arrows. It doesn't enlarge them, so larger ones are drawn by
-// `DrawLargeArrow`.
+// The largest arrow, in pixels, that is drawn by Qt's style. The style doesn't enlarge its arrows, so
+// `DrawLargeArrow` draws larger ones.
 constexpr int kMaxStyleArrowSize = 26;
 
 QColor MixColors(const QColor& background, const QColor& color, float share) {
@@ -39,8 +39,9 @@ QColor GetColor(const QPalette& palette, SystemColor color) {
   const auto tip = [](QPalette::ColorRole role) {
     return QToolTip::palette().color(QPalette::Inactive, role);
   };
-  // Many palettes use the same highlight color whether or not a part of the window has the focus. But the
-  // user must see where the focus is, so a paler color is used for the other parts in this case.
+  // Many palettes have the same highlight color for selections with and without the focus. But the user must
+  // see where the focus is. With such a palette, selections without the focus are therefore drawn in a paler
+  // color.
   const bool hasInactive =
       palette.color(QPalette::Inactive, QPalette::Highlight) != active(QPalette::Highlight);
   switch (color) {
@@ -99,9 +100,9 @@ Option MakeOption(ZDC surface, const ZRECT& rect, uint32_t state) {
   return option;
 }
 
-// Returns the options for a part that separates other parts, such as a splitter. It is vertical if the
-// rectangle is higher than wide. Qt calls this horizontal, because the parts that it separates are in a
-// horizontal row.
+// Returns the options for drawing a divider, such as a splitter. If the rectangle is taller than it is wide,
+// the divider is vertical. Qt calls this "horizontal", because the parts on both sides of the divider are
+// arranged horizontally.
 QStyleOption DividerOption(ZDC surface, const ZRECT& rect, uint32_t state) {
   QStyleOption option = MakeOption(surface, rect, state);
   option.state.setFlag(QStyle::State_Horizontal, rect.Height() > rect.Width());
@@ -128,7 +129,7 @@ ZRECT GetCenteredSquare(const ZRECT& rect) {
       {rect.left + (rect.Width() - side) / 2, rect.top + (rect.Height() - side) / 2}, {side, side});
 }
 
-// Sets up coordinates that extend from -1 to 1 in the largest centered square of the rectangle.
+// Transforms the coordinates so that the largest centered square in the rectangle extends from -1 to 1.
 void ToUnitSquare(ZDC surface, const ZRECT& rect) {
   const double half = GetCenteredSquare(rect).Width() / 2.0;
   Draw_Translate(surface, (rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0);

@@ -17,8 +17,8 @@ std::string FormatNumber(double value) {
   return QString::number(std::round(value * 100) / 100 + 0.0, 'g', 12).toStdString();
 }
 
-// Rounds to the nearest integer. Unlike Qt's function, this one always rounds halves up, even if they are
-// negative, and can't overflow.
+// Rounds to the nearest integer. Unlike Qt's function, this one always rounds halves up, even for negative
+// numbers, and can't overflow.
 double RoundHalfUp(double value) {
   return std::floor(value + 0.5);
 }
@@ -136,7 +136,7 @@ ZRECT Draw_ClipBounds(ZDC surface) {
   const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
   const QRectF bounds = painter.hasClipping() ? painter.clipBoundingRect()
                                               : painter.worldTransform().inverted().mapRect(device);
-  // Allows for rounding errors, because the coordinates have been transformed there and back.
+  // Allows for rounding errors, because the coordinates have been transformed and then transformed back.
   constexpr double kNoise = 1e-6;
   return bounds.isEmpty() ? ZRECT{}
                           : FromQt(bounds.adjusted(kNoise, kNoise, -kNoise, -kNoise).toAlignedRect());
@@ -170,7 +170,8 @@ Picture Canvas::ToPicture() const {
   return FromQt(parts_->image.copy());
 }
 
-// Nothing is actually drawn into the canvas. Its painter only stores the clip and the transform.
+// The canvas is only needed because its painter stores the clip and the transform. A recorder never draws
+// anything into it.
 struct DrawingRecorder::Parts {
   Canvas canvas;
   std::vector<std::string> lines;

@@ -1,4 +1,4 @@
-// The object behind a `ZDC` handle: a window, picture, page or recording on which the program draws.
+// The object behind a `ZDC` handle: a window, picture, printed page or recording that the program draws on.
 #pragma once
 
 #include <QPainter>
@@ -25,13 +25,14 @@ class Surface {
   // Returns how many device pixels correspond to one drawing unit.
   double DeviceScale() const;
 
-  // If this surface is a recording, adds a line of text for the drawn object and returns true. The caller
-  // then has nothing to draw. The line consists of `operationKind`, the corners of `bounds` and `detail`.
+  // If this surface is a recording, adds a line of text that describes the drawing operation, and returns
+  // true. The caller then doesn't need to draw anything. The line consists of `operationKind`, the corners of
+  // `bounds` and `detail`.
   bool RecordOperation(std::string_view operationKind, const QRectF& bounds, std::string_view detail = {});
   // Returns an image with the same pixels. Print jobs return the same object for equal images, because Qt
   // then stores them only once in the document.
   virtual QImage GetSharedImage(const QImage& image) { return image; }
-  // Does the same as `RecordOperation`, but writes `positions` instead of the corners.
+  // Like `RecordOperation`, but writes `positions` to the line instead of the corners of `bounds`.
   bool RecordOperationAt(std::string_view operationKind, const QRectF& bounds,
                          std::initializer_list<QPointF> positions, std::string_view detail);
 

@@ -1,9 +1,9 @@
 // Describes custom windows to screen readers.
 //
 // A window's description is kept until the event loop runs again, because a screen reader makes many calls to
-// find out a single thing. The lines of a list or tree are child objects, which look up their data in the
-// description. Screen readers remember what they know about a child object, so each line keeps its object
-// when its position changes.
+// find out a single thing. The lines in a list or tree are child objects, which look up their data in the
+// description. Screen readers remember what they know about a child object, so a line keeps its object even
+// if its position changes.
 #include "platform/desk/accessible.h"
 
 #include <QAbstractItemView>
@@ -29,8 +29,9 @@ namespace {
 // Tests set this to receive all announcements.
 std::vector<std::string>* recorded = nullptr;
 
-// The maximum number of child objects. Beyond this number, those of lines that are no longer visible are
-// deleted. Until then, they are kept, because screen readers compare the current line with the previous one.
+// The number of child objects that are kept for the lines of a list or tree. The objects of lines that are no
+// longer visible aren't deleted until there are more objects than this, because screen readers compare the
+// current line with the previous one.
 constexpr size_t kMaxLines = 1000;
 
 struct Roles {
@@ -85,8 +86,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     RunCatchingExceptions([&] { info = own->getAccessInfo(); });
     if (!info) return info_;
     info_ = std::move(*info);
-    // Qt doesn't inform screen readers when a branch is expanded. So each line has two IDs, one for the
-    // expanded state, and counts as a new line when the user expands or collapses it.
+    // Qt doesn't inform screen readers when a branch is expanded. So an expanded line has a different ID than
+    // a collapsed one. When the user expands or collapses the line, screen readers therefore see a new line.
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
       for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
@@ -103,7 +104,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     Announce(QAccessibleEvent(item ? item : this, QAccessible::Focus));
   }
 
-  // Screen readers only believe that a top-level window has the focus if its role is `Window`.
+  // Screen readers only recognize that a top-level window has the focus if its role is `Window`.
   QAccessible::Role role() const override {
     const AccessRole role = Info().role;
     return role == AccessRole::kPane && widget()->isWindow() ? QAccessible::Window : GetRoles(role).window;
@@ -112,7 +113,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   QString text(QAccessible::Text kind) const override {
     if (kind == QAccessible::Value) return ToQt(Info().text);
     if (kind == QAccessible::Name && !Info().name.empty()) return ToQt(Info().name);
-    // If the client area has a frame, the label in the dialog belongs to the frame.
+    // If the window has a frame, the label in the dialog is linked to the frame, and not to the client area
+    // inside it. So ask the frame for the name.
     if (auto* framed = dynamic_cast<FramedWidget*>(widget()->parentWidget());
         framed && kind == QAccessible::Name)
       return QAccessible::queryAccessibleInterface(framed)->text(kind);
@@ -186,7 +188,8 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void setCursorPosition(int offset) override {
     if (const auto* own = dynamic_cast<ClientWidget*>(object()); own && own->actions.moveCaretTo)
       RunCatchingExceptions([&] { own->actions.moveCaretTo(offset); });
-    // Other parts of the window are updated during idle time, just as after input.
+    // Request idle time, in which the other parts of the window are updated. After keyboard or mouse input,
+    // this happens automatically.
     Loop_RequestIdleCall();
   }
   void scrollToSubstring(int, int) override {}
@@ -254,8 +257,9 @@ class AccessibleItem : public AccessibleChild {
   }
 
  private:
-  // If the line is no longer visible, returns its last state without a position. Screen readers assume that
-  // two objects are the same if both their names and their positions are equal.
+  // If the line is no longer visible, returns its last state without a position. Otherwise, screen readers
+  // could confuse it with another line, because they assume that two objects with the same name and position
+  // are the same.
   const AccessItem& Get() const {
     const std::vector<AccessItem>& items = window_->Info().items;
     const auto found = std::ranges::find(items, item_.id, &AccessItem::id);
@@ -306,8 +310,8 @@ void AccessibleWindow::AnnounceChanges() {
 
 void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
   if (now.editCount != before.editCount && now.partId == before.partId && now.text != before.text) {
-    // Only the part that has changed is announced. Otherwise, screen readers would read out the whole page
-    // for each letter that the user types.
+    // Only announce the part that has changed. Otherwise, screen readers would read out the whole page for
+    // each letter that the user types.
     const QString oldText = ToQt(before.text), newText = ToQt(now.text);
     const auto start = static_cast<int>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
     const auto tail =
@@ -353,7 +357,7 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
   });
 }
 
-// Qt doesn't tell screen readers which entry of a drop-down list is selected, or that the user has selected
+// Qt doesn't tell screen readers which entry in a drop-down list is selected, or when the user selects
 // another one with the arrow keys. So this function makes the selected entry the description of the control,
 // and announces each change.
 void DescribeChoice(QComboBox* choice) {
@@ -376,8 +380,7 @@ QAccessibleInterface* MakePage(QWidget* widget) {
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
-  // This is done later, because `DescribeChoice` makes Qt request the object that this function is still
-  // creating.
+  // Call `DescribeChoice` later, because it makes Qt request the object that is still being created here.
   if (auto* choice = qobject_cast<QComboBox*>(object))
     QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
   if (auto* own = dynamic_cast<ClientWidget*>(object)) return new AccessibleWindow(own);
@@ -427,7 +430,7 @@ void Access_Announce(ZWND window, const std::string& text) {
 }
 
 // Announces a widget that has received the focus. This is done later, after Qt's own announcements, because
-// these may come in the wrong order. If a window passes the focus on to a widget inside it, Qt announces the
+// these can be in the wrong order. If a window passes the focus on to a widget inside it, Qt announces the
 // window last. For a list, Qt announces the selected line first and then the list, so that screen readers
 // forget the line.
 void AnnounceFocus(QWidget* widget) {

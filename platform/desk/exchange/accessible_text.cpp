@@ -48,7 +48,7 @@ class AccessibleField : public QAccessibleWidget,
     return QAccessibleWidget::interface_cast(type);
   }
 
-  // Screen readers receive the text as it is displayed. For a password, these are only dots.
+  // Screen readers receive the text as it is displayed. A password is therefore only a series of dots.
   int characterCount() const override { return static_cast<int>(line_->displayText().size()); }
   QString text(int start, int end) const override { return line_->displayText().mid(start, end - start); }
   int cursorPosition() const override { return line_->cursorPosition(); }
@@ -61,8 +61,7 @@ class AccessibleField : public QAccessibleWidget,
   void setSelection(int, int start, int end) override { line_->setSelection(start, end - start); }
   void addSelection(int start, int end) override { setSelection(0, start, end); }
   void removeSelection(int) override { line_->deselect(); }
-  // Qt only reports the position of the caret, so the position of any other character is calculated from
-  // there.
+  // Qt only reports the position of the caret. The positions of other characters are calculated from it.
   QRect characterRect(int offset) const override {
     const auto before = [&](int end) { return line_->fontMetrics().horizontalAdvance(text(0, end)); };
     QRect place = line_->inputMethodQuery(Qt::ImCursorRectangle).toRect();
@@ -110,7 +109,7 @@ std::vector<int32_t> AccessibleText::FindUnitStarts(Unit unit) const {
       unit == QAccessible::WordBoundary ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, all);
   std::vector<int32_t> unitStarts{0};
   // A word extends to the start of the next word, because that is where the caret stops when the user moves
-  // it word by word. Screen readers read out the text between the old and the new position of the caret.
+  // it by one word. Screen readers read out the text between the old and the new position of the caret.
   while (finder.toNextBoundary() >= 0 && finder.position() < all.size()) {
     if (finder.boundaryReasons() & QTextBoundaryFinder::StartOfItem)
       unitStarts.push_back(static_cast<int32_t>(finder.position()));

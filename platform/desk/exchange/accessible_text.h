@@ -1,4 +1,4 @@
-// Gives screen readers access to a text. Custom windows and single-line text fields share these functions.
+// Gives screen readers access to text. Custom windows and single-line text fields share these functions.
 #pragma once
 
 #include <QAccessible>
@@ -6,8 +6,8 @@
 
 namespace desk {
 
-// Finds the words and sentences of a text for screen readers. Qt's own search never ends if a text starts
-// with neither a word nor a sentence.
+// Finds words and sentences for screen readers. Qt's own search gets into an infinite loop if the text
+// doesn't start with a word or a sentence.
 class AccessibleText : public QAccessibleTextInterface {
  public:
   using Unit = QAccessible::TextBoundaryType;
@@ -17,8 +17,8 @@ class AccessibleText : public QAccessibleTextInterface {
   QString textAfterOffset(int offset, Unit unit, int* start, int* end) const override;
 
  protected:
-  // Returns the positions at which the words, sentences or lines of the text start. Anything between two
-  // words belongs to the word before it. Returns an empty list if Qt should search for this kind of unit.
+  // Returns the positions in the text at which words, sentences or lines start. Anything between two words
+  // belongs to the word before it. Returns an empty list if Qt should search for this kind of unit.
   virtual std::vector<int32_t> FindUnitStarts(Unit unit) const;
 
  private:

@@ -65,7 +65,7 @@ struct Clipboard {
   int openOffers = 0;
   QPointer<OfferedData> committed;
   QPointer<QClipboard> watched;
-  // The types of the data on the clipboard, as reported by the program that owns the data. Reset when the
+  // The types of the data on the clipboard, as reported by the program that owns the data. Cleared when the
   // clipboard changes.
   std::optional<QStringList> types;
 };
@@ -99,7 +99,8 @@ const QMimeData& GetContents() {
 }
 
 // Returns the types of the data on the clipboard. If the program that owns the data doesn't respond, this
-// takes several seconds. So it is asked only once, and if it doesn't respond, the clipboard counts as empty.
+// takes several seconds. So that program is asked only once. If it doesn't respond, the clipboard is
+// considered empty.
 const QStringList& GetOfferedTypes() {
   Desk_InitializeToolkit();
   Clipboard& clipboard = TheClipboard();

@@ -93,7 +93,8 @@ TEST_F(ExchangeTest, InsertsJpegFilesUnchangedIntoPdfFiles) {
       GetOutput("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
       "");
   EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() * 3 / 2 + gray.size());
-  EXPECT_EQ(GetOutput("pdftoppm -r 10 a.pdf page 2>&1"), "");  // reports any damage
+  EXPECT_EQ(GetOutput("pdftoppm -r 10 a.pdf page 2>&1"), "");  // pdftoppm prints nothing if the file is
+                                                               // intact
 }
 
 TEST_F(ExchangeTest, StoresAPictureThatIsOnEveryPageOnce) {
@@ -221,7 +222,7 @@ TEST_F(ExchangeTest, StoresJobsOnDiskAndFailsIfTheDiskIsFull) {
   EXPECT_EQ(Print_GetFileError(), platform::kDiskFull);
 }
 
-#ifndef __SANITIZE_ADDRESS__  // the address sanitizer needs more addresses than this test allows
+#ifndef __SANITIZE_ADDRESS__  // the address sanitizer needs more address space than this test allows
 TEST_F(ExchangeTest, CancelsAJobWhenThereIsNoMemoryLeft) {
   const ZDC job = Print_BeginDocument({.file = "a.pdf"}, "");
   Print_StartPage(job);
@@ -233,7 +234,7 @@ TEST_F(ExchangeTest, CancelsAJobWhenThereIsNoMemoryLeft) {
   setrlimit(RLIMIT_AS, &small);
   std::list<std::string> taken;
   EXPECT_THROW(while (true) taken.emplace_back(1 << 20, 'x'), std::bad_alloc);
-  // Leave a little memory. Without any, Qt would terminate the program instead of reporting an error.
+  // Free a little memory. Without any, Qt would terminate the program instead of reporting an error.
   taken.resize(taken.size() - 3);
   EXPECT_EQ(Print_BeginDocument({.file = "b.pdf"}, ""), nullptr);
   Print_AbortDocument(job);
@@ -298,7 +299,8 @@ TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   Wnd_Destroy(window);
 }
 
-// Compares what screen readers find in a document and in a single-line text field with the same text.
+// Compares what screen readers find in a document and in a single-line text field that contains the same
+// text.
 class AccessibleTextTest : public ExchangeTest {
  protected:
   using Unit = QAccessible::TextBoundaryType;
@@ -315,8 +317,8 @@ class AccessibleTextTest : public ExchangeTest {
     Access_NotifyInfoChanged(window_);
   }
 
-  // Returns where the previous unit, the one at this position and the next one start and end. Both widgets
-  // must agree.
+  // Returns the start and end of three units: the previous one, the one at this position, and the next one.
+  // Also checks that the document and the text field return the same result.
   std::array<Span, 3> FindUnits(int at, Unit unit) const {
     std::set<std::array<Span, 3>> answers;
     for (QWidget* widget : {Wnd_Widget(window_), static_cast<QWidget*>(line_)}) {
@@ -432,7 +434,7 @@ class DisplayTest : public platform::TestFolder {
   std::string Window(const std::string& title = "Showcase") const {
     return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^" + title + "$")));
   }
-  // Returns the time at which the user last used the window, as the window manager knows it.
+  // Returns the time at which the user last used the window, according to the window manager.
   unsigned long GetLastUseTime(const std::string& title) const {
     return std::stoul(Desktop(
         "run", "sh -c 'obxprop --id " + Window(title) + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'"));
@@ -465,7 +467,7 @@ TEST_F(DisplayTest, HandlesRealKeysTheClipboardAndTermination) {
        {std::pair("-t image/png photo.png", "pasted no text 6000\n"), std::pair("text", "pasted Früh 0\n"),
         std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
     Desktop("run", xclip + offer + " >/dev/null 2>&1");
-    // xclip continues in the background, and provides the data only from then on.
+    // xclip runs in the background, and may not provide the data immediately, so try several times.
     for (int tries = 0; tries < 100 && GetOutput("cat */log").find(pasted) == std::string::npos; ++tries)
       Desktop("run", "xdotool key ctrl+v sleep 0.05");
     EXPECT_THAT(GetOutput("cat */log"), HasSubstr(pasted));
@@ -510,8 +512,8 @@ TEST_F(DisplayTest, BringsActivatedWindowsToTheCurrentWorkspace) {
   Press(window, "F3");
   EXPECT_TRUE(WaitForWindowCount(2));
 
-  // For half a second after a window was activated, the program may show it again, even if it has just been
-  // minimized.
+  // For half a second after a window is activated, the program may show it again, even if the user has
+  // minimized it in the meantime.
   constexpr unsigned kSettleTime = 1;  // seconds
   for (int times = 0; times < 5; ++times) {
     sleep(kSettleTime);
@@ -580,8 +582,9 @@ TEST_F(DisplayTest, UsesTheCurrentTimeForActivatedAndNewWindows) {
   EXPECT_GE(GetLastUseTime("Late"), GetLastUseTime("Showcase") + 1400);
 }
 
-// On other desktops, a main window that opens late receives the current time, so that it appears in front.
-// KDE doesn't need that, and would take the keyboard focus away from the program in which the user is typing.
+// On other desktops, the program has to report the current time when it opens a main window. Otherwise, a
+// window that opens late might not appear in front. In KDE, this isn't necessary, and would take the keyboard
+// focus away from the program in which the user is typing.
 TEST_F(DisplayTest, DoesNotUpdateTheTimeOfANewWindowInKde) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=KDE " + showcase_);
   ASSERT_TRUE(WaitForOutput("active\n"));
@@ -590,7 +593,7 @@ TEST_F(DisplayTest, DoesNotUpdateTheTimeOfANewWindowInKde) {
   EXPECT_LT(GetLastUseTime("Late"), GetLastUseTime("Showcase") + 1400);
 }
 
-// On Xfce, Qt's theme would let Enter activate check boxes and other controls, not only buttons.
+// On Xfce, Qt's theme would let the Enter key activate check boxes and other controls, not only buttons.
 TEST_F(DisplayTest, PressesTheDefaultButtonWithEnterInXfce) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);
   ASSERT_TRUE(WaitForOutput("active\n"));

@@ -11,11 +11,11 @@ struct Frame {
   const char* colors = nullptr;
 };
 
-// Reads the size and the colors of a JPEG file. Returns nothing if the file is damaged, or if it doesn't have
-// 8 bits per color and either one or three colors.
+// Reads the image size and the color space from a JPEG file. Returns nothing if the file is damaged, or if it
+// doesn't have either one or three color components with 8 bits each.
 //
-// The file starts with the bytes FF D8. Then there are several segments, all with the same structure. The
-// segment of the kind C0, C1 or C2 contains the size and the colors. Numbers are big-endian.
+// The file starts with the bytes FF D8. They are followed by several segments, all with the same structure.
+// The segment of kind C0, C1 or C2 contains the size and the number of colors. Numbers are big-endian.
 //
 //   segment   FF, kind (1 byte), length (2 bytes), data
 //   C0 to C2  bits per color (1 byte), height (2 bytes), width (2 bytes), number of colors (1 byte)
@@ -46,8 +46,8 @@ bool PdfJpegEmbedder::Draw(QPainter& painter, const QRectF& rect, std::string_vi
     known = files_.emplace(jpegBytes, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
     known->second.pixel.fill(Qt::white);
   }
-  // When an image is drawn for the first time, Qt adds it to the end of the document. The number of the new
-  // object comes first, as in "7 0 obj".
+  // When an image is drawn for the first time, Qt adds it to the end of the document as a new object. The
+  // object starts with its number, as in "7 0 obj".
   const qint64 end = document_.size();
   painter.drawImage(rect, known->second.pixel);
   if (!known->second.object) {

@@ -58,8 +58,9 @@ QList<QPageSize> PageSizes(const QPrinterInfo& printer) {
   return sizes;
 }
 
-// Returns the country whose paper size is used. `QLocale::system()` returns the country of the programs'
-// language, which is the United States for many users in Europe.
+// Returns the country that determines the default paper size. `QLocale::system()` can't be used, because it
+// returns the country that belongs to the language of the programs. For many users in Europe, this is the
+// United States.
 QLocale::Territory GetPaperTerritory() {
   for (const char* variable : {"LC_ALL", "LC_PAPER", "LANG"}) {
     const QString locale = qEnvironmentVariable(variable);
@@ -100,7 +101,8 @@ QPageLayout MakeLayout(const PrintSetup& setup, const QPrinterInfo& printer) {
   return layout;
 }
 
-// The members that must be created before the base class `Surface`, because its constructor uses them.
+// The members of a print job that must be created before its base class `Surface`, whose constructor uses
+// them.
 struct Document {
   QTemporaryFile bytes{QFile::decodeName(platform::GetLargeTempPath().c_str()) + "/XXXXXX"};
   QPdfWriter writer{&bytes};
@@ -114,9 +116,10 @@ struct Job : Document, Surface {
   }
   ~Job() override { EndPainting(); }
 
-  // Qt stores an image only once if the same object is drawn several times. But a picture is loaded again for
-  // each page, so this function recognizes images with the same pixels. If the images take up too much
-  // memory, they are all removed from this list, and may then be stored once more.
+  // Qt stores an image only once if the same object is drawn several times. But pictures are loaded again for
+  // each page. So this function keeps a list of images, and returns an earlier one with the same pixels. If
+  // the images in the list take up too much memory, the list is cleared, and an image may then be stored once
+  // more.
   QImage GetSharedImage(const QImage& image) override {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
@@ -136,9 +139,9 @@ struct Job : Document, Surface {
     return pagePainter.isActive() && pagePainter.end();
   }
 
-  // This memory is released just before a document is finished or canceled. Qt needs memory for that, and
-  // would terminate the program if there were none left. As long as nothing is written to this block, it only
-  // takes up addresses and no physical memory.
+  // This memory is released just before a document is finished or canceled. Qt needs some memory for that,
+  // and would terminate the program if there were none left. As long as nothing is written to this block, it
+  // only takes up address space and no physical memory.
   std::unique_ptr<char[]> reserve{new (std::nothrow) char[kReserve]};
   PrintSetup setup;
   QString printerName;
@@ -226,7 +229,7 @@ PageMeasures Print_GetPageMeasures(ZDC surface) {
 }
 
 bool Print_StartPage(ZDC surface) {
-  // Qt has already started the first page.
+  // Qt has already started the first page, so only later pages need a call to `newPage`.
   if (auto* job = dynamic_cast<Job*>(surface))
     return job->pages++ == 0 || job->writer.newPage() || Fail(std::strerror(ENOMEM));
   if (!surface || !surface->lines) return Fail(std::strerror(ENODEV));

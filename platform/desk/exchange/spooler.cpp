@@ -16,7 +16,7 @@ bool SpoolDocument(int documentDescriptor, const QStringList& options,
   spooler.start("lp", options);
   QElapsedTimer waited;
   waited.start();
-  // lp doesn't exit before the print server has answered, which may take a long time.
+  // lp doesn't exit until the print server has responded, which may take a long time.
   while (!spooler.waitForFinished(kStep) && spooler.state() != QProcess::NotRunning) {
     const QString problem = waited.hasExpired(kTimeout) ? "lp: " + spooler.errorString() : "";
     if (problem.isEmpty() && (!shouldContinue || shouldContinue())) continue;

@@ -1,4 +1,4 @@
-// Sends documents to the print queue of the system.
+// Sends documents to the system's print queue.
 #pragma once
 
 #include <QStringList>

@@ -42,8 +42,8 @@ class ChildFrame : public QMdiSubWindow {
     connect(widget(), &QObject::destroyed, [self = Wnd_FromWidget(this)] { RemoveSoonIfEmpty(self); });
   }
 
-  // Destroys this frame. If its child window was active, activates another one. If this frame was maximized,
-  // the other one is maximized too.
+  // Destroys this frame. If its child window was active, activates another child window, and maximizes that
+  // one if this frame was maximized.
   void Remove() {
     auto* frame = dynamic_cast<FrameWindow*>(window());
     if (!frame || std::exchange(removed_, true)) return;
@@ -56,7 +56,7 @@ class ChildFrame : public QMdiSubWindow {
       if (!others.empty()) Mdi_Activate(others.front());
       if (!others.empty() && wasMaximized) Mdi_SetState(others.front(), WindowState::kMaximized);
     }
-    if (isMaximized()) showNormal();  // removes its buttons from the menu bar
+    if (isMaximized()) showNormal();  // this removes the frame's buttons from the menu bar
     hide();
     Wnd_Destroy(Wnd_FromWidget(this));
   }
@@ -70,7 +70,7 @@ class ChildFrame : public QMdiSubWindow {
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
     if (IsNormal()) normalRect_ = geometry();
-    // The user could not reach a minimized window that is below the visible area.
+    // Keep minimized windows inside the visible area. Otherwise, the user could not reach them.
     if (!isMinimized() || !mdiArea() || mdiArea()->horizontalScrollBar()->isVisible()) return;
     const int lowest = std::max(0, mdiArea()->viewport()->height() - height());
     if (y() > lowest) move(x(), lowest);
@@ -106,15 +106,15 @@ ChildFrame* FrameOfChild(ZWND child) {
   return widget ? dynamic_cast<ChildFrame*>(widget->parentWidget()) : nullptr;
 }
 
-// Returns the widget to minimize or maximize. For a child window, this is the frame around it, otherwise the
-// window itself.
+// Returns the widget to minimize or maximize: for a child window, the frame around it; otherwise, the window
+// itself.
 QWidget* GetOuterWidget(ZWND window) {
   QWidget* childFrame = FrameOfChild(window);
   return childFrame ? childFrame : Wnd_Widget(window);
 }
 
-// Makes sure that Qt uses the current time as the time at which a window was opened. Otherwise, Qt would use
-// the time of the last event in this program, such as the display of the splash screen. If the user has
+// Makes sure that Qt reports the current time as the time at which a window was opened. Otherwise, Qt would
+// use the time of the last event in this program, such as the display of the splash screen. If the user has
 // clicked another window since then, some desktops would open the new window behind that one. Setting the
 // title informs Qt of the current time.
 void UseCurrentTime(QWidget* window) {
@@ -131,7 +131,7 @@ void PrepareToAppear(QWidget* window) {
   const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
   if (QApplication::platformName() == "xcb" && !isKde) UseCurrentTime(window);
   // While a splash screen is displayed, the window manager Openbox opens a main window behind the window that
-  // the user clicked last.
+  // the user clicked last. So hide the splash screen first.
   for (QWidget* other : QApplication::topLevelWidgets()) {
     if (other->windowType() == Qt::SplashScreen) other->hide();
   }
@@ -180,9 +180,9 @@ QRect GetArrangedRect(Arrangement arrangement, int index, int count, const QRect
     const int left = share(room.width(), index);
     return {left, 0, share(room.width(), index + 1) - left, room.height()};
   }
-  // In a cascade, the window at the back is in the top left corner. Each window in front of it is moved one
-  // step further to the right and down. The steps take up no more than a third of the area; the next window
-  // then starts in the corner again.
+  // In a cascade, the window at the back is in the top left corner. Each window in front of it is one step
+  // further to the right and down. When the steps take up a third of the area, the next window starts in the
+  // corner again.
   const int steps = std::clamp(std::min(room.width(), room.height()) / 3 / step + 1, 1, count);
   const int offset = (count - 1 - index) % steps * step;
   return {offset, offset, room.width() - (steps - 1) * step, room.height() - (steps - 1) * step};

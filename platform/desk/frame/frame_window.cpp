@@ -18,8 +18,8 @@
 namespace desk {
 namespace {
 
-// The area behind the child windows. It always has a color of the current palette. Qt's own area keeps its
-// old color when the palette changes.
+// The area behind the child windows. Unlike Qt's own area, it always uses the colors of the current palette,
+// even if the palette changes.
 class ClientArea : public QMdiArea {
  public:
   explicit ClientArea(QWidget* parent) : QMdiArea(parent) {
@@ -40,8 +40,9 @@ class ClientArea : public QMdiArea {
   void paintEvent(QPaintEvent* event) override { PaintBackground(viewport(), event->rect()); }
 };
 
-// Returns the title of a child window for the list in the menu. If windows with other files have the same
-// title, adds the name of the file in parentheses. If the names are the same too, adds the whole path.
+// Returns the entry for a child window in the menu's list of windows. This is the title of the window. If
+// windows for other files have the same title, adds the name of the file in parentheses. If the names are the
+// same too, adds the whole path instead.
 QString GetListTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
   const auto pathOf = [](const QMdiSubWindow* window) {
     const QWidget* child = Wnd_Widget(GetChildWindow(window));
@@ -72,8 +73,8 @@ FrameWindow::FrameWindow() {
   // On some desktops, Qt would display the menu bar outside the window. But a maximized child window needs
   // the menu bar for its buttons.
   menuBar()->setNativeMenuBar(false);
-  // The central widget is invisible. It only shows how much space the bars leave, and the program places its
-  // windows over it.
+  // The central widget is invisible. Its only purpose is to determine how much space the bars leave. The
+  // program places its windows over it.
   setCentralWidget(new QWidget(this));
   centralWidget()->setAttribute(Qt::WA_TransparentForMouseEvents);
   centralWidget()->installEventFilter(this);
@@ -84,7 +85,7 @@ FrameWindow::FrameWindow() {
     if (const ZWND child = GetChildWindow(childFrame)) SetActiveChild(child);
   });
   AddChildWindowShortcuts();
-  // Activates a child window when the user clicks into it. Qt only does this if the click also sets the
+  // Activates a child window when the user clicks inside it. Qt only does this if the click also sets the
   // focus, which isn't the case in custom windows.
   clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
     if (message != WM_LBUTTONDOWN && message != WM_RBUTTONDOWN && message != WM_MBUTTONDOWN) return false;

@@ -44,8 +44,8 @@ class FrameWindow : public QMainWindow {
   Subscription clicks_;
 };
 
-// The property of a child window that contains the path of its file. Qt's own property for the path isn't
-// used, because it would also change the title of the window.
+// The name of the property that contains the path of a child window's file. Qt's own property for the path
+// isn't used, because it would also change the title of the window.
 constexpr char kFileProperty[] = "file";
 
 // Returns the custom window that the frame of a child window contains; null if there is none.

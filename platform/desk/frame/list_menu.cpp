@@ -15,7 +15,7 @@
 namespace desk {
 namespace {
 
-// The property of an action that contains the ID of its menu item.
+// The name of the property that contains the ID of an action's menu item.
 constexpr char kIdProperty[] = "deskItem";
 
 uint32_t GetItemId(const QAction* action) {
@@ -38,8 +38,8 @@ Menu ParseItems(const FormNode& node) {
 
 QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
   auto* action = new QAction(to);
-  // The key is only displayed next to the command. A Qt shortcut would conflict with the program's own table
-  // of keys.
+  // The shortcut key is only displayed next to the command. A Qt shortcut would conflict with the program's
+  // own key table.
   action->setText(MixedToQt(item.text) + (item.key.empty() ? QString() : '\t' + ToQt(item.key)));
   action->setCheckable(item.mark != MenuItem::kNoMark);
   action->setChecked(item.mark != MenuItem::kNoMark);
@@ -86,8 +86,9 @@ void ListMenu::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) {
     const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());
     QMenu::keyPressEvent(event);
-    // Qt keeps the menu bar active until Escape is pressed again. If the user types something instead, the
-    // letters would open menus and choose commands.
+    // Escape has now closed the menu. But Qt keeps the menu bar active until Escape is pressed again, and
+    // until then, typed letters would open menus and choose commands. So let the menu bar process this key
+    // press too.
     if (bar) QApplication::sendEvent(bar, event);
     return;
   }
@@ -107,7 +108,7 @@ QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<co
 }
 
 void RemoveItems(QWidget* parent) {
-  // The actions are deleted later, because the user may be choosing one of them right now.
+  // The actions are deleted later, because the user may be choosing one of them at this moment.
   for (QAction* action : parent->actions()) {
     parent->removeAction(action);
     (action->menu() ? static_cast<QObject*>(action->menu()) : action)->deleteLater();

@@ -1,7 +1,7 @@
-// The functions of `Player` for bitmaps. A metafile can combine the bits of a bitmap with those of the
+// The `Player` functions for bitmaps. A metafile can combine the bits of a bitmap with those of the
 // background. Printers can't do this, so the affected pixels are made transparent instead. To draw a picture
-// with transparent parts, many metafiles first draw a mask and then the picture. A bitmap that may be a mask
-// is therefore drawn only when it is certain that its picture doesn't follow.
+// with transparent parts, many metafiles first draw a mask and then the picture. If a bitmap may be such a
+// mask, it is therefore not drawn until it is certain that no matching picture follows.
 #include "platform/desk/metafile/player.h"
 #include "platform/desk/toolkit.h"
 

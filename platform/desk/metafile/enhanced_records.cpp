@@ -1,8 +1,9 @@
-// Reads enhanced metafiles (EMF). They consist of records with these parts. The first record is the header.
+// Reads enhanced metafiles (EMF). They consist of records. The first record is the header. Each record
+// contains:
 //
 //   type       4 bytes
 //   size       4 bytes; the length of the whole record in bytes
-//   arguments  texts and bitmaps are stored at an offset from the start of the record
+//   arguments  text and bitmaps are referenced by their offset from the start of the record
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/metafile/player.h"
@@ -81,7 +82,8 @@ enum Type : uint32_t {
   kCreateFont,
   kByteText,
   kWideText,
-  // These types correspond to kCurves to kPolygons and to kFigures, but with 16-bit coordinates.
+  // These types correspond to kFigures and to the types from kCurves to kPolygons, but have 16-bit
+  // coordinates.
   kShortCurves,
   kShortPolygons = 91,
   kShortFigures,
@@ -132,7 +134,7 @@ QPointF ReadScaledExtent(QPointF extent, LittleEndianReader& in) {
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
-// Reads a region, which consists of a header of 32 bytes and rectangles.
+// Reads a region, which consists of a 32-byte header and a list of rectangles.
 Path ReadRegion(std::string_view bytes) {
   Path path;
   path.winding = true;
@@ -164,9 +166,9 @@ LogicalFont ReadFont(LittleEndianReader& in) {
   return font;
 }
 
-// Reads the pixels again with the opacity, which is stored in the fourth byte. The colors are multiplied by
-// it, and are converted back. `DecodeBitmap` ignores the opacity, because the header of the bitmap doesn't
-// indicate it.
+// Reads the pixels again, this time with their opacity, which is stored in the fourth byte. `DecodeBitmap`
+// ignores the opacity, because the bitmap header doesn't indicate it. The stored colors are premultiplied by
+// the opacity, so they are converted back.
 void ApplyStoredOpacity(platform::Raster* raster, const platform::BitmapHeader& header,
                         std::string_view bits) {
   if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
@@ -196,8 +198,8 @@ class Reader {
     std::string_view headerAndTable, bits;
   };
 
-  // Reports whether there are at least this many more bytes of arguments. If not, the record counts as too
-  // short, and drawing ends.
+  // Reports whether there are at least this many more bytes of arguments. If not, `Play` reports that the
+  // record is too short, and drawing ends.
   bool HasArguments(size_t count) {
     return in_.GetRemainingBytes().size() >= count || !in_.Skip(count).HasReadPastEnd();
   }
@@ -219,8 +221,8 @@ class Reader {
     return player_.DecodeBitmap(bitmap.headerAndTable, bitmap.bits);
   }
 
-  // Executes records that change attributes. Like the functions below, returns false if the record is of
-  // another kind.
+  // Executes records that change attributes. Returns false if this is another kind of record. The functions
+  // below do the same for their kinds of records.
   bool SetAttribute(Type type) {
     switch (type) {
       case kSetBackground:
@@ -364,7 +366,7 @@ class Reader {
         in_.Skip(4);
         const Bitmap bitmap = ReadBitmap();
         if (type == kCreatePatternBrush) return Player::MakePatternBrush(Decode(bitmap), false);
-        // This kind of bitmap is stored without its color table, so add one with black and white.
+        // This kind of bitmap is stored without its color table, so add one that contains black and white.
         std::string header(bitmap.headerAndTable.substr(0, 40));
         platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
         return Player::MakePatternBrush(Decode({header, bitmap.bits}), true);
@@ -505,8 +507,8 @@ class Reader {
     }
   }
 
-  // Draws areas whose color changes gradually. In rectangles, it changes from the color of the first corner
-  // to that of the second. Triangles only have the color of their first corner.
+  // Draws areas with a color gradient. In a rectangle, the color changes from that of the first corner to
+  // that of the second. A triangle only has the color of its first corner.
   void DrawGradient() {
     enum Mode { kSideways, kDownwards, kTriangles };
     constexpr int kShades = 256;
@@ -604,7 +606,8 @@ class Reader {
     if (!wide) return player_.Text(std::move(run), bytes, advances);
     run.text = platform::Decode(bytes, platform::kUtf16);
     // The text consists of glyph numbers, which depend on the font that was used when the file was created.
-    // In most fonts, the glyphs for the space to the tilde start at number 3.
+    // In most fonts, the glyphs for the ASCII characters from the space to the tilde are numbered
+    // consecutively from 3.
     constexpr char32_t kBlankGlyph = 3, kTildeGlyph = 97;
     if (run.options & kGlyphNumbers)
       for (char32_t& code : run.text)
@@ -636,12 +639,12 @@ class Reader {
   }
 
   void DrawBlit(Type type) {
-    constexpr size_t kSourceLooks = 32;  // transform, background color and type of color table of the source
+    constexpr size_t kSourceLooks = 32;  // size of the source bitmap's transform, background color and color
+                                         // table type, which are skipped
     Blit blit;
     const PointF corner = ReadPoint(in_);
     PointF size = ReadPoint(in_), sourceCorner;
-    // Depending on the type, this is the raster operation, the options for blending, or the color that is
-    // transparent.
+    // Depending on the type, this is the raster operation, the blending options or the transparent color.
     uint32_t word = Blit::kCopy;
     if (type == kSkewedBlit) {
       const PointF below = ReadPoint(in_);
@@ -711,7 +714,7 @@ Device ReadDevice(std::string_view bytes) {
   const QPointF scale = perInch / (100 * kMillimetersPerInch);
   if (frame.Width() == 0 || frame.Height() == 0)
     return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, perInch};
-  // The right and bottom edges are part of the frame, so one pixel is added.
+  // The right and bottom edges are part of the frame, so add one pixel.
   return {{frame.left * scale.x(), frame.top * scale.y(), frame.right * scale.x() + 1,
            frame.bottom * scale.y() + 1},
           perInch};

@@ -1,4 +1,4 @@
-// The functions of `Player` for lines, shapes and paths.
+// The `Player` functions for lines, shapes and paths.
 #include <numbers>
 
 #include "platform/desk/desktop.h"
@@ -103,8 +103,8 @@ void Player::DrawCurves(std::span<const PointF> points) {
   DrawOutline(path);
 }
 
-// Draws lines that start at the current position, or adds them to the path. The first step of `logical` must
-// move to the current position.
+// Draws lines that start at the current position. After `BeginPath`, adds them to the path instead.
+// `logicalPath` must start with a move to the current position.
 void Player::ContinueFigure(const Path& logicalPath) {
   Path rest = logicalPath;
   if (inPath_ && figureOpen_) {

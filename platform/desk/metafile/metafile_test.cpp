@@ -55,7 +55,7 @@ std::vector<std::string> Recorded(const std::string& bytes, bool sound = true) {
   return recording.Lines();
 }
 
-// Draws a metafile on a green background, and returns the pixels at these columns of the middle row.
+// Draws a metafile on a green background, and returns the pixels in these columns of the middle row.
 std::vector<uint32_t> PixelsAt(const std::string& bytes, std::vector<uint32_t> columns) {
   const Canvas canvas({120, 50}, Rgb(0, 255, 0));
   EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 100, 50}));
@@ -128,8 +128,8 @@ TEST_F(Metafiles, ClipsToTransformedPaths) {
               ElementsAre(kRedPixel, kBackgroundPixel, kRedPixel, kBackgroundPixel));
 }
 
-// Drawing programs create gradients like this. If the clip were calculated again for each shape, 200 shapes
-// would take 200 times as long as a single one.
+// Drawing programs create gradients from many shapes in the same clip. If the clip were calculated again for
+// each shape, 200 shapes would take 200 times as long as a single one.
 TEST_F(Metafiles, DrawsManyShapesQuicklyInTheSameClip) {
   constexpr int kCorners = 1000;
   std::string outline;

@@ -1,4 +1,5 @@
-// The functions of `Player` for objects, coordinates and clipping.
+// The `Player` functions for coordinates, clipping, and the table of objects (pens, brushes, fonts and
+// regions).
 #include "platform/desk/metafile/player.h"
 
 #include <QPolygonF>
@@ -13,7 +14,7 @@ namespace {
 
 constexpr size_t kMaxSaves = 1024;
 constexpr qsizetype kMaxClipShapes = 64;
-// If combined shapes have more lines and curves than this, their bounding rectangle is used instead.
+// If the shape of a clip has more lines and curves than this, its bounding rectangle is used instead.
 constexpr size_t kMaxClipSteps = 512;
 constexpr double kReach = 1e6;  // Qt is slow or makes mistakes with larger coordinates
 
@@ -119,7 +120,7 @@ void Player::SetFrame(const RectF& frame) {
 }
 
 void Player::SetMapMode(uint32_t mode) {
-  constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // for the modes from 2 to 6
+  constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // for the map modes 2 to 6
   if (mode < kPixels || mode > kAnisotropic) return;
   state.mapMode = mode;
   if (mode == kPixels) state.windowExtent = state.viewportExtent = {1, 1};
@@ -200,8 +201,8 @@ void Player::CombineSurfaceClip(Path shape, Combine operation) {
   if (operation == Combine::kReplace) clip = {};
   if (operation == Combine::kSubtract) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
   if (operation == Combine::kOr || operation == Combine::kXor) {
-    // The clip is the intersection of all its shapes. Only the most recent shape is combined with the new
-    // one, and stands for all others.
+    // The clip is the intersection of several shapes. The new shape is only combined with the most recent
+    // one, and the result replaces all of them.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = operation == Combine::kOr;
     if (shape.steps.size() > kMaxClipSteps) shape = Path().AddRect(GetBounds(shape));

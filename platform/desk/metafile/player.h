@@ -28,8 +28,8 @@ struct LogicalPen {
 struct LogicalBrush {
   static LogicalBrush FromStyle(uint32_t style, uint32_t color, uint32_t hatch);
   Brush brush{kWhite};
-  // If set, a pattern in two colors: its black pixels are drawn in the text color, and the white ones in the
-  // background color.
+  // If set, this is a two-color pattern. Its black pixels are drawn in the text color, and its white pixels
+  // in the background color.
   Picture stencil;
 };
 
@@ -39,9 +39,9 @@ struct LogicalFont {
   bool IsSymbol() const;
   uint32_t CodePage() const;
 
-  double height = 0;  // height of a line; if negative, the font size
+  double height = 0;  // line height; if negative, its absolute value is the font size
   double width = 0;
-  double escapement = 0;  // angle of the text, counterclockwise and in tenths of a degree
+  double escapement = 0;  // the text angle, counterclockwise and in tenths of a degree
   uint8_t characterSet = 0;
   FontSpec spec;
 };
@@ -57,8 +57,8 @@ enum MapMode : uint32_t { kPixels = 1, kTwips = 6, kIsotropic, kAnisotropic };
 enum class Combine : uint32_t { kAnd = 1, kOr, kXor, kSubtract, kReplace };
 enum class ArcKind { kOpen, kChord, kPie };
 
-// The area in which the metafile can draw: the intersection of the box and all shapes. In surface
-// coordinates.
+// The area in which the metafile can draw, in surface coordinates. This is the intersection of the box and
+// all shapes.
 struct Clip {
   std::optional<RectF> box;
   QList<Path> shapes;
@@ -89,7 +89,7 @@ struct State {
 };
 
 struct Device {
-  RectF frame;  // the part that the picture shows, in device coordinates
+  RectF frame;  // the part of the device that the picture shows, in device coordinates
   QPointF unitsPerInch;
 };
 
@@ -106,8 +106,8 @@ struct TextRun {
 struct Blit {
   static constexpr uint32_t kCopy = 0x00CC0020;
 
-  // Must be called for records that count the rows of `source` in the order in which the bitmap stores them,
-  // usually from bottom to top.
+  // Must be called for records in which row 0 of `source` is the row that the bitmap stores first, usually
+  // the bottom row. Afterward, row 0 is the top row.
   void AdjustSourceToRowOrder(std::string_view bitmapHeader);
 
   RectF target;  // the bitmap is mirrored if the width or height is negative
@@ -116,8 +116,8 @@ struct Blit {
   QTransform placement;  // applied to `target` before all other transforms
 };
 
-// Removes the high byte, which contains a flag if a color refers to a palette or stands for the most similar
-// color.
+// Removes the high byte of a stored color. This byte is a flag, which is set if the color refers to a
+// palette, or if the most similar available color should be used.
 constexpr ZCOLOR DecodeColor(uint32_t storedColor) {
   return storedColor & 0xFFFFFF;
 }
@@ -194,15 +194,16 @@ class Player {
 
   // --- Text (text.cpp) ---
   void Text(const TextRun& run);
-  // Draws text in the font's character set. `byteAdvances` contains the width for each byte, or is empty.
+  // Draws text that is encoded in the font's character set. `byteAdvances` contains the width for each byte,
+  // or is empty.
   void Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances);
 
   // --- Bitmaps (blits.cpp) ---
-  // Returns nothing if the bitmap can't be read, or if all bitmaps of the metafile together have too many
+  // Returns nothing if the bitmap can't be read, or if all bitmaps in the metafile together have too many
   // pixels.
   std::optional<platform::Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);
   std::optional<platform::Raster> DecodeBitmap(std::string_view packedBitmap);
-  // If there is no pattern or if it is too large, returns a gray brush.
+  // Returns a gray brush if there is no pattern, or if the pattern is too large.
   static LogicalBrush MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
   void Draw(const Blit& blit, std::optional<platform::Raster> raster);
   void DrawWithoutSource(const Blit& blit);
@@ -219,8 +220,8 @@ class Player {
   static Path TransformPath(Path path, const QTransform& transform);
   void CombineSurfaceClip(Path shape, Combine operation);
   void OnClipChanged();
-  // Must be called before anything is drawn. Draws the pending layer, and sets the clip of the surface if it
-  // has changed. Returns false if the time limit has expired, so that nothing else must be drawn.
+  // Must be called before anything is drawn. Draws the pending layer, and updates the clip of the surface if
+  // it has changed. Returns false if the time limit has expired, and nothing else may be drawn.
   bool PrepareDrawing();
 
   void ContinueFigure(const Path& logicalPath);

@@ -1,4 +1,4 @@
-// The functions of `Player` for text. Letters are never mirrored, even if the coordinates of the window are.
+// The `Player` functions for text. Letters are never mirrored, even if the coordinates of the window are.
 // They are only stretched together with the whole picture, or if the font specifies a width.
 #include <QFontMetricsF>
 #include <numbers>
@@ -15,17 +15,18 @@ namespace {
 constexpr uint8_t kWindowsSymbolSet = 2;
 constexpr uint32_t kMovesPosition = 1, kHorizontalBits = 6, kRight = 2, kCenter = 6;
 constexpr uint32_t kVerticalBits = 24, kBottom = 8, kBaseline = 24;
-constexpr size_t kMaxFaces = 48;  // this many at most, because each face remains in memory
+constexpr size_t kMaxFaces = 48;  // limited, because each face remains in memory
 constexpr double kDefaultPoints = 10;
 constexpr double kMaxSize = 1e5;
 constexpr double kDegrees = 180 / std::numbers::pi;
-// In a metafile, the width of a font is an average of all letters and the space in which frequent characters
-// count more. This is the usual ratio between that average and `Font::AverageWidth`.
+// In a metafile, the width of a font is a weighted average of the widths of all letters and the space, in
+// which frequent characters have more weight. This is the usual ratio between that average and
+// `Font::AverageWidth`.
 constexpr double kWeightedShare = 0.9;
 constexpr int kQtFontSize = 256;
 
-// Returns the byte for a character in the font's character set. Returns 0 if there is none, so that Qt has to
-// draw the character.
+// Returns the byte for a character in the font's character set. If the character set doesn't contain the
+// character, returns 0, and Qt has to draw the character.
 char ToFontByte(char32_t code, bool symbol) {
   constexpr char32_t kSymbolArea = 0xF000;
   if (code < ' ') return ' ';

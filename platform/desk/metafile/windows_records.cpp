@@ -2,7 +2,7 @@
 //
 //   size       4 bytes; the length of the whole record in units of 2 bytes
 //   function   2 bytes
-//   arguments  for most functions in reverse order: y before x, and bottom before left
+//   arguments  in reverse order for most functions: y before x, and bottom before left
 #include "platform/desk/metafile/player.h"
 #include "platform/desk/toolkit.h"
 
@@ -143,7 +143,8 @@ Region ReadRegion(LittleEndianReader& in) {
 
 // Converts a device-dependent bitmap to a packed bitmap. There is no color table, so this only works for
 // black and white, or if each pixel has at least 16 bits. Otherwise, returns an empty string. The bitmap
-// starts with these numbers. After `gap` more bytes, its rows follow from top to bottom.
+// starts with the numbers below. They are followed by `gap` unused bytes, and then by the rows from top to
+// bottom.
 //
 //   type, width, height, bytes per row   2 bytes each
 //   number of planes, bits per pixel     1 byte each
@@ -179,8 +180,8 @@ class Reader {
   // Executes a record. Returns false if the record is too short.
   bool Play(uint16_t function, LittleEndianReader in) {
     const auto low = static_cast<Function>(function);
-    // The high byte of `function` is the number of arguments. If a record for a bitmap contains only these,
-    // there is no bitmap, and one of the arguments is unused.
+    // The high byte of `function` is the number of arguments. If a bitmap record contains nothing except
+    // these arguments, there is no bitmap, and one of the arguments is unused.
     const bool hasSource = in.GetRemainingBytes().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
         DrawText(low, in) || DrawBitmap(low, in, hasSource);
@@ -188,8 +189,8 @@ class Reader {
   }
 
  private:
-  // Executes records that change attributes. Like the functions below, returns false if the record is of
-  // another kind.
+  // Executes records that change attributes. Returns false if this is another kind of record. The functions
+  // below do the same for their kinds of records.
   bool SetAttribute(Function function, LittleEndianReader& in) {
     switch (function) {
       case kSetBackground:
@@ -282,8 +283,8 @@ class Reader {
 
   void SetWindowExtent(QPointF extent) {
     if (extent.x() == 0 || extent.y() == 0) return;
-    // If the shape of the picture is unknown, the area is a square. The device then receives the shape of the
-    // window, so that letters are distorted just like the rest of the picture.
+    // If the proportions of the picture are unknown, the device is a square. In this case, give it the
+    // proportions of the window, so that letters are distorted in the same way as the rest of the picture.
     if (!std::exchange(hasWindow_, true) && !hasViewport_ && size_.x() == size_.y()) {
       size_.ry() *= std::abs(extent.y() / extent.x());
       state_.viewportExtent = size_;
@@ -376,7 +377,7 @@ class Reader {
   }
 
   bool DrawShape(Function function, LittleEndianReader& in) {
-    // If a record is too short, no part of it is drawn.
+    // Reports whether the record contains this many 16-bit arguments. If not, no part of the shape is drawn.
     const auto isComplete = [&](size_t words) {
       return !LittleEndianReader(in).Skip(2 * words).HasReadPastEnd() || !in.Skip(2 * words).HasReadPastEnd();
     };
@@ -521,7 +522,7 @@ class Reader {
     return true;
   }
 
-  QPointF size_;  // of the metafile's device
+  QPointF size_;  // size of the device on which the metafile was created
   Player player_;
   State& state_ = player_.state;
   bool hasWindow_ = false;

@@ -1,4 +1,4 @@
-// Records the texts that the program asks screen readers to announce with `Access_Announce`.
+// Records the messages that the program asks screen readers to announce with `Access_Announce`.
 #pragma once
 
 #include <utility>

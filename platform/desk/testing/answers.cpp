@@ -25,7 +25,8 @@ struct Answers {
   std::set<int32_t> allowed;
   bool allowsUnexpected = false;
   std::vector<std::string> messages;
-  // How often each dialog has been displayed, because a dialog can be hidden and displayed again.
+  // How many times each dialog has been displayed. This can be more than once, because a dialog can be hidden
+  // and displayed again.
   std::map<const QObject*, int> showings;
 };
 

@@ -1,6 +1,6 @@
 // Functions that allow tests to operate windows like a user, but without a display. Qt processes this input
-// in the normal way. So windows that are hidden, covered, disabled or blocked by a modal dialog receive none.
-// Each function returns when everything that it has caused is complete.
+// in the normal way. So windows that are hidden, covered, disabled or blocked by a modal dialog don't receive
+// any input. Each function waits until the program has finished reacting to the input.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ class DeskTest : public platform::TestFolder {
   ~DeskTest() override;
 };
 
-// From now until the end of the test, new `Font` objects use the installed fonts.
+// From now until the end of the test, new `Font` objects use the installed fonts instead of the test font.
 void UseRealFonts();
 void UseDarkPalette();
 
@@ -57,8 +57,8 @@ void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers = 0);
 void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers = 0);
 // Clicks the control with this ID. The test fails if the control is missing, hidden or disabled.
 void ClickControl(ZWND dialog, int32_t id);
-// Returns the text of the tool tip that appears when the mouse pointer rests at this point; empty if there is
-// none.
+// Returns the text of the tool tip that appears when the mouse pointer rests at this point, or an empty
+// string if there is none.
 std::string GetTipAt(ZWND window, ZPOINT point);
 void DropFiles(ZWND window, const std::vector<std::string>& paths);
 
@@ -66,25 +66,25 @@ void DropFiles(ZWND window, const std::vector<std::string>& paths);
 
 void PressAndReleaseKey(uint32_t key, uint32_t modifiers = 0);
 void TypeCharacters(std::string_view utf8);
-// Enters text like an input method, which is used for Chinese, for example.
+// Enters text in the same way as an input method, which users need to type Chinese, for example.
 void ComposeText(std::string_view utf8);
 // Sets the focus to the control with this ID, and replaces its text.
 void TypeInto(ZWND dialog, int32_t id, std::string_view utf8);
 
 // --- Modal dialogs ---
 
-// The IDs of Qt's own dialogs in the functions below. They aren't created from resources, and so have no
-// other ID.
+// The IDs that the functions below use for Qt's own dialogs. These dialogs aren't created from resources, so
+// they have no other ID.
 constexpr int32_t kMessageBox = -1;
 constexpr int32_t kFileDialog = -2;
 constexpr int32_t kColorDialog = -3;
 constexpr int32_t kFontDialog = -4;
 
-// When the next modal dialog with this ID (see `Wnd_GetId`) has opened, calls `handler` once. It must close
-// the dialog.
+// When the next modal dialog with this ID (see `Wnd_GetId`) has opened, calls `handler` once. The handler
+// must close the dialog.
 void ExpectDialog(int32_t id, std::function<void(ZWND dialog)> handler);
-// For dialogs that the program closes itself, for example because they only show progress. Such a dialog may
-// open any number of times.
+// Allows the test to open a dialog that the program closes itself, for example because it only shows
+// progress. The dialog may open any number of times.
 void AllowDialog(int32_t id);
 // If `allow` is true, an unexpected dialog is still canceled, but the test doesn't fail. This is for tests
 // whose input has unpredictable results.
@@ -105,8 +105,8 @@ std::vector<std::string> GetPaintedTexts(ZWND window);
 int32_t CountBeeps();  // since the start of the test
 // Returns a picture of the window and its children, as a user would see them.
 Picture CaptureWindow(ZWND window);
-// Saves a picture of the window as NAME.png. The environment variable DESK_PICTURES specifies the folder. If
-// it isn't set, does nothing.
+// Saves a picture of the window as NAME.png in the folder that the environment variable DESK_PICTURES
+// specifies. If the variable isn't set, does nothing.
 void SavePng(ZWND window, std::string_view name);
 
 }  // namespace desk::test

@@ -27,15 +27,15 @@ constexpr int kTimeout = 30'000;  // milliseconds
 
 Qt::MouseButtons buttons;
 QPointF pointer;
-// Returns the window in which a mouse button was pressed. Like on a real system, it receives all mouse events
+// Returns the window in which a mouse button was pressed. As on a real system, it receives all mouse events
 // until the button is released, even if the test's own window has been destroyed in the meantime.
 QPointer<QWindow>& PressedWindow() {
   static auto* window = new QPointer<QWindow>;
   return *window;
 }
 
-// Returns the time for the next mouse event. Unless `soon` is true, it is so late that two clicks aren't a
-// double click.
+// Returns the time for the next mouse event. Unless `soon` is true, the time is late enough that Qt doesn't
+// interpret two clicks as a double click.
 int GetNextTimestamp(bool soon) {
   return QTest::lastMouseTimestamp += soon ? 1 : 2 * QApplication::doubleClickInterval();
 }
@@ -45,7 +45,7 @@ QWindow* FindNativeWindow(const QWidget* widget) {
 }
 
 // Returns a window that receives the release of a mouse button if no other window is left. Without the
-// release, Qt would continue to treat the button as pressed.
+// release, Qt would continue to consider the button pressed.
 QWindow* GetFallbackWindow() {
   static auto* window = new QWindow;
   return window;
@@ -124,7 +124,8 @@ ZPOINT GetClickPosition(ZWND item) {
 // The remaining steps of `RunSteps`. While one step is waiting for input, the timer starts the next one.
 struct Script {
   std::deque<std::function<void()>> steps;
-  // The value of `GetDispatchDepth` in the innermost call of `ProcessPendingEvents`.
+  // The result of `GetDispatchDepth` when the innermost call to `ProcessPendingEvents` started. Shows whether
+  // a step is running an event loop of its own.
   int processingDepth = -1;
   QTimer* watch = nullptr;
   QDeadlineTimer deadline;

@@ -1,5 +1,5 @@
-// For tests of the window layer itself. Windows of the class "Probe" record selected messages as lines of
-// text. Each line starts with the ID of the window.
+// Helpers for testing the window layer itself. Windows of the class "Probe" record selected messages as lines
+// of text. Each line starts with the ID of the window.
 #pragma once
 
 #include <map>

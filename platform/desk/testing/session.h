@@ -5,7 +5,7 @@ namespace desk::test {
 
 void ReleaseMouseButtons();
 
-// These functions must be called at the start and at the end of each test.
+// `WatchDialogs` must be called at the start of each test, and `CheckAnswersWereUsed` at the end.
 void WatchDialogs();
 void CheckAnswersWereUsed();
 

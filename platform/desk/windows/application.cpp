@@ -67,8 +67,8 @@ bool HandleFileDrag(QWidget* widget, QEvent* event) {
 
   drop->setDropAction(Qt::CopyAction);
   drop->accept();
-  // The message is sent later: if the window opens a dialog in response, the program that the files come from
-  // would otherwise be blocked until the dialog is closed.
+  // Send the message later. Otherwise, if the window opens a dialog in response, the program from which the
+  // files were dragged would be blocked until the dialog is closed.
   if (type == QEvent::Drop)
     Loop_PostCallback([window = entry->handle, paths] {
       Wnd_Send(window, WM_DROPFILES, reinterpret_cast<uintptr_t>(&paths));
@@ -89,15 +89,15 @@ bool BelongsToDefaultButton(QObject* receiver, const QEvent& event) {
          qobject_cast<QDialog*>(static_cast<QWidget*>(receiver)->window());
 }
 
-// Reports whether the user has pressed Alt and a letter in a field or list, although there is no such
-// shortcut at the moment, for example because its button is disabled. Qt would enter the letter. AltGr isn't
-// affected: it has a modifier of its own or, on some systems, counts as Ctrl+Alt.
+// Reports whether the user pressed Alt and a letter in a field or list, but there is no such shortcut at the
+// moment, for example because its button is disabled. In this case, Qt would enter the letter. AltGr isn't
+// affected: it has a modifier of its own or, on some systems, is reported as Ctrl+Alt.
 bool IsUnusedShortcut(QObject* receiver, const QEvent& event) {
   if (event.type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<const QKeyEvent&>(event);
   const bool withAlt = (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
   if (!withAlt || key.text().isEmpty() || key.text()[0].category() == QChar::Other_Control) return false;
-  // Text fields with several lines are scroll areas. So are lists of suggestions, which pass keys on to their
+  // Multi-line text fields are scroll areas. So are lists of suggestions, which pass keys on to their text
   // field.
   const bool isFieldOrList =
       qobject_cast<QLineEdit*>(receiver) || qobject_cast<QAbstractSpinBox*>(receiver) ||
@@ -182,8 +182,8 @@ class Application : public QApplication {
   }
 
   bool event(QEvent* event) override {
-    // The main window has already agreed to the end of the session. Qt would now close it, and the user would
-    // have to answer the same questions again.
+    // The main window has already agreed to end the session. By default, Qt would now close the window, and
+    // the user would have to answer the same questions again.
     if (event->type() == QEvent::Quit && IsSessionEnding()) {
       Loop_Quit();
       return true;
@@ -210,8 +210,8 @@ bool IsSet(const char* variable) {
 }
 
 // Returns the Qt platforms to try, in this order. X11 comes before Wayland, because Wayland programs can't
-// position their floating toolbars and popups. "offscreen" comes last, because it always works; if no
-// platform worked, Qt would end the process.
+// position their floating toolbars and popups. "offscreen" comes last, because it always works. Without it,
+// Qt would end the process if no other platform is available.
 std::string ListPlatforms() {
   std::string list;
   if (IsSet("QT_QPA_PLATFORM")) list = qgetenv("QT_QPA_PLATFORM").toStdString() + ";";
@@ -295,8 +295,8 @@ void Desk_InitializeProgram(std::string_view programName, std::string_view displ
   QApplication::setDesktopFileName(ToQt(programName));
   GetProgramTitle() = ToQt(displayName);
   if (Desk_HasDisplay()) return;
-  // The texts are in the code because the resource module with the program's messages has not been loaded
-  // yet.
+  // These messages are in the code because the resource module with the program's messages has not been
+  // loaded yet.
   const char* sentence = QLocale::system().language() == QLocale::German
                              ? "%s braucht eine grafische Anzeige, und es ist keine erreichbar.\n"
                              : "%s needs a graphical display, and none can be reached.\n";

@@ -1,5 +1,5 @@
-// What the source files of the window layer share with each other: the functions that start each part of the
-// layer, and the state that the `QApplication` object records while it dispatches events.
+// Functions that the source files of the window layer share with each other. They start each part of the
+// layer, or return state that the `QApplication` object records while it dispatches events.
 #pragma once
 
 #include <QEvent>
@@ -25,17 +25,17 @@ class DispatchScope {
   static inline int depth_ = 0;
 };
 
-// Calls `callback` and catches its exceptions, because none may reach Qt. If there is one, writes it to the
+// Calls `callback` and catches its exceptions, because none may reach Qt. If there is one, writes it to
 // standard error and returns false.
 bool RunCatchingExceptions(const std::function<void()>& callback);
 
-// Reports whether the window has appeared on the screen since the program last showed it. This takes a
-// moment, because the desktop has to place the window first.
+// Reports whether the window has appeared on the screen since the program last showed it. A window doesn't
+// appear immediately, because the desktop has to place it first.
 bool HasAppeared(const QWidget* window);
 
 bool IsPainting();
 
-// Each of these functions is defined in the source file of the part that it belongs to, such as focus.cpp.
+// Each of these functions is defined in the source file for its part of the layer, such as focus.cpp.
 void StartMessageDelivery();
 void StopMessageDelivery();
 void StartFocusTracking();
@@ -48,15 +48,15 @@ void ScheduleIdleWork();
 // Reports whether a running `Loop_ProcessWindowEvents` keeps input and messages away from this widget.
 bool IsInputBlocked(const QWidget* widget);
 bool IsSessionEnding();
-// Withdraws the main window's consent to the end of the desktop session. Called whenever the user presses a
-// key or clicks, because a user who continues to work must be asked again.
+// Withdraws the main window's consent to ending the desktop session. Called whenever the user presses a key
+// or clicks, because a user who continues to work must be asked again.
 void WithdrawSessionEndConsent();
 // Must be called when a modal dialog opens or closes, because the wait cursor is suspended while the dialog
 // is open.
 void UpdateWaitCursorForDialog(QWidget* dialog, bool shown);
 
-// For tests. `ResetQuitRequest` discards an earlier call of `Loop_Quit`, so that the next test isn't ended by
-// it. `UseTestFont` replaces all fonts with one in which every character has the same width.
+// For tests. `ResetQuitRequest` discards an earlier call to `Loop_Quit`, which would otherwise end the next
+// test. `UseTestFont` replaces all fonts with one in which every character has the same width.
 DESK_EXPORT int GetDispatchDepth();
 DESK_EXPORT void ResetQuitRequest();
 DESK_EXPORT int32_t GetBeepCount();

@@ -16,7 +16,8 @@ namespace {
 
 struct Registration {
   WindowClass windowClass;
-  WidgetMaker make;  // creates a Qt widget; such a class has no procedure
+  WidgetMaker make;  // only for classes of Qt widgets: creates the widget. Such a class has no window
+                     // procedure
 };
 
 QString NormalizeName(std::string_view name) {
@@ -64,8 +65,8 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
   if (!widget->isWindow() || !spec.rect.IsEmpty()) widget->setGeometry(ToQt(spec.rect));
   if (spec.kind == WindowKind::kTool) {
     // When a dialog that belongs to a tool window closes, some desktops activate the window below the tool
-    // window. They don't if the tool window is marked as a dialog. Qt only applies the attribute to a native
-    // window, so `winId` has to create that first.
+    // window. To prevent this, mark the tool window as a dialog. Qt only applies this attribute to a native
+    // window, so `winId` has to create the native window first.
     widget->winId();
     widget->setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
   }

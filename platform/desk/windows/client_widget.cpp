@@ -19,12 +19,12 @@
 namespace desk {
 namespace {
 
-// After appearing or disappearing this many times in total, the caret stops blinking and remains visible. An
-// idle program therefore uses no processor time.
+// After the caret has appeared or disappeared this many times in total, it stops blinking and remains
+// visible. An idle program therefore uses no processor time.
 constexpr int kMaxToggles = 20;
 
 // Sends WM_CLOSE, so that the window's procedure decides whether the window closes. Accepts the event if the
-// window is no longer visible afterwards.
+// window is no longer visible afterward.
 void RequestClose(QWidget* widget, QCloseEvent* event) {
   const WindowEntry* entry = FindEntry(widget);
   if (!entry) return;
@@ -50,9 +50,9 @@ ClientWidget::ClientWidget(QWidget* parent, const WindowClass& windowClass)
   setAttribute(Qt::WA_InputMethodEnabled);
   setMouseTracking(true);
 
-  // Newer versions of Qt have already created an accessibility object in the constructor of `QWidget`, when
-  // the type of this widget wasn't known yet. Delete it, so that the right one is created when a screen
-  // reader needs it.
+  // In newer versions of Qt, the constructor of `QWidget` has already created an accessibility object. The
+  // type of this widget wasn't known at that time, so the object is of the wrong type. Delete it, so that the
+  // right one is created when a screen reader needs it.
   if (QAccessible::isActive())
     QAccessible::deleteAccessibleInterface(
         QAccessible::uniqueId(QAccessible::queryAccessibleInterface(this)));

@@ -60,10 +60,10 @@ class ClientWidget : public QWidget {
   QSize preferredSize_{120, 60};
   QSize minimumSize_{0, 0};
   QRect caret_;
-  // How often the caret will still appear or disappear. The caret is visible while this number is even.
+  // How many more times the caret will appear or disappear. The caret is visible while this number is even.
   int togglesLeft_ = 0;
   QBasicTimer blinkTimer_;
-  // Set if the last painting ran out of time before all metafiles were complete.
+  // Set if time ran out during the last repaint before all metafiles were complete.
   bool isIncomplete_ = false;
 };
 

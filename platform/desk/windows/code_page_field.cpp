@@ -1,5 +1,5 @@
-// Makes sure that text fields only contain characters of Windows-1252. Other characters that the user types
-// or pastes are replaced with similar ones. Those for which there is no similar one are left out, with a
+// Makes sure that text fields only contain characters in Windows-1252. Other characters that the user types
+// or pastes are replaced with similar ones. If there is no similar one, the character is left out, with a
 // single beep for the whole text.
 #include <QComboBox>
 #include <QKeyEvent>
@@ -74,7 +74,8 @@ void FixPastedText(QLineEdit* line) {
   const QString fixed = before + ConvertToCodePage(text.mid(line->cursorPosition()), &lost);
   {
     const QSignalBlocker quiet(line);
-    // Otherwise, Ctrl+Z would restore the unsupported characters, and they would be replaced again.
+    // Undo the paste before inserting the corrected text. Otherwise, Ctrl+Z would restore the unsupported
+    // characters, and they would be replaced again.
     line->undo();
   }
   Replace(line, fixed);

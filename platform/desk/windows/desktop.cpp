@@ -17,7 +17,7 @@ namespace {
 int32_t beeps = 0;
 
 // Decides whether to display the wait cursor. If a modal dialog is open, the cursor is only displayed for
-// `WaitCursor` objects that were created after the dialog had opened.
+// `WaitCursor` objects that were created after the dialog opened.
 class WaitCursorState {
  public:
   void AddToCount(int change) {
@@ -43,7 +43,7 @@ class WaitCursorState {
 
   int count_ = 0;
   bool shown_ = false;
-  // The open dialogs, each with the value of `count_` when it opened.
+  // The open dialogs, each with the number of `WaitCursor` objects that existed when it opened.
   std::vector<std::pair<QPointer<QWidget>, int>> dialogs_;
 };
 

@@ -49,7 +49,7 @@ bool MayCancel(const QWidget& dialog) {
 }
 
 // Closes an open menu, and cancels the open dialog. If the user has to answer the dialog, brings it to the
-// front instead. Does this only once for each dialog.
+// front instead. If this function is called again for the same dialog, it only closes the menu.
 void CancelDialog() {
   static QPointer<QWidget> asked;
   if (IsInputBlocked(nullptr)) return;
@@ -64,14 +64,14 @@ void CancelDialog() {
 }
 
 void CloseWhenIdle() {
-  // Try again later if anything is still running, such as the function that has opened the last dialog.
+  // Try again later if anything is still running, such as the function that opened the last dialog.
   if (DispatchScope::GetDepth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenIdle);
     return CancelDialog();
   }
   closePending = false;
   // Activate the main window before it asks a question. If it came to the front later, it would take the
-  // keyboard focus from the question, but could not accept any input itself.
+  // keyboard focus away from the question, but could not accept any input itself.
   Wnd_ActivateForOtherProgram(mainWindow);
   // If the window asks whether to save changes, for example, this question must be in front of all other
   // windows.
@@ -87,7 +87,7 @@ void HandleSignals() {
 
 void OnSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
-  // If questions aren't allowed, another program has already prevented the end of the session.
+  // If questions aren't allowed, another program has already prevented the session from ending.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
   if (Loop_IsBusy())
     BringQuestionToFront();
@@ -127,8 +127,8 @@ void Loop_SetMainWindow(ZWND window) {
     sigaction(number, &action, nullptr);
   }
   QObject::connect(qApp, &QApplication::commitDataRequest, OnSessionEnd);
-  // Prevents the desktop from restarting the program in the next session. It would pass Qt's ID of the
-  // current session on the command line, and the program would take that for a file name.
+  // Prevents the desktop from restarting the program in the next session. It would pass Qt's session ID on
+  // the command line, and the program would interpret this ID as a file name.
   QObject::connect(qApp, &QApplication::saveStateRequest,
                    [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
 }

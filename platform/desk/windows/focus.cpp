@@ -1,5 +1,6 @@
-// The keyboard focus that `Wnd_GetFocus` returns. It usually follows Qt's focus, but stays in its window
-// while a menu is open, and changes immediately instead of waiting until the desktop has activated a window.
+// The keyboard focus that `Wnd_GetFocus` returns. It usually follows Qt's focus, with two differences: it
+// stays in its window while a menu is open, and it changes immediately, even if the desktop hasn't activated
+// the new window yet.
 #include "platform/desk/windows/focus.h"
 
 #include <QApplication>
@@ -51,18 +52,18 @@ bool IsBehindModalDialog(const QWidget* widget) {
   return modal && !widget;
 }
 
-// Hides a window so that the desktop can place it again. If the window is minimized, it is restored in the
-// same step. In two separate steps, the window manager might process one request after the other and leave
-// the window invisible.
+// Hides a window so that the desktop can place it again. If the window is minimized, also resets this state,
+// so that a single request shows and restores the window. If there were two separate requests, some window
+// managers might leave the window invisible.
 void HideAndRestore(QWidget* window) {
   window->hide();
   window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
 }
 
 // Shows a window. If the window hasn't appeared on the screen after half a second, hides it and shows it
-// again. Some window managers lose a window that is hidden and immediately shown again, even after they have
-// displayed it. Others always keep the window on another workspace because the user has set a rule for it. In
-// that case, the window finally stays there.
+// again. This is necessary because some window managers lose a window that is hidden and immediately shown
+// again, even after they have displayed it. Others always keep the window on another workspace because of a
+// rule that the user has set. In that case, the function gives up after several tries.
 void ShowUntilItAppears(QWidget* window, int tries = 10) {
   constexpr int kRetryMilliseconds = 500;
   window->show();
@@ -75,8 +76,8 @@ void ShowUntilItAppears(QWidget* window, int tries = 10) {
   });
 }
 
-// Hides a window and shows it again, so that it appears on the current workspace. The windows that it owns
-// are included, because they would otherwise stay on the other workspace.
+// Hides a window and shows it again, so that it appears on the current workspace. Does the same with the
+// windows that it owns, because they would otherwise stay on the other workspace.
 void HideAndShowAgain(QWidget* window) {
   QWidgetList all = window->findChildren<QWidget*>();
   all.prepend(window);
@@ -119,9 +120,9 @@ void Wnd_Activate(ZWND window) {
   if (!widget) return;
   QWidget* top = widget->window();
   // Some window managers leave an activated window on a workspace that the user doesn't see, but they place a
-  // newly shown window on the current one. So hide the window and show it again. Don't do this if the window
-  // has only just been shown and is still waiting to be placed, or if a modal dialog is open, because the
-  // window can't be used without the dialog.
+  // newly shown window on the current workspace. So hide the window and show it again. There are two
+  // exceptions: the window has only just been shown and is still waiting to be placed, or a modal dialog is
+  // open, without which the window can't be used.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
       HasAppeared(top) && !top->windowHandle()->isExposed()) {
     HideAndShowAgain(top);
@@ -133,7 +134,7 @@ void Wnd_Activate(ZWND window) {
 }
 
 // Some desktops reject a request to activate a window if the request is older than the user's last key press.
-// Qt dates a request by the last event that this program has received, which may be too old. Setting the
+// Qt sends the time of the last event that this program has received, which may be too old. Setting the
 // window's title again informs Qt of the current time. A second request then succeeds, unless the user has
 // pressed another key in the meantime.
 void Wnd_ActivateForOtherProgram(ZWND window) {

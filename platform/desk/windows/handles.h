@@ -11,7 +11,8 @@
 
 namespace desk {
 
-// A message or callback may destroy the window and with it this entry, so call `FindEntry` again after each.
+// Any message or callback may destroy the window, and this entry with it. So call `FindEntry` again after
+// each one.
 struct WindowEntry {
   ZWND handle = nullptr;
   QWidget* widget = nullptr;
@@ -39,8 +40,8 @@ void SetClientWidget(WindowEntry& entry, QWidget* client);
 
 // Sends WM_DESTROY and WM_NCDESTROY to a widget and everything inside it, and removes their handles.
 void DestroyWindowHandles(QWidget* widget);
-// `Wnd_Destroy` only hides the widget. These functions delete it later, when no function that might still use
-// the widget is running.
+// `Wnd_Destroy` only hides the widget. `DeletePendingWidgets` deletes it later, when no function that might
+// still use the widget is running.
 bool HasWidgetsToDelete();
 void DeletePendingWidgets();
 

@@ -62,8 +62,9 @@ struct Input {
   Drag* drag = nullptr;
   Filters<ZWND, Keystroke> keyFilters;
   Filters<ZWND, uint32_t, ZPOINT> mouseFilters;
-  // Qt sends a key twice: first to find out whether it is a shortcut, then as a normal key press. The filters
-  // are called the first time. Their result is stored here together with the key, and used for the key press.
+  // Qt sends a key twice: first to find out whether it is a shortcut, and then as a normal key press. The
+  // filters are only called the first time. Their result is stored here together with the key, and is used
+  // again for the key press.
   std::optional<std::pair<int, bool>> filteredKey;
   // Whether a popup was open when the user last pressed Alt.
   bool wasPopupOpenAtAlt = true;
@@ -110,8 +111,8 @@ bool IsIgnored(const QWidget* widget) {
   return false;
 }
 
-// If the input of this widget is redirected (see `Wnd_RedirectInput`), returns the window to activate
-// instead. If the input of that window is redirected too, follows the chain to its last window. Returns null
+// If the input for this widget is redirected (see `Wnd_RedirectInput`), returns the window to activate
+// instead. If the input for that window is redirected too, follows the chain to its last window. Returns null
 // if the input isn't redirected.
 ZWND GetInputTarget(const QWidget* widget) {
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
@@ -126,13 +127,13 @@ ZWND GetInputTarget(const QWidget* widget) {
 bool DropInput(QWidget* widget, QEvent* event) {
   if (event->type() == QEvent::MouseButtonRelease) {
     if (const ZWND preferred = GetInputTarget(widget)) Wnd_Activate(preferred);
-    // A widget that has received the press must not continue to treat the button as pressed. So standard
+    // A widget that has received the press must not continue to consider the button pressed. So standard
     // widgets still receive the release, and custom windows lose the mouse capture.
     if (!dynamic_cast<ClientWidget*>(widget)) return false;
     CancelMouseModes(nullptr);
   }
-  // An accepted input event isn't passed on to the parent. But accepting a close event would close the
-  // window, and accepting a drag would allow the user to drop the files.
+  // Accept input events, so that they aren't passed on to the parent. Don't accept other events: accepting a
+  // close event would close the window, and accepting a drag would allow the user to drop the files.
   event->setAccepted(event->isInputEvent());
   return true;
 }
@@ -169,13 +170,13 @@ void TrackEvent(Drag& drag, QEvent* event) {
 bool IsForMenu(QWidget* widget) {
   if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
   auto* bar = qobject_cast<QMenuBar*>(widget);
-  // When the user leaves the menu bar, it would keep the focus if no window had the focus before.
+  // If no window had the focus before, the menu bar would keep the focus when the user leaves it.
   if (bar && !bar->activeAction()) bar->clearFocus();
   return bar && bar->activeAction() && !(GetInput().modifiers & kCtrlModifier);
 }
 
-// Reports whether this is an Alt key press that arrives too late. While a screen reader is running, Qt holds
-// back every key and sends it again later. When the user presses Alt+F, the Alt key then arrives after F has
+// Reports whether this is an Alt key press that arrives too late. While a screen reader is running, Qt delays
+// every key and sends it again later. When the user presses Alt+F, the Alt key then arrives after F has
 // already opened the menu, and would close the menu again.
 bool IsLateAlt(const QEvent& event) {
   return event.type() == QEvent::KeyPress && !event.spontaneous() &&
@@ -198,8 +199,8 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
   return taken;
 }
 
-// If the input of this widget is redirected, passes a key press on to the other window and activates that
-// window. This happens when the user types after closing a menu, before the desktop has activated the window.
+// If the input for this widget is redirected, passes a key press on to the other window and activates that
+// window. This happens if the user closes a menu and types before the desktop has activated the window.
 bool RedirectKey(const QWidget* widget, const QEvent& event) {
   const ZWND target = event.type() == QEvent::KeyPress ? GetInputTarget(widget) : nullptr;
   if (!target) return false;
@@ -211,7 +212,7 @@ bool RedirectKey(const QWidget* widget, const QEvent& event) {
   return true;
 }
 
-// Opens the context menu if the user has pressed Shift+F10. Qt itself only supports the menu key, which many
+// Opens the context menu if the user pressed Shift+F10. Qt itself only supports the menu key, which many
 // keyboards don't have.
 bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
   if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 ||
@@ -221,8 +222,8 @@ bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
   return QApplication::sendEvent(widget->window()->windowHandle(), &request);
 }
 
-// Opens the first menu if the user has pressed F10. Tool windows use the menu bar of their owner, as they do
-// for Alt and a letter.
+// Opens the first menu if the user pressed F10. Tool windows use the menu bar of their owner, just as for Alt
+// and a letter.
 bool OpenFirstMenu(const QWidget* widget, const QKeyEvent& event) {
   if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 || event.modifiers() != Qt::NoModifier)
     return false;
@@ -359,7 +360,7 @@ ZPOINT Desk_PointerPosition() {
   Desk_InitializeToolkit();
   const Input& input = GetInput();
   // While a mouse button is pressed, use the position that belongs to the current event. The pointer may have
-  // moved on since then.
+  // moved since then.
   const bool fromEvents = input.drag || input.buttons || QApplication::platformName() == "offscreen";
   return fromEvents && input.pointer ? *input.pointer : FromQt(QCursor::pos());
 }

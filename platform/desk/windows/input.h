@@ -21,8 +21,8 @@ void TrackAltKey(const QEvent& event);
 // does.
 QString ConvertTypedText(QString text);
 
-// Ends a tracked drag and releases the mouse capture, except if they belong to `newOwner`, the top-level
-// window that takes over the mouse. `newOwner` can be null.
+// Ends a tracked drag and releases the mouse capture, unless they belong to `newOwner`, the top-level window
+// that takes over the mouse. `newOwner` can be null.
 void CancelMouseModes(const QWidget* newOwner);
 // Must be called before a window is destroyed. Removes the keyboard focus and the mouse capture from it.
 void ReleaseFocusAndCapture(ZWND window);

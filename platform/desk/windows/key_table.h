@@ -1,5 +1,5 @@
-// Tables that relate Qt's key codes to virtual-key codes. Only letters, digits and the space bar have the
-// same code in both systems. For example, Qt's code for "." is the virtual-key code of the Delete key.
+// Tables that map Qt's key codes to virtual-key codes. Only letters, digits and the space bar have the same
+// code in both systems. For example, Qt's code for "." is the virtual-key code of the Delete key.
 #pragma once
 
 #include <QKeyCombination>
@@ -45,8 +45,8 @@ constexpr KeyPair kOtherKeys[] = {
     {Qt::Key_Igrave, VK_OEM_6}};
 // clang-format on
 
-// Signs of the German keyboard that are on other keys of an American keyboard, or require Shift there. Their
-// keys are identified by their scan codes, that is, by their position on the keyboard.
+// Characters on a German keyboard that are on a different key on an American keyboard, or require Shift
+// there. Their keys are identified by their scan codes, that is, by their position on the keyboard.
 struct ScanCodeKey {
   int qtKey;
   uint32_t scanCode;

@@ -60,7 +60,7 @@ class KeyField : public QLineEdit {
     return true;
   }
 
-  // Does nothing, because a click with the middle mouse button would paste text.
+  // Does nothing. Otherwise, a click with the middle mouse button would paste text into the field.
   void mouseReleaseEvent(QMouseEvent*) override {}
 
  private:
@@ -68,9 +68,9 @@ class KeyField : public QLineEdit {
   std::function<std::string(Keystroke)> name_;
 };
 
-// The letters and signs on keys that differ between keyboards, by virtual-key code. If the system language is
-// German, the list starts with the keys of a German keyboard. Whenever the user presses such a key, its
-// character is stored here.
+// The characters on keys that differ between keyboards, by virtual-key code. If the system language is
+// German, the list initially contains the keys of a German keyboard. Whenever the user presses such a key,
+// its character is stored here.
 std::map<uint32_t, int>& GetLabels() {
   static auto* const labels =
       new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
@@ -111,8 +111,8 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (IsPlainKey(key)) return key;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + (key - Qt::Key_F1);
 
-  // A key in the row of digits counts as that digit, whatever character it produces with Shift or in another
-  // keyboard layout.
+  // For a key in the row of digits, always return the digit, whatever character the key produces with Shift
+  // or in another keyboard layout.
   constexpr uint32_t kFirstDigitCode = 10;
   constexpr std::string_view kDigitRow = "1234567890";
   if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
@@ -129,8 +129,8 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
 }
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
-  // When a modifier key itself is pressed or released, the modifiers of the event describe the state before
-  // this event on some platforms, and the state after it on others. So the type of the event counts instead.
+  // When a modifier key itself is pressed or released, the event's modifiers describe the state before this
+  // event on some platforms, and the state after it on others. So look at the type of the event instead.
   const auto bit = [&](Qt::KeyboardModifier modifier, int ownKey, uint32_t value) {
     const bool down =
         event.key() == ownKey ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);

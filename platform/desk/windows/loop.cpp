@@ -76,7 +76,7 @@ std::optional<Posted> TakePosted() {
   return taken;
 }
 
-// Delivers only the messages that are in the queue at the beginning. Otherwise, a window that keeps posting
+// Only delivers the messages that are in the queue at the beginning. Otherwise, a window that keeps posting
 // messages to itself would prevent input from being handled.
 void DeliverPosted() {
   Loops& loops = GetLoops();
@@ -89,7 +89,8 @@ void DeliverPosted() {
   for (; count > 0; --count) {
     const std::optional<Posted> next = TakePosted();
     if (!next) return;
-    // If this message starts an inner loop, that loop delivers the rest of the queue.
+    // Schedule the next delivery before this one. If this message starts an inner loop, that loop can then
+    // deliver the rest of the queue.
     Wake();
     RunCatchingExceptions(next->deliver);
     Loop_RequestIdleCall();
@@ -171,8 +172,8 @@ bool IsInputBlocked(const QWidget* widget) {
   const std::optional<ZWND>& onlyWindow = GetLoops().onlyWindow;
   if (!onlyWindow) return false;
   const QWidget* allowed = Wnd_Widget(*onlyWindow);
-  // A modal dialog that has opened since `Loop_ProcessWindowEvents` was called must be answered, so it
-  // receives input even if another window owns it.
+  // A modal dialog that has opened since `Loop_ProcessWindowEvents` was called must be answered. So the
+  // dialog receives input even if it is owned by another window.
   const QWidget* modal = QApplication::activeModalWidget();
   const bool isNewer = modal != GetLoops().modalBeforePump;
   for (; widget; widget = widget->parentWidget())
@@ -230,8 +231,8 @@ void Loop_RunModal(ZWND window) {
   widget->setWindowModality(Qt::ApplicationModal);
   widget->show();
   Loop_RunUntil([window] { return !Wnd_IsVisible(window); });
-  // Some desktops activate no window if a dialog closes together with its message. Don't activate one if the
-  // user has switched to another program.
+  // If a dialog and its message box close at the same time, some desktops don't activate any window, so
+  // activate the previous one. But don't do this if the user has switched to another program.
   const bool isProgramActive = QApplication::applicationState() == Qt::ApplicationActive;
   if (activeBefore && activeBefore->isVisible() && isProgramActive && !QApplication::activeWindow())
     activeBefore->activateWindow();
@@ -247,7 +248,7 @@ void Loop_ProcessWindowEvents(ZWND window, int32_t milliseconds) {
   const QWidget* outer = std::exchange(GetLoops().modalBeforePump, QApplication::activeModalWidget());
   Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
   GetLoops().modalBeforePump = outer;
-  // Without this call, Qt would not handle the input that had to wait until another event arrives.
+  // Without this call, Qt would not handle the delayed input until another event arrives.
   if (!window) QAbstractEventDispatcher::instance()->wakeUp();
 }
 

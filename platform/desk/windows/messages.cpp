@@ -1,4 +1,4 @@
-// Sends messages to windows, and contains the default handling for messages that a window's procedure doesn't
+// Sends messages to windows, and contains the default behavior for messages that a window's procedure doesn't
 // handle.
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -173,8 +173,8 @@ void SendSizeIfChanged(ZWND window) {
     Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(CombineWords(size.width, size.height)));
 }
 
-// Qt reports the label of a control to screen readers, but not if the control is a list. So the text of the
-// label also becomes the accessible name of the list.
+// Qt reports the label of a control to screen readers, but not if the control is a list. So this function
+// also sets the label's text as the accessible name of a list.
 void Wnd_LinkLabel(QLabel* label, QWidget* control) {
   label->setBuddy(control);
   if (auto* list = qobject_cast<QAbstractItemView*>(control))

@@ -37,7 +37,7 @@ class Outline : public QWidget {
 }  // namespace
 
 // If the outline fits into the owner's top-level window, it is displayed as a child widget, which every
-// desktop can position. Otherwise, it is displayed as a window of its own.
+// desktop can position. Otherwise, it is displayed as a separate window.
 struct Overlay::Widgets {
   QPointer<Outline> inside;
   QPointer<Outline> outside;

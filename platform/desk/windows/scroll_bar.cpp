@@ -55,8 +55,8 @@ void ScrollBar::SendScrollMessage(uint32_t code, int position) {
   }
 }
 
-// If there is nothing to scroll, only fills the background. A thumb and arrows would suggest that the user
-// can scroll.
+// If there is nothing to scroll, only fills the background, because a thumb and arrows would suggest that the
+// user can scroll.
 void ScrollBar::paintEvent(QPaintEvent* event) {
   if (minimum() < maximum()) return QScrollBar::paintEvent(event);
   const auto* framed = dynamic_cast<FramedWidget*>(parentWidget());

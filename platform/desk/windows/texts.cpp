@@ -1,4 +1,4 @@
-// Converts text from and to Qt's strings.
+// Converts text to and from Qt strings.
 #include <QCollator>
 #include <QTextDocument>
 

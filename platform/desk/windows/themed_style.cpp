@@ -11,14 +11,14 @@
 namespace desk {
 namespace {
 
-// Returns the icon in the colors for the selected menu item, which has a highlighted background. Qt would use
-// the colors for an icon under the mouse pointer, which are meant for a normal background.
+// Returns the icon in the colors for the selected menu item, which has a highlighted background. Otherwise,
+// Qt would use the colors for an icon under the mouse pointer, which are meant for a normal background.
 QIcon GetHighlightedIcon(const QIcon& icon, const QPainter& painter, int side) {
   return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
 }
 
-// Draws a colored line along the selected tab. Qt only makes the other tabs darker, which nobody notices with
-// a dark palette.
+// Draws a colored line along the selected tab. Qt only makes the other tabs darker, which is hardly
+// noticeable in a dark palette.
 void DrawSelectedTabLine(const QStyleOptionTab& tab, QPainter& painter) {
   constexpr int kThickness = 2;
   QRect line = tab.rect.adjusted(1, 1, -1, -1);
@@ -100,8 +100,8 @@ class ThemedStyle : public QProxyStyle {
       DrawSelectedTabLine(*static_cast<const QStyleOptionTab*>(option), *painter);
   }
 
-  // Sets the color of the hint that is displayed in an empty text field. If the palette doesn't define this
-  // color, Qt uses black, even on a dark background.
+  // Sets the color of the placeholder text that is displayed in an empty text field. If the palette doesn't
+  // define this color, Qt uses black, even on a dark background.
   using QProxyStyle::polish;
   void polish(QWidget* widget) override {
     QProxyStyle::polish(widget);

@@ -122,8 +122,8 @@ std::vector<ZWND> Wnd_Children(ZWND parent) {
 ZWND Wnd_FindById(ZWND parent, int32_t id) {
   const QWidget* widget = Wnd_ClientWidget(parent);
   if (!widget) return nullptr;
-  // Search one level after another to find the nearest match, because a control may contain parts that have
-  // IDs of their own.
+  // Search one level at a time to find the nearest match, because a control may contain parts that have their
+  // own IDs.
   for (std::vector<ZWND> level{parent}; !level.empty();) {
     std::vector<ZWND> below;
     for (ZWND one : level)

@@ -37,12 +37,13 @@ inline std::string HalfBlackMetafile() {
          PackInt16({3, 0, 0});
 }
 
-// A packed bitmap of one red pixel.
+// A packed bitmap with a single red pixel.
 inline std::string RedBitmap() {
   return PackInt32({40, 1, 1, 24 << 16 | 1, 0, 4, 0, 0, 0, 0, 0xFF0000});
 }
 
-// The end of an OLE 1 stream, with or without a picture. Both pictures measure two inches by one inch.
+// These functions return the end of an OLE 1 stream, with or without a picture. Both pictures measure two
+// inches by one inch.
 inline std::string NoPicture() {
   return PackInt32({0x501, 0});
 }

@@ -1,6 +1,7 @@
-// Tests for resource modules. They are built for each pair of modules in English and German. The name of the
-// test program determines which ones it checks: "bqr_forms_tests" checks bqrenu4 and bqrdeu4. The build
-// itself already fails if dialogs or menus aren't completely translated, or if two mnemonics are the same.
+// Tests for resource modules. A test program is built for each pair of an English and a German module. The
+// name of the program determines which modules it checks: "bqr_forms_tests" checks bqrenu4 and bqrdeu4. The
+// build itself already fails if dialogs or menus aren't completely translated, or if two mnemonics are the
+// same.
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
@@ -31,7 +32,7 @@ std::string ModuleName(const std::string& language) {
   return program.substr(0, program.find('_')) + language + '4';
 }
 
-// Returns the placeholders of a text. The order of placeholders such as %s matters. Numbered ones can be in
+// Returns the placeholders in a text. The order of placeholders such as %s matters. Numbered ones can be in
 // any order, so they are sorted.
 std::vector<std::string> Placeholders(std::string_view text) {
   static const QRegularExpression kPlaceholder(R"(%%|%\d+![^!]*!|%[-0-9.]*l*[scdiuxXg]|%\d+)");

@@ -1,5 +1,6 @@
 // Displays everything that the window layer can draw. Developers can look at the result on a real display,
-// and tests that need a display run this program. It prints the keys that it receives. These have an effect:
+// and tests that need a display run this program. It prints the keys that it receives. The following keys
+// have an effect:
 //
 //   Ctrl+C  copies data to the clipboard
 //   Ctrl+V  prints the content of the clipboard
