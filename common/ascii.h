@@ -1,5 +1,5 @@
-// Functions that change or ignore the case of the letters A to Z only. Use them for keywords and names of the
-// program itself. For text from an infobase, use the functions of its language module.
+// Functions that change or ignore the case of the ASCII letters A to Z only. Use them for keywords and names
+// that the program itself defines. For text from an infobase, use the functions in its language module.
 #pragma once
 
 #include <algorithm>

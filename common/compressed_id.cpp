@@ -3,11 +3,12 @@
 namespace common {
 namespace {
 
-constexpr uint32_t kFirstFullWord = 0x204080;  // needs more than three groups of seven bits
+constexpr uint32_t kFirstFullWord = 0x204080;  // the smallest number that doesn't fit into three groups of
+                                               // seven bits
 
-// Writes a number in groups of seven bits, starting with the highest group. All groups except the last have
-// the high bit set. Each length continues where the shorter one ends: one group stores 0 to 127, two groups
-// store 128 to 16511, and so on.
+// Writes a number in groups of seven bits, starting with the highest bits. All groups except the last have
+// the high bit set. Each number has only one encoding: one group stores 0 to 127, two groups store 128 to
+// 16511, and so on.
 uint8_t* WriteNumber(uint8_t* out, uint32_t value) {
   uint8_t groups[3];
   size_t count = 0;

@@ -15,8 +15,9 @@
 namespace common {
 namespace {
 
-// The file consists of units of 4,096 bytes, which are encrypted separately. The position of a unit is part
-// of its encryption. A unit that contains only zeros has never been written.
+// The file consists of units of 4,096 bytes, which are encrypted separately. The encryption also depends on
+// the position of the unit. If a unit in the file contains only zeros, it has never been written and isn't
+// decrypted.
 constexpr size_t kUnit = 4096;
 constexpr size_t kUnitsAtOnce = 16;
 

@@ -11,7 +11,7 @@
 namespace common {
 
 // As with platform::CFile, no function throws an exception. After a failure, `SystemError` returns the
-// reason.
+// operating system's error number.
 class EncryptedTempFile {
  public:
   int Create(const std::string& pattern, uint32_t flags = 0);  // returns 0 or a platform::FileError
@@ -34,7 +34,8 @@ class EncryptedTempFile {
 
   platform::CFile file_;
   uint64_t size_ = 0;
-  uint64_t number_ = 0;  // different for each file, so that equal data isn't encrypted in the same way
+  uint64_t number_ = 0;  // different for each file, so that the same data is encrypted differently in each of
+                         // them
 };
 
 }  // namespace common

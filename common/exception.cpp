@@ -17,9 +17,9 @@ std::string ReasonText(int systemError) {
   return text.empty() ? platform::GetErrorText(systemError) : text;
 }
 
-// Returns the text that is added to each error message. It consists of the reason of the operating system, if
-// there is one, and of numbers for support: "(line,code)" or "(line,code/systemError)", where `line` is the
-// line of source code that reported the error.
+// Returns the text that is appended to each error message: the operating system's reason, if there is one,
+// and numbers for technical support. These are formatted as "(line,code)" or "(line,code/systemError)", where
+// `line` is the line of source code that reported the error.
 std::string Suffix(int32_t code, int systemError, uint32_t line) {
   const std::string place = std::to_string(line) + ',' + std::to_string(code);
   if (systemError == 0) return "\n\n(" + place + ")";
@@ -36,8 +36,9 @@ std::string WithSuffix(std::string text, const std::string& suffix) {
 }
 
 // Throws the exception. If the environment variable BRIXA_TRACE is set, first prints where it was thrown,
-// because a caller may handle it without showing the message. The complete path of the source file isn't
-// printed: it can belong to another clone, because clones share the compiler cache.
+// because a caller may handle it without showing the message. Of the source file's path, only the last folder
+// and the name are printed. The rest may belong to another clone of the repository, because clones share the
+// compiler cache.
 [[noreturn]] void TraceAndThrow(int32_t code, const std::string& text, std::source_location where) {
   if (getenv("BRIXA_TRACE")) {
     const std::filesystem::path file = where.file_name();

@@ -24,7 +24,7 @@ class CException : public std::exception {
   const char* what() const noexcept override { return text_.c_str(); }
 
   // Throws an exception with a numbered message. `inserts` are the values for the placeholders in the
-  // message. A suffix in parentheses is added, which contains the line of source code and the result code.
+  // message. A suffix in parentheses is added, which contains the source line number and the result code.
   [[noreturn]] static void Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts = {},
                                  std::source_location where = std::source_location::current());
   // Like `Throw`, but the message also contains the operating system's reason for the error `systemError`.
@@ -44,9 +44,9 @@ class CException : public std::exception {
   std::string text_;
 };
 
-// Thrown if stored data ends too early or contains impossible values. Code that knows which file and page are
-// damaged catches this exception, and throws msg::kDamagedInfobase with their names instead. Otherwise,
-// callers get TAV_FAILED without a message.
+// Thrown if stored data ends too early or contains impossible values. This exception has the code TAV_FAILED
+// and no message. Code that knows which infobase and which page are damaged catches it, and throws an
+// exception with a message that names them.
 class DamagedBytes : public CException {
  public:
   DamagedBytes() : CException(TAV_FAILED, "") {}

@@ -1,4 +1,4 @@
-// Encryption, digests and random numbers for the protection of infobases.
+// Encryption, digests and random numbers for protecting infobases.
 #pragma once
 
 #include <array>
@@ -10,8 +10,8 @@
 
 namespace common {
 
-// The cipher RC5 with words of 32 bits, 12 rounds and blocks of 8 bytes. The blocks are chained (CBC), and
-// there is no padding. Each call encrypts or decrypts a complete message, so each starts with the same
+// The RC5 cipher with 32-bit words, 12 rounds and blocks of 8 bytes. The blocks are chained (CBC mode), and
+// there is no padding. Each call encrypts or decrypts a complete message, so every call starts with the same
 // initialization vector. Several threads can use the same object at the same time.
 class KREng {
  public:
@@ -32,8 +32,8 @@ class KREng {
 };
 
 using MD5Digest = std::array<uint8_t, 16>;
-// Computes the digest of all pieces as if they were a single one. Returns false if OpenSSL reports an error,
-// for example because MD5 is disabled on this system.
+// Computes the MD5 digest of all pieces together, as if they were a single buffer. Returns false if OpenSSL
+// reports an error, for example because MD5 is disabled on this system.
 [[nodiscard]] bool ComputeMD5(std::initializer_list<Bytes> pieces, MD5Digest* digest);
 
 // Generates random bytes that are secure enough for keys and salts. Returns false if the system can't provide

@@ -78,8 +78,8 @@ class Writer {
   bool isValid = true;
 };
 
-// Reads or writes the data of a link, depending on whether `codec` is a Reader or a Writer. This way, the
-// layout is defined only once.
+// Reads or writes link data, depending on whether `codec` is a Reader or a Writer. This way, the layout is
+// defined only once.
 template <class Codec>
 void ProcessFields(Codec& codec, LinkData& link) {
   if (IsInterInfobaseLink(link.type)) {

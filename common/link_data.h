@@ -1,5 +1,5 @@
-// The data of a link, which says where the link leads. These functions convert it from and to its stored
-// form, which is described at tagTAVLINKA in common/txr.h.
+// The data of a link, which specifies its target, and functions that convert this data to and from its stored
+// form. The stored form is described at tagTAVLINKA in common/txr.h.
 #pragma once
 
 #include <optional>
@@ -36,15 +36,15 @@ constexpr bool IsInterInfobaseLink(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
 
-// Which of these members are used depends on the type of the link. The table at tagTAVLINKA in common/txr.h
-// lists them.
+// The type of the link determines which of these members are used. The table at tagTAVLINKA in common/txr.h
+// lists them for each type.
 struct LinkData {
   LinkType type = LinkType::kOther;
   STAVID id{};  // ID of a destination or object in the same infobase
   STAVID infobaseId{};
   std::string locator;
   std::string name;       // name of a destination or object in another infobase
-  std::string className;  // class of the object; empty for "Brixa Objects"
+  std::string className;  // class of the object in the other infobase; empty for "Brixa Objects"
   std::string query;      // encoded query, which may contain zero bytes
   std::string text;       // web address, command line, command, script or caption
   uint16_t width = 0, height = 0;
@@ -59,11 +59,12 @@ constexpr size_t kMaxLinkName = 127, kMaxLinkLocator = 511;
 // If a popup has no size, its width and height are 0.
 std::optional<LinkData> ReadLinkData(LinkType type, Bytes data);
 std::optional<LinkData> ReadLinkData(const tagTAVLINKA& link);
-// Returns nothing if a name, locator or query is too long to be stored. Only the caption of an end note is
-// truncated instead.
+// Returns nothing if a name, locator or query is too long to be stored. If the caption of an end note is too
+// long, it is truncated instead.
 std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link);
 
-// Returns a link without content. It refers to `data`, so `data` must exist as long as the link is used.
+// Creates a link of this type from stored link data. The link has no popup text. It points to `data`, which
+// must exist as long as the link is used.
 tagTAVLINKA MakeLink(LinkType type, Bytes data);
 
 }  // namespace common

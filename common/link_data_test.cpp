@@ -15,7 +15,7 @@ Bytes BytesOf(std::string_view text) {
 TEST(LinkData, UsesStoredFormatAndRejectsTruncatedData) {
   const struct {
     LinkData link;
-    std::string fixed, rest;  // the stored data; if `rest` is truncated, it remains valid
+    std::string fixed, rest;  // the stored data, in two parts; it can be read even if `rest` is truncated
   } kCases[] = {
       {{.type = kJump, .id = {5}}, "\2\5"},
       {{.type = kData, .id = {5}}, "\2\5"},

@@ -14,11 +14,12 @@
 namespace common {
 namespace {
 
-// The different names of a locale, which is a language as it is used in a certain country.
+// The ID and the names of a locale, which is a language as it is used in a certain country.
 struct Locale {
   uint16_t id;
   char code[4];
-  char name[6];  // as in the environment variable LANG, but without the encoding; empty if there is none
+  char name[6];  // as in the environment variable LANG, but without the encoding; empty if the system has no
+                 // name for it
 };
 constexpr Locale kLocales[] = {
     {0x0401, "ARA", "ar_SA"}, {0x0801, "ARI", "ar_IQ"}, {0x0c01, "ARE", "ar_EG"}, {0x1001, "ARL", "ar_LY"},
@@ -56,7 +57,7 @@ struct MessageSource {
 std::atomic<const MessageSource*> messages = nullptr;
 std::atomic<uint32_t> requestedLocale = kUsEnglish;
 
-// Returns the messages of a language module. Each module is loaded only once, and remains loaded until the
+// Returns the messages in a language module. Each module is loaded only once, and stays loaded until the
 // process exits.
 const MessageSource* OpenLanguageModule(const std::string& file) {
   static std::mutex* mutex = new std::mutex;
@@ -99,8 +100,8 @@ const MessageSource* GetMessageSource() {
   if (const MessageSource* source = messages.load(std::memory_order_acquire)) return source;
   static std::once_flag once;
   std::call_once(once, [] {
-    // If there is no language module, all messages are empty. An exception here would replace the error whose
-    // message is needed.
+    // If there is no language module, all messages are empty. Don't throw an exception in this case: this
+    // function is called to get the message for an error, and the exception would hide that error.
     static const MessageSource kNone;
     const MessageSource* source = &kNone;
     try {

@@ -1,4 +1,5 @@
-// A locator tells where an infobase is: "<server/second/third>path", or just its path.
+// A locator specifies where an infobase is: "<server/second/third>path", or just its path. On the local
+// server, `second` and `third` are always empty.
 #pragma once
 
 #include <optional>
@@ -14,12 +15,12 @@ struct Locator {
   std::string_view path{};
 };
 
-// Splits a locator. The parts refer to the given text. If the text doesn't begin with a prefix in angle
-// brackets, all of it is the path.
+// Splits a locator. The parts are views of the given string. If the string doesn't begin with a prefix in
+// angle brackets, all of it is the path.
 Locator SplitUIL(std::string_view locator);
 
-// Returns a locator that always has the complete prefix. If the server is empty, the prefix contains ".",
-// which is the local server.
+// Joins the parts into a locator, which always has the complete prefix. If the server is empty, the prefix
+// contains ".", which is the local server.
 std::string MergeUIL(const Locator& parts);
 
 // The parts of a locator that `BuildUIL` replaces. Parts without a value stay as they are.

@@ -6,15 +6,15 @@
 namespace common {
 namespace {
 
-// The format of a value in a message, which is given in exclamation marks. For example, "%1!08lx!" contains
-// the format "08lx".
+// The format of a value in a message, which is enclosed in exclamation marks. For example, "%1!08lx!"
+// contains the format "08lx".
 struct Conversion {
   bool alignLeft = false;
   bool padWithZeros = false;
   size_t width = 0;
   size_t precision = std::string::npos;
   bool isWide = false;
-  char kind = 0;      // 0 if no format is given
+  char kind = 0;      // the conversion character, such as "s" or "x"; 0 if there is none
   size_t length = 0;  // number of characters in the format
 };
 
@@ -37,7 +37,7 @@ Conversion ParseConversion(std::string_view text) {
     conversion.precision = number();
   }
   conversion.isWide = text.substr(i).starts_with("ll");
-  // Long numbers have 32 bits, too, so "l" changes nothing.
+  // Ignore a single "l", because long integers have 32 bits, just like other integers.
   while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;
   if (i < text.size()) conversion.kind = text[i++];
   conversion.length = i;

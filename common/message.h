@@ -46,8 +46,8 @@ std::string FormatPrintf(std::string_view format, std::span<const Insert> insert
 inline std::string FormatPrintf(std::string_view format, std::initializer_list<Insert> inserts) {
   return FormatPrintf(format, std::span(inserts.begin(), inserts.size()));
 }
-// Returns for each placeholder in a printf format whether it requires a string. This is needed if all values
-// are available as strings and some must be converted to numbers first.
+// Returns whether each placeholder in a printf format requires a string. This is needed if all values are
+// available as strings, and some of them must first be converted to numbers.
 std::vector<bool> FindStringPlaceholders(std::string_view format);
 
 // Returns a numbered message in the language of this process, or in US English if there is no translation.

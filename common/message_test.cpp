@@ -40,7 +40,7 @@ TEST(Message, ExceptionContainsCodeTextAndLine) {
   try {
     CException::ThrowSystem(1, 2, 110, {std::string(2000, 'x')});
     FAIL();
-  } catch (const CException& e) {  // a path that is too long is truncated, but not left out
+  } catch (const CException& e) {  // a path that is too long is cut off, but not left out
     EXPECT_EQ(e.GetText().size(), kMaxErrorText);
     EXPECT_THAT(e.GetText(), testing::StartsWith("'xxx"));
   }

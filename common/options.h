@@ -1,9 +1,9 @@
 // Options: settings and lists of plug-ins. Each option consists of a key path, such as
 // "Software\Brixa\4\Server\LanguageModules", a name, which can contain any characters, and a text.
 //
-// There are options of the user and options of the installation. If both have the same name, the user's
-// option takes precedence. If there is a file "Brixa4.PRX" in the folder of the running program, the name in
-// this file replaces "Brixa" in all paths that begin with "Software\Brixa\".
+// Both the user and the installation have options. If the same option exists in both, the user's takes
+// precedence. If the folder of the running program contains a file "Brixa4.PRX", the name in this file
+// replaces "Brixa" in all paths that begin with "Software\Brixa\".
 #pragma once
 
 #include <cstdint>
@@ -39,8 +39,9 @@ bool WriteOptions(uint32_t roots, const std::vector<Option>& options);
 // deleted. An empty name deletes nothing.
 bool DeleteOption(uint32_t roots, std::string_view path, std::string_view name);
 
-// Lists the options below a key path. The user's options come first, then those of the installation that the
-// user's options don't override. Both are sorted by name. Later changes of the options don't affect the list.
+// Lists the options under a key path. The user's options come first, followed by those of the installation
+// that the user's options don't override. Both groups are sorted by name. Later changes to the options don't
+// affect the list.
 //
 //   std::string name, value;
 //   for (CRegistryIterator i(kBothRoots, path); i.GetName(&name, &value); ++i) ...
@@ -62,15 +63,16 @@ class CRegistryIterator {
   size_t index_ = 0;
 };
 
-// If the path is below "Software\Brixa", returns it with the name from "Brixa4.PRX" instead of "Brixa".
+// If the path is under "Software\Brixa", returns it with the name from "Brixa4.PRX" instead of "Brixa".
 // Returns other paths unchanged.
 std::string ReplaceProductName(std::string_view optionPath);
 // Converts a path to a key for platform/settings.h. This includes replacing "Brixa", splitting the path at
 // its backslashes and escaping the names.
 platform::SettingsKey MakeOptionKey(std::string_view path);
 
-// Entries that begin with one of these characters aren't options, because escaped names never do. They are
-// the named values of a key, and marks that hide an option of the installation (uikit/base/key.h).
+// These characters mark entries in the settings files that aren't options. Escaped option names never begin
+// with them. "*" marks a named value of a key, and "?" marks an installation setting that the user has
+// deleted (uikit/base/key.h).
 constexpr char kNamedValuePrefix = '*';
 constexpr char kDeletedPrefix = '?';
 

@@ -68,10 +68,12 @@ TEST_F(OptionsTest, MemoryLimitCanBeConfigured) {
   EXPECT_EQ(HpMaxProcessPhysicalRAM(), physicalMemory);
 }
 
-// If there is a file "Brixa4.PRX" next to a program, this program stores its settings under the name in the
-// file. This test creates such a file next to a copy of the test program, which then runs the next test.
+// If the folder of a program contains a file "Brixa4.PRX", the program stores its settings under the name in
+// this file. To test this, create such a file next to a copy of the test program, and run the next test in
+// this copy.
 TEST_F(OptionsTest, UsesNameFromFileNextToProgram) {
-  std::string folder = testing::TempDir() + "program_XXXXXX";  // a folder in which programs can be started
+  std::string folder = testing::TempDir() + "program_XXXXXX";  // programs can be started from this folder,
+                                                               // which isn't true for every temporary folder
   ASSERT_TRUE(mkdtemp(folder.data()));
   const std::string program = folder + "/program";
   std::filesystem::copy_file(platform::GetProgramPath(), program);

@@ -5,9 +5,9 @@
 
 namespace common {
 
-// Called repeatedly during an operation. `user` is a value that the caller of the operation has chosen,
-// `percent` is 0 to 100, and `step` is a tag that identifies the current step. Returns nonzero to continue,
-// and 0 to cancel.
+// Called repeatedly during an operation. `user` is a value that the caller of the operation chose, `percent`
+// is 0 to 100, and `step` is a tag that identifies the current step. Returns nonzero to continue, and 0 to
+// cancel.
 using CompletionProc = int (*)(void* user, uint32_t percent, const char* step);
 
 // Combines the progress of several steps into a single percentage, which never decreases. Pass

@@ -274,8 +274,8 @@ void CQueryParser::ReadOperands(Operands operands) {
   }
 }
 
-// Inside these operators, boolean operators such as "and" accept the same operands as the surrounding
-// operator.
+// Reads the operands of "field", "highlighter", "recordprox" or "levelprox". If one of them is a boolean
+// operator such as "and", it accepts the same operands as the operator around it.
 void CQueryParser::ReadNestedOperands(Operands operands) {
   if (operands == Operands::kField && ranked_) return ReadSet(Set::kRankedLocation);
   const Set outer = operandSet_;

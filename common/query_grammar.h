@@ -1,5 +1,4 @@
-// The query language of the engines, which docs/server_queries.md describes: its keywords, and where each
-// operator is allowed.
+// The keywords and the grammar of the engine's query language, which is described in docs/server_queries.md.
 #pragma once
 
 #include "common/query_parser_base.h"
@@ -46,7 +45,8 @@ enum PARSEQUERYTOKEN : int {
   kQueryComment,
 };
 
-// Errors in the grammar of a query. Lower numbers are errors from CParserToolBase.
+// Syntax errors that only CQueryParser reports. Lower numbers are errors that its base class,
+// CParserToolBase, also reports.
 enum : int {
   kQueryPartitionOrSetExpected = 12,
   kQuerySetExpected,
@@ -60,7 +60,7 @@ enum : int {
   kQueryBeliefExpected,
   kQueryRankedLocationSetExpected,
   kQueryRankedTermSetExpected,
-  kQueryGrammarErrors,  // derived classes use numbers from here on for their own errors
+  kQueryGrammarErrors,  // the first number that derived classes can use for their own errors
 };
 
 // Returns the number of the message for an error below kQueryGrammarErrors. The message has a placeholder for
@@ -78,7 +78,7 @@ class CQueryParser : public CParserToolBase {
   void Reset() override;
   void Start() override;
 
-  bool IsRanked() const { return ranked_; }  // true from the operator "sum" of a ranked query on
+  bool IsRanked() const { return ranked_; }  // true once the parser has read "sum" in a ranked query
 
  private:
   enum class Set : uint8_t;

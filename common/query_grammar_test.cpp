@@ -22,7 +22,8 @@ class RecordingParser : public Parser {
     return events_;
   }
 
-  // The end of the last event. Events must be reported in the order of the query text.
+  // Position in the query where the text of the last event ends. The parser must report events in the order
+  // of the query text.
   size_t lastEnd = 0;
 
  protected:
@@ -115,7 +116,8 @@ TEST(QueryGrammar, RemovesEscapeCharacters) {
   EXPECT_EQ(parser.GetSection(0, 4, 99), "\\[c*\\");
 }
 
-// For any text, the parser must finish, and must report events that are inside the text and in its order.
+// For any text, the parser must finish. All events that it reports must be inside the text and in the order
+// of the text.
 TEST(QueryGrammar, HandlesRandomText) {
   const std::string_view pieces[] = {"[",
                                      "]",

@@ -131,8 +131,8 @@ void CParserToolBase::Anything() {
   }
 }
 
-// Reads an operator up to its operands. `Message` must be called before the next token is scanned, because
-// scanning can report a comment, and events must be reported in the order of the text.
+// Reads an operator up to its operands. `Message` must be called before the next token is scanned: if that
+// token is a comment, it is reported immediately, and everything must be reported in the order of the text.
 int CParserToolBase::BeginOperator(const OperatorForm& form) {
   if (++depth_ > kMaxDepth) SyntaxError(kQueryTooLarge);
   const int id = token_;
@@ -256,8 +256,8 @@ bool CParserToolBase::ScanKeyword() {
   return true;
 }
 
-// Reads the rest of "[keyword,N:...]", where the text after the colon consists of N arbitrary characters. The
-// scanner then continues in the state that it had before this operator.
+// Reads the rest of "[keyword,N:...]", where the text after the colon consists of N arbitrary characters.
+// Afterwards, restores the state that the scanner had before this operator.
 void CParserToolBase::ReadEmbedded(int id, size_t start) {
   const bool inOperands = std::exchange(inOperands_, false);
   const bool separatorDue = std::exchange(separatorDue_, true);

@@ -17,10 +17,10 @@ enum PARAMTYPE : uint32_t { kParamId = 1, kParamInteger = 2, kParamName = 4 };
 
 struct PARAMINFO {
   PARAMTYPE type;
-  size_t start;  // position in the query text, like all positions here
+  size_t start;  // position in the query text, like all positions in this file
   size_t length;
-  STAVID id{};           // kParamId
-  uint32_t integer = 0;  // kParamInteger
+  STAVID id{};           // only for kParamId
+  uint32_t integer = 0;  // only for kParamInteger
 };
 
 // Tokens that aren't operators.
@@ -34,8 +34,8 @@ enum : int {
   kQueryFirstOperator = 6,
 };
 
-// Errors of the scanner, and errors in operators. If a parameter is missing or has the wrong type, the error
-// is the sum of the allowed PARAMTYPEs, plus 1.
+// Syntax errors. If a parameter is missing or has the wrong type, the error is the sum of the allowed
+// PARAMTYPEs, plus 1.
 enum : int {
   kQueryTextExpected = 1,
   kQueryCloseExpected = 9,
@@ -51,9 +51,10 @@ class CParserToolBase {
   // Adds an operator to the language. An embedded operator, such as a comment, can be used anywhere in a
   // query. It contains arbitrary text, and its parameter is the length of this text.
   void AddOperator(std::string_view keyword, int id, bool embedded = false);
-  int NextOperatorId() const { return nextId_; }  // also the ID of all unknown keywords
+  int NextOperatorId() const { return nextId_; }  // ID of the next new operator, and of unknown keywords
 
-  // Returns 0, or the error that ended the parse. The text must exist until all results have been read.
+  // Parses a query. Returns 0, or the error at which parsing stopped. `text` isn't copied, so it must exist
+  // as long as the functions below are used.
   int Parse(std::string_view text);
   int GetError() const { return error_; }
   size_t GetErrorStart() const { return errorStart_; }
@@ -64,9 +65,9 @@ class CParserToolBase {
   // `replacements`.
   std::string GetText(size_t start, size_t length, std::string_view replacedCharacters = {},
                       std::string_view replacements = {}) const;
-  // Returns a part of the text that begins at `start`, including escape characters. The part begins with
-  // character number `firstCharacter` and has `characterCount` characters. As in the result of `GetText`, an
-  // escaped character and its backslash count as a single one.
+  // Returns a section of the query text, including escape characters. The section starts `firstCharacter`
+  // characters after `start` and is `characterCount` characters long. As in the result of `GetText`, an
+  // escaped character and its backslash count as a single character.
   std::string_view GetSection(size_t start, size_t firstCharacter, size_t characterCount) const;
   std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
 
@@ -83,8 +84,8 @@ class CParserToolBase {
   // End the parse with an error. If no position is given, the error is at the current token.
   [[noreturn]] void SyntaxError(int code);
   [[noreturn]] void SyntaxError(int code, size_t start, size_t length);
-  // The two steps of `SyntaxError`. Use them if a function of another library must return between these
-  // steps.
+  // The two steps of `SyntaxError`. Call them separately if a function in another library must return before
+  // the exception is thrown.
   void SetError(int code, size_t start, size_t length);
   [[noreturn]] void ThrowError();
 
@@ -97,7 +98,7 @@ class CParserToolBase {
   struct OperatorForm {
     uint32_t required = 0;      // types of the first parameter, which is required; 0 if there is none
     uint32_t optional[2] = {};  // types of the optional parameters that come after it
-    size_t names = 0;           // maximum number of names that can come last
+    size_t names = 0;           // maximum number of names that can follow the other parameters
   };
   // Reads the operator at the current token. Calls `operands` to read everything between the start and the
   // end of the operator.
@@ -140,8 +141,8 @@ class CParserToolBase {
   std::string_view text_;
   size_t position_ = 0;
   bool inOperands_ = true;  // true among operands, where commas and colons are part of the text
-  // True if a comma or colon is still expected after the last keyword or parameter. If it isn't, a comma or
-  // colon means that a parameter is empty.
+  // True if a comma or colon is still expected after the last keyword or parameter. If this is false, a comma
+  // or colon means that a parameter is empty.
   bool separatorDue_ = false;
   size_t depth_ = 0;
   int token_ = kQueryNone;

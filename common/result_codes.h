@@ -1,4 +1,4 @@
-/* Results of the functions of the manager and of the engines, and codes of their exceptions. */
+/* Result codes of functions in the manager and the engines, and of the exceptions that they throw. */
 #ifndef COMMON_RESULT_CODES_H
 #define COMMON_RESULT_CODES_H
 

@@ -1,5 +1,5 @@
-// Record text, which is the stored form of a record's content: conversion to and from tokens, and an iterator
-// over the stored codes.
+// Everything that is needed to read and write record text, the form in which the content of a record is
+// stored: conversion to and from tokens, and an iterator over the stored codes.
 #pragma once
 
 #include "common/sif_iterator.h"

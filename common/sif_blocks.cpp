@@ -39,9 +39,8 @@ std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following) {
   SifContent mark(begin.content);
   const uint16_t number = mark.ReadU16();
   const size_t length = mark.ReadU16();
-  // The stored length is only correct if it leads to the end mark of this block. Text from other programs can
-  // contain blocks that have become shorter since the length was stored. In this case, search for the end
-  // mark.
+  // Use the stored length only if it leads to the end mark of this block. In text from other programs, a
+  // block may have become shorter since its length was stored. In this case, search for the end mark.
   if (length != kUnknownLength && length <= following.size() &&
       EndsWithMark(following.first(length), number)) {
     return SifBlock{number, following.first(length - kEndSize), following.data() + length};

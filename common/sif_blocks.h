@@ -1,4 +1,4 @@
-// Blocks of record text. They contain what links and notes display in a popup, and are stored after the
+// Blocks are sections of record text that links and notes display in a popup. They are stored after the
 // record's own text.
 #pragma once
 

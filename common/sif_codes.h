@@ -12,18 +12,20 @@
 namespace common {
 
 enum class SifForm : uint8_t {
-  kNone,  // not in the table
+  kNone,  // the code has no token
   kPlain,
   kTableMark,  // like kPlain, but only allowed inside a table
-  kToggle,     // alternately starts and ends something
+  kToggle,     // the same code marks the start and the end of something
   kByte,
   kShort,
   kLong,
   kId,
   kData,
-  kBegin,  // an ID; the first argument of the token is 1 for kBegin and 0 for kEnd
+  kBegin,  // start of a range, such as a field, with its ID; the first argument of the token is 1 at the
+           // start and 0 at the end
   kEnd,
-  // Forms that are used by a single token. The reader and the writer contain special code for them.
+  // Each of the following forms is used by only one token. The reader and the writer contain special code for
+  // them.
   kTab,
   kHeading,
   kProximity,
@@ -43,8 +45,8 @@ enum class SifForm : uint8_t {
   kCellFormat,
 };
 
-// Most kinds of character attributes are calculated from the attribute, such as bold, and its state, which is
-// on, off or "not set". This kind is an exception. It turns on double underlining.
+// The kind of a character attribute code is usually calculated from the attribute, such as bold, and its
+// state, which is on, off or "not set". This kind is an exception: it turns on double underlining.
 constexpr uint8_t kSifDoubleUnderline = 30;
 
 struct SifCodeInfo {
@@ -54,13 +56,14 @@ struct SifCodeInfo {
   SifForm form;
 };
 
-// Returns a row with the form kNone if the code has no token.
+// Returns the table row for a code. If the code has no token, the row has the form kNone.
 const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind);
-// Returns the first row of a token. If the token can mark the start and the end of something, the row for the
-// end comes directly after this one.
+// Returns the first table row for a token. If the token can mark both the start and the end of something, the
+// row for the end comes directly after this one.
 const SifCodeInfo& GetInfoForToken(uint32_t token);
 
-// The types of links that are stored as a number instead of a name.
+// Convert the names of link types to the numbers that are stored instead, and back. Only some types have a
+// number.
 int GetLinkType(std::string_view name);  // -1 if the type is stored as a name
 std::string_view GetLinkName(int type);  // empty if the number is unknown
 

@@ -11,8 +11,8 @@ size_t GetTextRunLength(const uint8_t* begin, const uint8_t* end) {
   constexpr uint64_t kHigh = 0x8080808080808080;
   constexpr uint64_t kText = 0x2020202020202020;
   while (end - begin >= 8) {
-    // Sets the high bit in `codes` for each byte below 32. Only the lowest of these bits is needed. Those
-    // after it may be wrong.
+    // Sets the high bit in `codes` for each byte below 32. Only the lowest of these bits is reliable, but the
+    // others aren't needed.
     const auto bytes = LoadLittleEndian<uint64_t>(begin);
     const uint64_t codes = (bytes - kText) & ~bytes & kHigh;
     if (codes != 0)

@@ -52,7 +52,7 @@ enum SifCode : uint8_t {
 };
 
 struct SifItem {
-  uint8_t code;   // kSifText for a sequence of characters
+  uint8_t code;   // the first byte of the item, or kSifText for a sequence of characters
   uint8_t kind;   // kind of a character attribute or of a code with content; otherwise 0
   Bytes content;  // the characters, or the content of the code
   Bytes stored;   // the complete item as it is stored

@@ -1,4 +1,4 @@
-// The members of format structures such as tagTAVCHARA, in the form in which record text contains them.
+// Reads and writes the members of format structures, such as tagTAVCHARA, in the form that record text uses.
 #pragma once
 
 #include <span>
@@ -49,11 +49,12 @@ enum class SifMemberType : uint8_t {
 struct SifMember {
   uint32_t mask;
   SifMemberType type;
-  uint16_t offset;   // in the format structure
-  uint8_t kind = 0;  // kind of the code in record text, if each member is stored in a code of its own
+  uint16_t offset;   // position of the member in the format structure
+  uint8_t kind = 0;  // kind of the code that stores this member, for structures in which each member has its
+                     // own code
 };
 
-// The members in the order in which they are stored.
+// The members of each structure, in the order in which they are stored.
 extern const std::span<const SifMember> kCharMembers;
 extern const std::span<const SifMember> kParaMembers;
 extern const std::span<const SifMember> kTableMembers;
@@ -71,7 +72,7 @@ void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uin
                   const void* structure);
 void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* structure);
 
-// Writes a mask of one byte that selects the members that aren't zero, and then these members.
+// Writes a mask of one byte that selects the members that aren't zero, followed by these members.
 void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* structure);
 
 }  // namespace common

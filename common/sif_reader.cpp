@@ -80,13 +80,14 @@ class Reader {
   bool stopped_ = false;
 
   tagTAVCHARA charFormat_{};
-  tagTAVPARA paraFormat_{};  // `mask` contains the members that were read after this format was last sent
+  tagTAVPARA paraFormat_{};  // `mask` selects the members that have been read, but not sent to the client yet
   int headingMarks_ = 0;
   bool inHit_ = false;
   bool inKeyWords_ = false;
 
   bool areContentsKnown_ = false;
-  std::vector<Content> contents_;  // indexed by the number of the block
+  std::vector<Content> contents_;  // the popup text of links and notes; the index is the number of the block
+                                   // that contains it
 };
 
 void Reader::HandleItem(const SifItem& item) {
@@ -180,7 +181,8 @@ void Reader::SendToggle(const SifCodeInfo& row) {
   Send(row.token, on);
 }
 
-// A record has only one heading, so additional codes are ignored.
+// A record has only one heading. After its start and end have been sent, all further heading codes are
+// ignored.
 void Reader::SendHeading() {
   if (headingMarks_ == 2) return;
   ++headingMarks_;

@@ -8,10 +8,10 @@ namespace common {
 
 class CReadSIF {
  public:
-  // Sends all tokens of the record to `proc` until it returns 0. Tokens with text point into `text`. If the
-  // text ends within a code, sends everything before this code and then throws `kDamagedText`.
+  // Passes all tokens in the record to `proc` until it returns 0. Tokens with text point into `text`. If the
+  // text ends in the middle of a code, sends everything before this code and then throws `kDamagedText`.
   CReadSIF(TXRPROC proc, void* context, Bytes text);
-  // Does the same for a text that is split into several buffers.
+  // Like the constructor above, but for text that is split into several buffers.
   CReadSIF(TXRPROC proc, void* context, std::span<const Bytes> buffers);
 
   bool WasStopped() const { return stopped_; }  // `proc` returned 0

@@ -44,7 +44,7 @@ struct MemoryWriter {
   CWriteSIF writer;
 };
 
-// Reads record text and writes it again.
+// Converts record text to tokens and back.
 Text Rewrite(const Text& text, SifMode mode = SifMode::kStored) {
   MemoryWriter out(mode);
   const auto write = [](void* writer, uint32_t token, uintptr_t a, uintptr_t b) {
@@ -53,7 +53,8 @@ Text Rewrite(const Text& text, SifMode mode = SifMode::kStored) {
   };
   try {
     CReadSIF(write, &out.writer, Bytes(text));
-  } catch (const CException&) {  // the text ends within a code, but everything before it has been read
+  } catch (const CException&) {  // the text ends in the middle of a code, but everything before this code has
+                                 // been read
   }
   return out.Finish();
 }
@@ -206,7 +207,7 @@ TEST(SifWriter, UsesStoredFormat) {
 TEST(SifWriter, StoresPopupContentAfterText) {
   MemoryWriter out;
   Text content(2000, 'x');
-  content.insert(content.begin() + 5, kSifHit);  // a mark for readers, which must not be stored
+  content.insert(content.begin() + 5, kSifHit);  // marks a hit when text is read; must not be stored
   const std::string data(300, 'd');
   tagTAVLINKA link{};
   std::strcpy(link.typeName, "POPUP");
@@ -308,8 +309,8 @@ TEST(SifReader, ConvertsStoredTextToTokens) {
       {{22, 0, 4, 2, 5, 2, 6, 20, 's', 2, 2, 7}, "group 5 6;group 7;"},
       {{21, 2, 6, 2, 0, 1, 0, 1, 1, 21, 1, 5, 1, 0, 0, 0, 99}, "cell 33619971;tableformat 1 32 0 0;"},
       {{20, 0, 5, 2, 8, 3, 7, 0}, "picture 8 7;"},
-      // These links and notes have an unknown type number, a length greater than the data, a hit in their
-      // content, and a block that doesn't exist.
+      // First, a link with an unknown type number and a length greater than its data. Then a link with a hit
+      // in its popup text, and a note that refers to a block that doesn't exist.
       {{19, 1, 9, 2, 3, 0x81, 8, 0, 0, 200, 0, 'd'}, "link 3  'd'{''};"},
       {{19, 1, 7,  0, 0x81, 6, 1, 0, 0, 0,  19,  2,  5, 0x80, 2, 0,
         0,  0, 23, 0, 4,    1, 0, 7, 0, 12, 'h', 23, 1, 2,    1, 0},
@@ -372,7 +373,7 @@ TEST(Sif, PreservesAllMembersOfFormats) {
   auto cell = filled(tagTAVCELL{}, 0x73C0A);
   cell.flag1 = cell.flag2 = 1;
   auto para = filled(tagTAVPARA{}, 0x1FFFF);
-  para.lineSpacing = 0x8001;  // one and a half
+  para.lineSpacing = 0x8001;  // one and a half lines
   para.tabCount = 40;
   para.flag1 = para.flag2 = 1;
   const auto picture = filled(tagTAVXPICTURE{}, 9);
@@ -403,8 +404,8 @@ TEST(Sif, PreservesAllMembersOfFormats) {
 }
 
 // For any sequence of bytes, the reader must finish without reading past the end, and the result must not
-// depend on how the text is split into buffers. If the text is read and written several times, it must not
-// change any more after the second time.
+// depend on how the text is split into buffers. If the text is read and written several times, it must no
+// longer change after the second time.
 TEST(Sif, HandlesRandomBytes) {
   std::mt19937 random(3);
   const auto below = [&](size_t end) { return random() % end; };

@@ -24,7 +24,7 @@ const T* Pointer(uintptr_t word) {
   return reinterpret_cast<const T*>(word);
 }
 
-// Returns the structure that a token requires. Clients may have passed null instead.
+// Returns the structure that a token requires. Throws an exception if the client has passed null instead.
 template <typename T>
 const T& GetStructure(uintptr_t word) {
   if (word == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -62,7 +62,8 @@ void WriteName(SifContentWriter& out, std::string_view name) {
   out.Append(name);
 }
 
-// Writes the part of a link that follows its type: the number of the block with its content, and its data.
+// Writes the part of a link after its type: the number of the block that contains the popup text, followed by
+// the link data.
 void WriteTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
   const Bytes data = Data(reinterpret_cast<uintptr_t>(link.data), link.dataLength);
   out.WriteU16(block);
@@ -70,7 +71,7 @@ void WriteTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link)
   out.Append(data);
 }
 
-// Returns 0 for off and 1 for on. For a double underline, returns 2.
+// Returns the state of a character attribute, such as bold: 0 for off, 1 for on, or 2 for a double underline.
 int GetAttributeState(const tagTAVCHARA& format, int bit) {
   const uint8_t value = reinterpret_cast<const uint8_t*>(&format)[offsetof(tagTAVCHARA, bold) + bit];
   return 1 << bit == TAVCHAR_UNDERLINE && value == 2 ? 2 : value != 0;
@@ -158,7 +159,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& codeInfo, uintptr_t a, uintptr_t b
       content.WriteId(*Pointer<STAVID>(a));
       break;
     case SifForm::kData:
-      // Ignore comments that are too long.
+      // Ignore a TXR_COMMENT that is too long.
       if (codeInfo.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;
       content.Append(Data(a, b));
       break;
@@ -227,8 +228,8 @@ void CWriteSIF::RecordBreak() {
 void CWriteSIF::Text(Bytes text) {
   if (text.empty()) return;
   record_.textSinceParagraph = record_.textSinceSentence = true;
-  // Replace control characters by blanks. They would be read as codes, and the following characters as their
-  // content.
+  // Replace control characters with blanks. Otherwise, they would be read as codes, and the characters after
+  // them as the content of these codes.
   const uint8_t* at = text.data();
   const uint8_t* const end = at + text.size();
   while (true) {
@@ -375,7 +376,7 @@ void CWriteSIF::Flush() {
   SendToTarget(1);
 }
 
-// Sends pieces to the target until less than `minSize` bytes are left.
+// Sends pieces to the target until fewer than `minSize` bytes are left.
 void CWriteSIF::SendToTarget(size_t minSize) {
   while (out_.size() - sent_ >= minSize) {
     const size_t count = std::min(out_.size() - sent_, kPieceSize);

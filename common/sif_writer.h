@@ -12,14 +12,14 @@ struct SifCodeInfo;
 class SifContentWriter;
 
 enum class SifMode {
-  kStored,  // ignores tokens that are only needed for reading, such as marks around hits
+  kStored,  // ignores tokens that are never stored, such as marks around hits
   kFull,    // writes all tokens
 };
 
 class CWriteSIF {
  public:
-  // Passes the text to `target` in pieces of at most 512 bytes. If `records` is given, the writer can write
-  // several records, one after another. Otherwise, record breaks are ignored.
+  // The text is passed to `target` in pieces of at most 512 bytes. If `records` is given, the writer can
+  // write several records, one after another. Otherwise, record breaks are ignored.
   CWriteSIF(tagTAVWRITE* target, tagTAVRECORDFUNC* records, SifMode mode);
   CWriteSIF(const CWriteSIF&) = delete;
   CWriteSIF& operator=(const CWriteSIF&) = delete;
@@ -29,12 +29,12 @@ class CWriteSIF {
   // example because it has more than 32,767 bytes.
   void WriteTxr(uint32_t token, uintptr_t a = 0, uintptr_t b = 0);
 
-  // Writes bytes that already are record text.
+  // Writes bytes that are already in the stored form.
   void WriteBlock(Bytes sif);
   void WriteChar(uint8_t code) { WriteBlock({&code, 1}); }
 
   // Writes everything that is still pending. Call this at the end, because the destructor doesn't write the
-  // rest. Throws `kCanceled` if `target` cancels now, or if it canceled the last time.
+  // rest. Throws `kCanceled` if `target` cancels now, or if it canceled the previous write.
   void Finish();
 
  private:

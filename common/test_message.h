@@ -31,8 +31,8 @@ inline size_t GetPlaceholderLength(std::string_view text) {
   return text[1] >= '0' && text[1] <= '9' && end != text.npos ? end + 1 : 0;
 }
 
-// Reports whether a text contains this message with any inserts. The default module has the messages of the
-// engine.
+// Reports whether a text contains this message, whatever values have replaced its placeholders. By default,
+// looks for a message from the engine.
 inline bool ContainsMessage(std::string_view text, uint32_t id, const std::string& module = "tavenu4") {
   const std::string message = ReadEnglishText(module, id);
   size_t position = 0;

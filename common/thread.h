@@ -29,8 +29,8 @@ class CThread {
   std::thread thread_;
 };
 
-// A thread that waits for more jobs when it has finished one. Exceptions from jobs are ignored, so a job must
-// store its errors itself.
+// A thread that runs jobs one after another, and waits when there are none. Exceptions from jobs are ignored,
+// so a job must store its errors itself.
 class CThreadPoolThread {
  public:
   CThreadPoolThread() = default;

@@ -61,7 +61,8 @@ TEST(Progress, CombinedPercentageNeverDecreases) {
     return 7;
   };
   job.user = &reported;
-  EXPECT_EQ(MultiCompletionProc(&job, 50, ""), 7);  // no weights yet
+  EXPECT_EQ(MultiCompletionProc(&job, 50, ""), 7);  // reports 0 percent, because the weights of the steps
+                                                    // haven't been set yet
   job.totalWeight = 4;
   job.weightDone = 1;
   job.stepWeight = 2;
