@@ -1,6 +1,6 @@
-// The sort table begins with the tertiary weight of lowercase letters and that of capitals. After them come
-// the entries. Each consists of its characters and its weights, which both end with a NUL. A weight has three
-// bytes: primary, secondary and tertiary. An entry without characters ends the table.
+// The sort table begins with two bytes: the tertiary weights of lowercase letters and of capitals. The rest
+// of the table consists of entries. Each has its characters and its weights, which both end with a NUL. A
+// weight has three bytes: primary, secondary and tertiary. An entry without characters ends the table.
 #include "language/collation.h"
 
 #include <algorithm>
@@ -12,7 +12,8 @@ namespace language {
 namespace {
 
 constexpr size_t kMaxCharacters = 3, kMaxWeightBytes = 9;
-constexpr uint8_t kOthers = 1;  // marks the beginning of the section for characters without weights
+constexpr uint8_t kOthers = 1;  // begins the last section of a key, which contains the characters without
+                                // weights
 
 // Writes a key into a buffer, and remembers if the buffer was too small.
 class KeyWriter {
@@ -52,8 +53,9 @@ Collation::Collation(common::Bytes table) {
     entries_.push_back(std::move(entry));
   }
 
-  // A sequence of characters is tried before its first character, and a single letter before a ligature.
-  // Among letters with the same primary weight, the last one in the table is tried first.
+  // Sort the entries, because the first one that matches is used. When text is converted to weights, a
+  // sequence of characters is preferred to its first character. When weights are converted back to text,
+  // single letters are preferred to ligatures, and later entries in the table to earlier ones.
   for (const Entry& entry : entries_) {
     maxEntryLength_ = std::max(maxEntryLength_, entry.characters.size());
     byFirstCharacter_[static_cast<uint8_t>(entry.characters[0])].push_back(&entry);
@@ -123,8 +125,8 @@ const Collation::Entry* Collation::FindCharacters(std::string_view text) const {
 }
 
 // Returns the letter with this weight. If there is none, returns the first ligature in the table that has
-// this primary weight or, without a ligature, the first letter. Therefore, "ß" is its own capital. Returns
-// null if no letter has this primary weight.
+// this primary weight, or the first letter if there is no such ligature. As a result, the capital of "ß" is
+// "ß" itself. Returns null if no letter has this primary weight.
 const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   const auto& letters = byPrimary_[wanted.primary];
   if (letters.empty()) return nullptr;
@@ -136,7 +138,8 @@ const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
 }
 
 size_t Collation::MakeFullSortKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
-  text = text.substr(0, key.size() * maxEntryLength_);  // each entry needs at least one byte in the key
+  text = text.substr(0, key.size() * maxEntryLength_);  // the rest can't fit, because each entry needs at
+                                                        // least one byte in the key
   size_t length = 0;
   while (!TryFullKey(text, withCase, key, &length)) text.remove_suffix(1);
   return length;
@@ -205,7 +208,7 @@ size_t Collation::CountPrimaryWeights(common::Bytes key) const {
 }
 
 size_t Collation::RestoreText(common::Bytes sortKey, bool withCase, std::span<char> text) const {
-  // Most keys contain only lowercase letters without accents.
+  // Try a simple conversion first, because most keys contain only lowercase letters without accents.
   size_t plain = 0;
   for (; plain < sortKey.size() && plain < text.size() && plain_[sortKey[plain]]; ++plain)
     text[plain] = static_cast<char>(plain_[sortKey[plain]]);

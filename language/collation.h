@@ -28,8 +28,8 @@ class Collation {
   Collation(Collation&&) = default;
   Collation& operator=(Collation&&) = default;
 
-  // Creates the key of a text and returns its length. If it doesn't fit into the buffer, creates the key of
-  // the longest beginning of the text whose key fits.
+  // Creates the key for a text and returns its length. If the key doesn't fit into the buffer, creates the
+  // key for the longest prefix of the text whose key fits.
   size_t MakeSortKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
     if (text.size() <= key.size()) {
       uint8_t needs = 0;
@@ -61,14 +61,14 @@ class Collation {
     uint8_t primary = 0, secondary = 0, tertiary = 0;
   };
   // A character, or a sequence of characters that are sorted as one, and its weights. A ligature has several
-  // weights.
+  // weights, one for each of its letters.
   struct Entry {
     std::string characters;
     std::vector<Weight> weights;
   };
   enum Case : uint8_t { kNone, kLower, kUpper };
   enum KeyNeeds : uint8_t { kMore = 1, kCase = 2 };
-  struct FastWeight {  // lets `MakeKey` handle simple characters without a search
+  struct FastWeight {  // lets `MakeSortKey` convert simple characters without a search
     uint8_t primary = 0;
     uint8_t needs = kMore;
   };

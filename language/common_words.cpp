@@ -1,5 +1,6 @@
 // The table contains words that end with a NUL, beginning with the most frequent one. An empty word ends the
-// table. If the first word is a number other than 0, it specifies how many stop words follow.
+// table. If the first word is a number other than 0, it specifies how many stop words follow. Otherwise, the
+// first 50 words are stop words.
 #include "language/common_words.h"
 
 #include <charconv>

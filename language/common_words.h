@@ -10,9 +10,8 @@
 
 namespace language {
 
-// The first words of the list are stop words, which don't need to be indexed. The whole list is also used to
-// compress stored text. To read an infobase, exactly the same list is required that was used when it was
-// written.
+// The first words in the list are stop words, which don't need to be indexed. The whole list is also used to
+// compress stored text. An infobase can only be read with exactly the same list that was used to write it.
 class CommonWords {
  public:
   CommonWords() = default;

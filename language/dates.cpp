@@ -13,7 +13,8 @@ namespace {
 
 constexpr size_t kMonths = 13, kMaxName = 19, kMaxAbbreviation = 9;
 
-int32_t ReadDigits(std::string_view digits) {  // reads only five digits, because more than four are invalid
+int32_t ReadDigits(std::string_view digits) {  // stops after five digits, because numbers with more than four
+                                               // are invalid anyway
   int32_t value = 0;
   for (char digit : digits.substr(0, 5)) value = value * 10 + (digit - '0');
   return value;
@@ -27,7 +28,7 @@ bool IsWithin(int32_t value, int32_t max) {
   return value >= 0 && value <= max;
 }
 
-// Returns the value of a field, or 0 if it is greater than `max`. For a wildcard, the result is -1.
+// Returns the value of a token, such as a month, or 0 if it is greater than `max`. Returns -1 for a wildcard.
 int32_t LimitValue(const Token& token, int32_t max) {
   const int32_t value = static_cast<int32_t>(token.value);
   return value <= max ? value : 0;
@@ -43,8 +44,8 @@ DateFormats::DateFormats(common::Bytes monthNames, ValueForms forms) : forms_(st
   }
 }
 
-// Finds the month with this name or abbreviation. The text may be longer or shorter than the name, but must
-// begin in the same way, so "Sept" is September.
+// Finds the month with this name or abbreviation. Only as many letters are compared as the shorter of the two
+// has, so "Sept" is September.
 Token DateFormats::ReadMonth(std::string_view text, size_t letterCount, const Collation& collation) const {
   auto agrees = [&](std::string_view name) {
     const size_t length = std::min(name.size(), text.size());

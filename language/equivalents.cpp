@@ -1,5 +1,5 @@
-// The table begins with the number of its entries (16 bits). Each entry consists of a text and its
-// equivalent, which both end with a NUL.
+// The table of equivalent spellings begins with the number of its entries (16 bits). Each entry consists of a
+// text and its equivalent, such as "ss" and "ß". Both end with a NUL.
 #include "language/equivalents.h"
 
 #include <algorithm>
@@ -48,8 +48,9 @@ std::vector<EquivalentSpellings::Variation> EquivalentSpellings::FindVariations(
   return variations;
 }
 
-// Moves to the next combination. The first variation changes with each call, the others less often. Returns
-// false after the last combination, when all variations have the word's own spelling again.
+// Moves to the next combination of spellings. This works like a counter: the first variation changes with
+// each call, and the others less often. Returns false after the last combination, when all variations have
+// the word's own spelling again.
 bool EquivalentSpellings::NextCombination(std::vector<Variation>& variations) {
   for (Variation& variation : variations) {
     if (variation.choice < variation.count) {

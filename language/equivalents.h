@@ -30,8 +30,8 @@ class EquivalentSpellings {
   struct Alternative {
     std::string text, equivalent;
   };
-  // A part of a word that has alternative spellings. These are the `count` entries of `alternatives_` that
-  // begin at `first`.
+  // A part of a word that has alternative spellings. These are `count` entries of `alternatives_`, beginning
+  // with the index `first`.
   struct Variation {
     size_t start, length;
     size_t first, count;

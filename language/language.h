@@ -18,11 +18,11 @@ struct Language {
   // Language object.
   using FindTable = std::function<common::Bytes(const char* name)>;
 
-  Language() = default;  // a language without any letters, words and formats
+  Language() = default;  // a language without any letters, words or formats
   // Throws common::DamagedBytes if a table is missing or damaged.
   explicit Language(const FindTable& findTable);
 
-  // Finds the same words as NL_ParseText.
+  // Implements NL_ParseText.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                     uint32_t* resumeOffset, uint32_t* wordCount) const;
   size_t CountWords(std::string_view queryText) const;

@@ -1,5 +1,5 @@
 // The table INFO_TABLE contains the module's name, its locale (32 bits), its code page (16 bits) and the name
-// of the chained module. Both names end with a NUL.
+// of the chained module, which provides everything that is missing in this one. Both names end with a NUL.
 #include "language/module.h"
 
 #include <new>
@@ -114,7 +114,8 @@ void Module::ReleaseChainedModule() {
   chainedModule_ = nullptr;
 }
 
-// Returns null if the settings contain no file for this name, or if the file isn't a module with this name.
+// Loads the chained module from the file that is registered under its name in the settings. Returns null if
+// there is no such file, or if the file isn't a module with this name.
 void* Module::LoadChainedModule() {
   const std::string& name = GetInfo().chainedModule;
   auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);

@@ -13,34 +13,37 @@
 
 namespace language {
 
-constexpr uint32_t kNoChainedModule = 8214;  // number of a message that only some modules contain
+constexpr uint32_t kNoChainedModule = 8214;  // ID of the error message about a missing chained module; only
+                                             // some modules contain it
 
 struct ModuleInfo {
   std::string name;  // identifies the module in infobases and in the settings
   uint32_t localeId = 0;
   uint32_t codePage = 0;
-  std::string chainedModule;  // the module that contains what is missing here; may be empty
+  std::string chainedModule;  // name of the module that provides everything that is missing in this one; may
+                              // be empty
 };
 
 class Module {
  public:
   static Module& Get();
 
-  // Start and stop the module. Call Stop as often as Start. Start returns an NL_ result code and, after an
-  // error, a message.
+  // Start and stop the module. Each successful Start needs a Stop. Start returns an NL_ result code and,
+  // after an error, a message.
   int32_t Start(std::string* errorText);
   void Stop();
 
-  // Returns the tables between Start and Stop. Otherwise, returns those of a language without letters.
+  // Returns the module's language while the module is started. At other times, returns a language without any
+  // letters.
   const Language& GetLanguage() const { return *language_.load(std::memory_order_acquire); }
   const ModuleInfo& GetInfo();  // the name is empty if the module has no INFO_TABLE
 
-  // Loads the chained module, which is required by the tables and by the dictionary. Call
-  // ReleaseChainedModule as often as this function. Returns false if the module can't be loaded.
+  // Loads the chained module, which is required by the tables and by the dictionary. For each successful
+  // call, ReleaseChainedModule must be called once. Returns false if the module can't be loaded.
   bool AcquireChainedModule();
   void ReleaseChainedModule();
 
-  // Returns a numbered message of this module or, if it is missing, of the chained module.
+  // Returns the message with this number from this module or, if it is missing here, from the chained module.
   std::string GetText(uint32_t id, std::initializer_list<common::Insert> inserts = {});
 
   // Registers the module under its name, and as the module that merges texts in its locale. This applies to

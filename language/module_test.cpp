@@ -83,7 +83,7 @@ TEST_F(ModuleTest, UsesChainedModuleForMissingData) {
   platform::FreeModule(module);
 }
 
-// Each message of the engines must have a German translation with the same inserted values.
+// Each message of the engines must have a German translation with the same placeholders.
 TEST_F(ModuleTest, AllMessagesAreTranslated) {
   auto inserts = [](const std::string& text) {
     std::multiset<std::string> found;

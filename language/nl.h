@@ -37,13 +37,13 @@ enum {
 
 /* ---- Start and stop ---- */
 
-/* Starts the module. Call NL_Terminate as often as this function. The first call creates the tables. Returns
-   NL_OK or an error code. */
+/* Starts the module. Call NL_Terminate once for each successful call. The first call creates the tables.
+   Returns NL_OK or an error code. */
 typedef int32_t NL_Init_Func(char* errorText, uint32_t errorTextSize, uintptr_t reserved);
 typedef void NL_Terminate_Func(void);
 
-/* Returns the name by which infobases and settings refer to the module, its locale and its code page. This
-   function can be called before NL_Init. Each output may be null. */
+/* Returns the module's name in infobases and in the settings, its locale and its code page. This function can
+   be called before NL_Init. Each output may be null. */
 typedef void NL_GetModuleInfo_Func(char* name, uint32_t nameSize, uint32_t* localeId, uint32_t* codePage);
 
 /* Does nothing, because the modules don't define their own types of values. */
@@ -101,8 +101,8 @@ typedef void NL_StrToLower_Func(char* text);
 
 /* ---- Common words ---- */
 
-/* Returns words that end with a NUL, beginning with the most frequent one. The last word is empty. The result
-   is valid until NL_Terminate. */
+/* Returns the most common words of the language, beginning with the most frequent one. Each word ends with a
+   NUL, and an empty word ends the list. The list is valid until NL_Terminate is called. */
 typedef int32_t NL_GetDefaultGoWordsTable_Func(const char** table, char* errorText, uint32_t errorTextSize);
 typedef void NL_ReleaseDefaultGoWordsTable_Func(void);
 
@@ -111,7 +111,7 @@ typedef void NL_ReleaseDefaultGoWordsTable_Func(void);
 /* Creates the sort key of a text. Keys are compared byte by byte, and if one key is the beginning of another,
    the shorter one comes first. Every infobase contains such keys, so they must never change. If `withCase` is
    nonzero, capitals and lowercase letters have different keys. If the key doesn't fit into the buffer, the
-   function returns the key of the longest beginning of the text whose key fits. */
+   function returns the key for the longest prefix of the text whose key fits. */
 typedef void NL_ConvertStringToSortKey_Func(const char* text, uint32_t length, int32_t withCase, uint8_t* key,
                                             uint32_t keySize, uint32_t* keyLength);
 /* Converts a sort key back to text, and returns the length of the text. */
@@ -161,8 +161,8 @@ typedef void NL_GetTimePictureString_Func(uint32_t picture, char* text, uint32_t
 typedef void NL_GetLongPictureString_Func(uint32_t picture, char* text, uint32_t textSize, int32_t* example);
 typedef void NL_GetDoublePictureString_Func(uint32_t picture, char* text, uint32_t textSize, double* example);
 
-/* Values of types that a module defines itself. The current modules don't define any. Therefore, no value is
-   ever found, the whole text counts as consumed, and all returned texts are empty. */
+/* Functions for field types that a module defines itself. The current modules don't define any. Therefore, no
+   value is ever found, `consumed` is the length of the whole text, and all returned texts are empty. */
 typedef int32_t NL_UserValueProc(void* context, const void* value, uint32_t valueLength, uint32_t start,
                                  uint32_t sourceLength);
 typedef int32_t NL_ParseUser_Func(NL_UserValueProc* proc, void* context, int32_t type, const char* text,
@@ -195,11 +195,11 @@ enum {
   NL_ASSOCIATION_EQUIVALENT = 0xF000 /* the word itself */
 };
 
-/* These functions are called once for each text. To end the list, return 0. */
+/* Callbacks that receive one suggestion or association at a time. They can end the list by returning 0. */
 typedef int32_t NL_SuggestionProc(void* context, const char* suggestion);
 typedef int32_t NL_AssociationProc(void* context, const char* text, uint32_t type);
 
-/* Starts the dictionary. Call NL_TerminateDictionary as often as this function. The path of the user's
+/* Starts the dictionary. Call NL_TerminateDictionary once for each successful call. The path of the user's
    dictionary may be empty. */
 typedef int32_t NL_InitDictionary_Func(const char* userDictionary, char* errorText, uint32_t errorTextSize);
 typedef void NL_TerminateDictionary_Func(void);

@@ -10,9 +10,9 @@ namespace language {
 namespace {
 
 constexpr double kMaxInteger = 2147483647;
-// Numbers are converted with this many significant digits. This is enough to distinguish a half from a value
-// just below it when a number is rounded. Very large and very small numbers are converted in fixed notation
-// instead.
+// Numbers are converted to text with this many significant digits. This is enough for rounding to distinguish
+// exactly one half from a value just below it. Very large and very small numbers are converted in fixed
+// notation instead.
 constexpr int kSignificantDigits = 193;
 constexpr size_t kMaxDecimalPlaces = 7;
 
@@ -67,7 +67,8 @@ Token NumberFormats::ReadNumber(std::string_view text) const {
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
   bool hasPoint = false;
-  // In text such as "1.2.3", a number that contains a separator can come directly after another value.
+  // A number that contains a separator can directly follow another value. For example, "1.2.3" is read as
+  // "1.2" followed by ".3".
   Mask separated = 0;
   for (;;) {
     for (; at < text.size() && IsDigit(text[at]); ++at) {
@@ -100,7 +101,8 @@ ValueSpan NumberFormats::Read(std::string_view text, uint32_t flags, const WordB
   auto readToken = [&](std::string_view rest) -> Token {
     if (const Token number = ReadNumber(rest); number.length > 0) return number;
     const Run run = GetFirstRun(rest, breaker);
-    // The mask of the group separator contains the bit for digits, although it isn't a digit.
+    // The mask of the group separator contains the bit for digits. This bit is removed, because a separator
+    // alone isn't a number.
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords & ~number::kDigits, 0, run.length};
     return {run.kind == Run::kBlanks ? number::kBlank : kCanFollow, 0, run.length};

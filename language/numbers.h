@@ -16,8 +16,8 @@ class NumberFormats {
   NumberFormats() = default;
   NumberFormats(Kind kind, ValueForms forms);
 
-  // `decimals` receives the number of digits after the decimal point. An integer above 2147483647 isn't
-  // recognized as a value.
+  // Finds the first number in the text. `decimals` receives the number of digits after the decimal point. An
+  // integer above 2147483647 isn't recognized as a value.
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, double* value, uint32_t* decimals) const;
   std::string Write(double value, size_t formatIndex) const;

@@ -1,6 +1,7 @@
-// Both tables begin with the number of their entries (16 bits). A keyword consists of a text that ends with a
-// NUL, and a mask (32 bits). A form consists of its picture, which ends with a NUL, the masks of its
-// elements, a mask of 0 and, for numbers, an example (32 bits). A form without elements ends the table.
+// A language has a table of keywords and a table of forms. Both begin with the number of their entries (16
+// bits). A keyword consists of a text that ends with a NUL, and a mask (32 bits). A form consists of its
+// picture (a text such as "m/d/yy" that ends with a NUL), the masks of its elements, a mask of 0 and, for
+// numbers, an example (32 bits). A form without elements ends the table.
 #include "language/value_forms.h"
 
 #include <algorithm>
@@ -45,7 +46,7 @@ ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExa
     if (withExamples) form.example = static_cast<int32_t>(reader.ReadU32());
     forms_.push_back(std::move(form));
   }
-  // If the number of entries is wrong, forms would be missing.
+  // If there is more data, the number of entries is wrong, and forms would be missing.
   if (!reader.AtEnd()) throw common::DamagedBytes();
 }
 

@@ -30,12 +30,13 @@ struct Keyword {
 };
 
 struct Form {
-  std::string picture;  // empty if values in this form are recognized, but users can't select it
+  std::string picture;  // the text that users select for this form, such as "m/d/yy"; empty if such values
+                        // are only recognized
   std::vector<Mask> elements;
   int32_t example = 0;
 };
 
-// Consecutive characters of the same kind, or a single character of another kind.
+// A sequence of letters, blanks, digits or wildcards, or any other single character.
 struct Run {
   enum Kind { kLetters, kBlanks, kDigits, kWildcards, kOther } kind;
   size_t length;
@@ -55,7 +56,8 @@ struct ValueSpan {
 
 struct ValueMatch {
   const Form* form = nullptr;  // null if no value was found
-  std::vector<Token> tokens;   // one for each element; a mask contains only bits that the element also has
+  std::vector<Token> tokens;   // one for each element of the form; a token's mask contains only bits that the
+                               // element also has
   size_t start = 0, length = 0;
 };
 
@@ -68,8 +70,9 @@ class ValueForms {
   const std::vector<Keyword>& Keywords() const { return keywords_; }
   const std::string& FirstKeyword(Mask mask) const;  // empty if there is no matching keyword
 
-  // Returns the combined masks of all keywords with which the text begins, or 0 if there are none. If the
-  // text ends within a keyword, this keyword counts, too.
+  // Returns the combined masks of all keywords with which the text begins, or 0 if there are none. Ignores
+  // keywords that are shorter than `firstRunLength`. If the text ends in the middle of a keyword, this
+  // keyword is included, too.
   Mask FindKeywords(std::string_view text, size_t firstRunLength, const Collation& collation) const;
 
   // Reads one token from the beginning of a text, which is never empty.

@@ -23,7 +23,7 @@ constexpr Mask kHour12 = 0x20000000, kHour12Digits2 = 0x10000000;
 constexpr Mask kHour24 = 0x08000000, kHour24Digits2 = 0x04000000;
 constexpr Mask kMinute = 0x02000000, kSecond = 0x01000000;
 constexpr Mask kBlank = 0xC0080000;
-constexpr Mask kAm = 0x00A00000, kPm = 0x00500000;  // in lowercase and in capitals
+constexpr Mask kAm = 0x00A00000, kPm = 0x00500000;  // each has one bit for lowercase and one for capitals
 
 constexpr Mask kAnyField = 0x3F000000;
 }  // namespace time
@@ -35,7 +35,7 @@ constexpr Mask kBlank = 0xC0800000;
 // The keywords with exactly these masks are the decimal point and the group separator of the language.
 constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;
 
-// An element for digits also specifies how they are written.
+// The mask of an element for digits also contains the group size and the number of decimal places.
 constexpr unsigned kAllPlaces = 7;  // as many decimal places as the value needs
 constexpr unsigned GroupSize(Mask element) {
   return element >> 15 & 7;

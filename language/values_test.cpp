@@ -167,7 +167,7 @@ TEST(Values, AreFormattedByPicture) {
       {english, ".", 2.0 / 3, "0.6666667"},
       {english, ",.", 1234567.25, "1,234,567.25"},
       {english, ".%", 12.5, "12.5%"},
-      {english, ".0", 1e300, nullptr},  // 301 digits
+      {english, ".0", 1e300, nullptr},  // the result has 301 digits
       {german, ".,2 DM", -1234.5, "-1.234,50 DM"},
       {german, ",", 0.5, "0,5"},
   };

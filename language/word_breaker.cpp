@@ -1,9 +1,12 @@
-// The table contains five bytes for each of the 256 characters. The first one is the character's class: 0x20
-// always part of a word, 0x01 digit, 0x02 letter. The other four are masks of classes. The character is part
-// of a word if the class of the character before it is in the first mask, if the classes of the characters
-// before and after it are in the second and third mask, or if the class of the character after it is in the
-// fourth mask. 0x20 is added to each mask, so that the table is readable. A "?" instead of a class ends the
-// table.
+// The table contains five bytes for each of the 256 characters. The first one is the character's class, which
+// can combine 0x01 (digit), 0x02 (letter) and 0x20 (always part of a word). The other four are masks of
+// classes. A character without the class 0x20 is part of a word if one of these conditions is met:
+//
+//    the class of the character before it is in the first mask
+//    the class of the character before it is in the second mask, and the class after it is in the third
+//    the class of the character after it is in the fourth mask
+//
+// 0x20 is added to each mask, so that the table is readable as text. A "?" instead of a class ends the table.
 #include "language/word_breaker.h"
 
 #include "language/nl.h"

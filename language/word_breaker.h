@@ -50,7 +50,7 @@ class WordBreaker {
   std::array<uint8_t, 256> class_{};
   // For each character: one bit for each combination of the classes before and after it.
   std::array<uint16_t, 256> between_{};
-  // kAlways or kSometimes. This way, most characters can be classified without `between_`.
+  // kAlways, kSometimes or 0 (never). Only characters with kSometimes have to be looked up in `between_`.
   std::array<uint8_t, 256> membership_{};
 };
 
@@ -65,8 +65,8 @@ class WordIterator {
         decidedLength_(complete || text.empty() ? text.size() : text.size() - 1),
         complete_(complete) {}
 
-  // Returns false after the last word. `start` is then the position from which the text must be parsed again
-  // when more of it is available.
+  // Finds the next word. Returns false if there is none. `word->start` is then the position from which the
+  // text must be parsed again when more of it is available.
   bool Next(WordBreaker::Word* word) {
     const size_t start = Find(end_, true);
     end_ = Find(start, false);

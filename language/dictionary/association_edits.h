@@ -1,6 +1,6 @@
-// Changes that users have made to the prepared word forms and synonyms. They are stored in a separate, small
-// text file. This way, a change can be saved quickly, and the prepared files can be replaced with newer
-// versions.
+// Users' changes to the word forms and synonyms in a dictionary. They are stored in a small text file,
+// separate from the prepared files that are part of the product (lexicon.h). This way, a change can be saved
+// quickly, and the prepared files can be replaced with newer versions. Each line contains a change:
 //
 //   word, tab, type as a number, tab, text     the text was added
 //   word, tab, "-", tab, text                  the text was removed

@@ -74,7 +74,7 @@ bool IsWordList(const std::string& path) {
 // Typing errors by which two words can differ. The most likely one comes first.
 enum class Typo {
   kSwappedLetters,  // two neighboring letters are in the wrong order
-  kSingleLetter,    // a letter is missing, additional or wrong
+  kSingleLetter,    // one letter is missing, extra or wrong
   kOther,
 };
 
@@ -158,7 +158,7 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   if (speller_.IsKnownWord(truncated)) return {};
   std::vector<std::string> suggestions = speller_.Suggest(truncated);
   if (!rules_.isCommon) return suggestions;
-  // Ignore capital letters, because any word can be at the beginning of a sentence.
+  // Ignore case in the comparison, because any word can be capitalized at the beginning of a sentence.
   const std::string key = MakeLexiconKey(truncated);
   std::ranges::stable_sort(suggestions, {}, [&](const std::string& suggestion) {
     const std::string other = MakeLexiconKey(suggestion);
@@ -238,7 +238,8 @@ Dictionary::Stem Dictionary::FindStem(const std::string& word) {
   return stem;
 }
 
-// Finds the stem of a compound by its last part. For example, "Bundesländer" has the same forms as "Länder".
+// Finds the root and the forms of a compound by its last part. For example, the forms of "Bundesländer" are
+// created from those of "Länder".
 Dictionary::Stem Dictionary::FindStemOfCompound(const std::string& word) {
   if (word.size() < 6 || !IsKnownNoun(word)) return {};
   for (size_t at = 2; at + 3 <= word.size(); ++at) {

@@ -1,10 +1,10 @@
-// Spelling, word forms and synonyms of a language. They are stored in several files in one folder:
+// Spelling, word forms and synonyms for a language. They are stored in several files in one folder:
 //
 //   ZRMAIN.LEX, ZRMAIN.AFF   words and endings for the spell checker; required
 //   ZRSTEM.LEX, ZRTHES.LEX   prepared word forms and synonyms (lexicon.h); optional
-//   ZREDIT.LEX               users' changes of word forms and synonyms (association_edits.h)
+//   ZREDIT.LEX               users' changes to word forms and synonyms (association_edits.h)
 //
-// In addition, each user can have a text file with their own words, one in each line. The user may also edit
+// In addition, each user can have a text file with their own words, one on each line. The user may also edit
 // this file by hand. Therefore, when a word is added or removed, all other lines remain unchanged.
 #pragma once
 
@@ -24,26 +24,26 @@ namespace language {
 
 struct Association {
   std::string text;
-  uint32_t type;  // NL_ASSOCIATION_...
+  uint32_t type;  // an NL_ASSOCIATION_ constant
 };
 
 // Rules that are different in each language. Each function may be empty.
 struct DictionaryRules {
   // Returns plurals that a noun may have according to the rules of the language.
   std::function<std::vector<std::string>(const std::string& word)> findPlurals;
-  // Reports whether a word in lowercase is one of the most frequent words. These are suggested first.
+  // Reports whether a word in lowercase is one of the most frequent words. Such words are suggested first.
   std::function<bool(const std::string& word)> isCommon;
 };
 
-// All functions can be called from any thread. Results are NL_ codes.
+// All functions can be called from any thread. Those that return int32_t return an NL_ result code.
 class Dictionary {
  public:
   explicit Dictionary(std::string folder, DictionaryRules rules = {})
       : folder_(std::move(folder)), rules_(std::move(rules)) {}
 
-  // Call Stop as often as Start. A new path replaces the file with the user's words, and an empty path leaves
-  // it unchanged. Returns NL_DICTIONARY_REFUSED if the file isn't a list of words. If Start fails, nothing
-  // changes.
+  // For each successful call to Start, Stop must be called once. `userWordsPath` specifies the file that
+  // contains the user's words from now on. If it is empty, the current file remains in use. Returns
+  // NL_DICTIONARY_REFUSED if the file isn't a list of words. If Start fails, nothing changes.
   int32_t Start(const std::string& userWordsPath);
   void Stop();
   bool IsReady() const;

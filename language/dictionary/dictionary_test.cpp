@@ -57,7 +57,7 @@ TEST_F(DictionaryTest, ReturnsRootFormsAndSynonyms) {
   ASSERT_EQ(dictionary.Start(""), NL_OK);
   EXPECT_EQ(ListAssociations(dictionary, "Ran"), "f000:Ran 6000:run 9000:Rane 6000:runs 3000:jog ");
   EXPECT_EQ(ListAssociations(dictionary, "house"), "f000:house 9000:housee 3000:home family seat ");
-  // "houseboat" isn't in the list of words.
+  // "houseboats" has no root, because "houseboat" isn't in the list of words.
   EXPECT_EQ(ListAssociations(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");
   EXPECT_EQ(ListAssociations(dictionary, "a"), "f000:a ");
 }
@@ -94,10 +94,12 @@ TEST_F(DictionaryTest, KnowsUserWords) {
   EXPECT_EQ(other.RemoveWord("run"), NL_OK);
   EXPECT_EQ(other.RemoveWord("run"), NL_DICTIONARY_NO_ENTRY);
   EXPECT_FALSE(mine.IsKnownWord("h\xE4usle"));
-  EXPECT_TRUE(mine.IsKnownWord("run"));  // also contained in the speller's list
+  EXPECT_TRUE(mine.IsKnownWord("run"));  // no longer one of the user's words, but still in the speller's own
+                                         // list
 }
 
-// A user can select any existing list of words. The lines of this list must not change.
+// A user can select any existing list of words as the file for their own words. The existing lines of this
+// list must not change.
 TEST_F(DictionaryTest, KeepsOtherLinesOfUserFile) {
   constexpr char kList[] = "OOoUserDict1\nlang: <none>\ntype: positive\n---\nzebra\r\n\nNew York\napple";
   Write("user.txt", kList);
@@ -136,7 +138,7 @@ TEST_F(DictionaryTest, RequiresItsFiles) {
   ASSERT_EQ(dictionary.Start(""), NL_OK);
   EXPECT_EQ(dictionary.AddWord("x"), NL_DICTIONARY_NOT_READY);  // there is no file for the user's words
   EXPECT_EQ(dictionary.Start(folder_ + "/none/user.txt"), NL_DICTIONARY_NOT_READY);
-  dictionary.Stop();  // the failed start doesn't count
+  dictionary.Stop();  // a single call is enough, because the second start failed
   EXPECT_FALSE(dictionary.IsReady());
   EXPECT_FALSE(dictionary.IsKnownWord("run"));
 

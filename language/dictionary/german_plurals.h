@@ -9,9 +9,9 @@
 
 namespace language {
 
-// Returns the noun with all common plural endings, with and without an umlaut, in the order of the rules.
-// Most of the results aren't words. They can be used to search for text, but not to write it. The result for
-// a single letter is empty.
+// Returns the noun with all common plural endings, with and without an umlaut, in a fixed order. Most of the
+// results aren't real words. They can be used to search for text, but not to write it. The result for a
+// single letter is empty.
 std::vector<std::string> GuessGermanPlurals(std::string_view noun, const Collation& collation);
 
 }  // namespace language

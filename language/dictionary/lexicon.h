@@ -1,9 +1,10 @@
-// The prepared files of a dictionary. They are sorted and contain one line for each word. This way, several
-// processes can share a file in memory, and find words with a binary search.
+// The prepared files of a dictionary, which are created during the build. They are sorted and contain one
+// line for each word. This way, several processes can share a file in memory, and find words with a binary
+// search.
 //
 // Each line consists of a word and several texts. There is a tab before each text:
 //
-//   ZRSTEM.LEX   the root of the word (empty for a root itself), then the forms that are derived from the word
+//   ZRSTEM.LEX   the root of the word (empty if the word is a root itself), then the forms of the word
 //   ZRTHES.LEX   synonyms of the word, grouped by meaning
 //
 // The words are in lowercase. Text is Windows-1252.

@@ -55,8 +55,9 @@ uint32_t QueryFilter::GetErrorMessageId() const {
   }
 }
 
-// Copies the query to the result, with changes. Text that remains unchanged is copied later, before the next
-// change or at the end.
+// The parser calls this function for each part of the query. Replaces the words in the operators "stem" and
+// "thesaurus". Text that remains unchanged is copied to the result later: before the next replacement, or at
+// the end.
 void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {
   if (id == common::kQueryText) {
     if (!operators_.empty() && !isCompared_) {

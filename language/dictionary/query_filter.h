@@ -39,12 +39,13 @@ class QueryFilter : private common::CQueryParser {
   std::string result_;
   size_t copiedLength_ = 0;     // length of the part of the query that has been copied or replaced
   std::vector<int> operators_;  // the operators "stem" and "thesaurus" that are currently open
-  bool isCompared_ = false;     // the next text is the operand of a comparison
-  // True from the operator "sum" on. Groups of words then use the operator "merge" instead of "or".
+  bool isCompared_ = false;     // the next text is the operand of a comparison, and remains unchanged
+  // True after the operator "sum". Groups of words then use the operator "merge" instead of "or".
   bool isRanked_ = false;
 };
 
-// Reports whether a query map must display this name as an operator of the language module.
+// Reports whether this is the name of one of the module's own operators, which can be abbreviated. A query
+// map displays these operators differently.
 bool IsFilterOperator(std::string_view name);
 
 }  // namespace language

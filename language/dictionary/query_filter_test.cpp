@@ -96,7 +96,7 @@ TEST(DictionaryModule, WorksWithAndWithoutDictionary) {
   EXPECT_STREQ(error, "The dictionary failed to initialize.");
   EXPECT_EQ(NL(module, CheckWord)("zzz"), 0);
   EXPECT_EQ(NL(module, CheckWord)("mice"), 1);
-  EXPECT_EQ(list("mice"), "mice mouse moused ");  // stopped by the callback
+  EXPECT_EQ(list("mice"), "mice mouse moused ");  // this is all, because the callback ends the list
   EXPECT_TRUE(filter("[stem:mice]").starts_with("[or,stem:mice mouse "));
   NL(module, TerminateDictionary)();
   EXPECT_EQ(list("mice"), "mice ");

@@ -7,7 +7,7 @@
 namespace language {
 namespace {
 
-// Removes soft hyphens, which only mark where a word can be divided.
+// Converts a word to UTF-8, without its soft hyphens. They only mark where the word can be divided.
 std::string ToUtf8(std::string word) {
   std::erase(word, '\xAD');
   return platform::ToUtf8(word);

@@ -12,8 +12,9 @@ namespace language {
 class Speller {
  public:
   Speller();
-  // The parameters are the files with the words and with their endings. These files are loaded when the first
-  // word is checked. This takes a tenth of a second, and most users who open an infobase never check a word.
+  // The parameters are the files with the words and with their endings. These files aren't loaded until the
+  // first word is checked, because this takes a tenth of a second, and most users who open an infobase never
+  // check a word.
   Speller(std::string wordsPath, std::string endingsPath);
   ~Speller();
   Speller(Speller&&) noexcept;

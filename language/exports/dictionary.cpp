@@ -22,10 +22,11 @@ namespace {
 constexpr uint32_t kGerman = 0x07;  // the language in a locale, regardless of the country
 
 std::mutex startMutex;
-uint32_t startCount = 0;  // number of times that NL_InitDictionary was called without NL_TerminateDictionary
+uint32_t startCount = 0;  // successful calls to NL_InitDictionary that haven't been followed by a call to
+                          // NL_TerminateDictionary yet
 
-// Runs `work` and returns its result. Exceptions must not leave the module. If there is one, returns
-// `failed`.
+// Runs `work` and returns its result, or `failed` if there was an exception. Exceptions must not leave the
+// module.
 template <typename Result, typename Work>
 Result RunSafely(Result failed, Work work) {
   try {
@@ -124,7 +125,8 @@ void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* p
   });
 }
 
-// The NL_ functions can also be called if the dictionary hasn't been started.
+// The following functions can also be called before NL_InitDictionary. In this case, they behave as if there
+// were no dictionary.
 
 int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return RunSafely(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {

@@ -34,7 +34,8 @@ void SetPosition(const language::ValueSpan& position, uint32_t* start, uint32_t*
   SetOutput(matched, static_cast<uint32_t>(position.length));
 }
 
-// Exceptions must not leave the module. If there isn't enough memory, the results remain empty.
+// Runs `work` and ignores exceptions, because they must not leave the module. If there isn't enough memory,
+// the results therefore remain empty.
 template <typename Work>
 void CatchExceptions(Work work) {
   try {

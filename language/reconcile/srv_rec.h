@@ -57,7 +57,7 @@ struct RECONCILECALLBACK {
   int32_t (*Reconcile_WriteOpen)(RECONCILECALLBACK* table, tagRECONWRITE** writer);
   int32_t (*Reconcile_WriteRecord)(RECONCILECALLBACK* table, tagRECONWRITE* writer, uint32_t token,
                                    uintptr_t a, uintptr_t b);
-  /* The writer becomes invalid in any case. */
+  /* The writer becomes invalid even if this function fails. */
   int32_t (*Reconcile_WriteClose)(RECONCILECALLBACK* table, tagRECONWRITE* writer);
   int32_t (*Reconcile_AllocateTemp)(RECONCILECALLBACK* table, tagRECONPAGE** page);
   int32_t (*Reconcile_FreeTemp)(RECONCILECALLBACK* table, tagRECONPAGE* page);

@@ -24,7 +24,7 @@ constexpr Version kVersions[] = {
     {SRVREC_ORIGINAL_MASTER_FIELD, SRVREC_WITH_ORIGINAL_MASTER, SRVREC_ORIGINAL_MASTER, true},
     {SRVREC_NEW_MASTER_FIELD, SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
 };
-// The order in which the fields are created.
+// Indexes of `kVersions`, in the order in which the fields for these versions are created.
 constexpr size_t kCreationOrder[] = {2, 1, 0};
 
 tagTAVCHARA GetFormat(const Version& version) {
@@ -71,7 +71,7 @@ class VersionText : private tagTAVWRITE {
     writer_.WriteTxr(TXR_LINK, 0, 0);
     for (const auto& [token, id] : spans_) writer_.WriteTxr(token, 0, reinterpret_cast<uintptr_t>(&id));
   }
-  // Called by the engine. An exception must not reach it, so it is stored and thrown later.
+  // Called by the engine. Exceptions must not reach the engine, so they are stored and thrown later.
   static int ReceiveToken(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     auto& self = *static_cast<VersionText*>(context);
     try {
@@ -94,7 +94,7 @@ class VersionText : private tagTAVWRITE {
   std::exception_ptr failure_;
 };
 
-// Writes the merged text. The writer is closed in any case, even after an exception.
+// Writes the merged text. The writer is always closed, even after an exception.
 class MergedText {
  public:
   explicit MergedText(RECONCILECALLBACK& table) : table_(table) {

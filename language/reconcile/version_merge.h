@@ -1,6 +1,7 @@
-// Combines all versions of a record in a single text, so that the user can choose between them.
+// Merges a record that was changed both in a shadow (by a reader) and in its master (by the publisher). The
+// result is a single text that contains all versions, so that the user can choose between them.
 //
-// The versions come one after another, beginning with that of the shadow. Each of them is in a field that has
+// The versions come one after another, beginning with the shadow's version. Each one is in a field that has
 // the name of the version. These fields are created if the infobase doesn't have them yet.
 #pragma once
 

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kMaxCommand = 6, kMaxType = 10;
 
 constexpr struct {
-  const char* name;  // in scripts, in every language
+  const char* name;  // the name in scripts, which is the same in every language
   uint32_t type;
   uint32_t heading;
 } kTypes[] = {
@@ -89,7 +89,7 @@ void Print(ScriptReader& reader, const Dictionary& dictionary, std::string& outp
   }
 }
 
-// `systemError` is the `errno` value after the call that returned `code`.
+// Returns the message for an error. `systemError` is the `errno` value after the call that returned `code`.
 std::string GetErrorText(int32_t code, int systemError) {
   switch (code) {
     case NL_DICTIONARY_NOT_READY: {

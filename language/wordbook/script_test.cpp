@@ -7,7 +7,7 @@
 namespace wordbook {
 namespace {
 
-std::string calls;  // calls of the functions below, which replace those of a language module
+std::string calls;  // records the calls of the functions below, which replace those of a language module
 
 const Dictionary kDictionary = {
     .add = [](const char* word, const char* text, uint32_t type) -> int32_t {

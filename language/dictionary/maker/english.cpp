@@ -37,8 +37,8 @@ bool HasOneSyllable(const std::string& word) {
   return vowels == 1;
 }
 
-// Returns the form that a word has before an ending with this vowel. If this can't be determined from the
-// spelling, returns both possible forms.
+// Returns the form that a word has before an ending that starts with this vowel, such as "stopp" for "stop".
+// If the spelling doesn't show which form is right, returns both possible forms.
 std::vector<std::string> BeforeVowel(const std::string& word, char vowel) {
   const std::string shorter = word.substr(0, word.size() - 1);
   if (vowel == 'i' && word.ends_with("ie")) return {word.substr(0, word.size() - 2) + "y"};
@@ -149,8 +149,8 @@ class Maker {
       if (IsWord(form)) AddForm(word, form, weight);
     }
     for (const std::string& form : RegularForms(word, kind)) {
-      // If such a form is more frequent than the word, it is a different word. For example, "number" isn't a
-      // form of "numb", and "after" isn't a form of "aft".
+      // If a form that looks like a comparative is more frequent than the word, it is a different word. For
+      // example, "number" isn't a form of "numb", and "after" isn't a form of "aft".
       const bool isOther = (kind == kAdjective || kind == kAdverb) && Weight(form) > weight;
       if (!isOther && !exceptions_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
     }

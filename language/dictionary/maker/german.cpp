@@ -7,13 +7,14 @@
 namespace language::maker {
 namespace {
 
-// Flags of endings that inflect a word. Other endings create new words or parts of compounds.
+// The speller's flags for endings that inflect a word. Other endings create new words or parts of compounds.
 constexpr std::string_view kInflectionFlags = "ENPpRSTqQfACDIXYZWO";
-// Flags of endings that create new words, such as "Wohnung" and "Lehrerin". The same flags also create the
-// plurals of these words, but for plurals, kInflectionFlags and kFemalePluralFlag are used instead.
+// Flags for endings that create new words, such as "Wohnung" and "Lehrerin". In the speller's files, these
+// flags also create the plurals of these words. Here, the plurals are created with one of kInflectionFlags or
+// with kFemalePluralFlag instead.
 constexpr std::string_view kDerivationFlags = "JF";
-constexpr char kFemalePluralFlag = '+';  // not a flag of the speller; for plurals such as "Lehrerinnen"
-// Flags of words that exist only inside compounds or with an ending, or that are misspelled.
+constexpr char kFemalePluralFlag = '+';  // not one of the speller's flags; for plurals such as "Lehrerinnen"
+// Flags for words that exist only inside compounds or with an ending, or that are misspelled.
 constexpr std::string_view kExcludedFlags = "ohd";
 
 constexpr std::string_view kPrefixes[] = {
@@ -32,8 +33,8 @@ bool HasAny(std::string_view flags, std::string_view some) {
   return flags.find_first_of(some) != std::string_view::npos;
 }
 
-// An ending such as "SFX p aus äuser [hH]aus". If the end of a word matches the condition, `cut` is replaced
-// with `add`.
+// A rule for an ending from the speller's files, such as "SFX p aus äuser [hH]aus". If the end of a word
+// matches the condition ("[hH]aus"), `cut` ("aus") is replaced with `add` ("äuser").
 struct Ending {
   char flag;
   std::string cut, add;
@@ -172,7 +173,8 @@ class Maker {
     }
   }
 
-  // Adds participles such as "gefragt" and "angefragt".
+  // Stores the verb as the root of its participles. For example, "fragen" is the root of "gefragt", and
+  // "anfragen" is the root of "angefragt".
   void AddParticiple(const std::string& word, const std::string& flags) {
     if (!HasAny(flags, "I") || !word.ends_with("n")) return;
     const std::string stem = word.substr(0, word.size() - (word.ends_with("en") ? 2 : 1));
@@ -185,7 +187,8 @@ class Maker {
     }
   }
 
-  // Adds plurals such as "Häuser" and "Väter". The speller's file contains them as separate words.
+  // If the word is a plural with an umlaut, such as "Häuser" or "Väter", stores the singular as its root. The
+  // speller's file contains these plurals as separate words.
   void AddPlural(const std::string& word, const std::string& flags) {
     const std::string plain = WithoutUmlaut(word);
     if (plain.empty() || HasAny(flags, "STPEpRFJ") || IsException(word)) return;
@@ -197,7 +200,8 @@ class Maker {
     }
   }
 
-  // Adds comparatives and superlatives such as "älter" and "größte".
+  // If the word is a comparative or superlative with an umlaut, such as "älter" or "größte", stores the basic
+  // form of the adjective as its root.
   void AddComparison(const std::string& word, const std::string& flags) {
     const std::string plain = WithoutUmlaut(word);
     if (plain.empty() || !HasAny(flags, "A")) return;

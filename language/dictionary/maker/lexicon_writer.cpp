@@ -6,7 +6,8 @@
 namespace language::maker {
 
 void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines) {
-  const std::string newPath = path + ".new";  // a running program may still use the old file
+  const std::string newPath = path + ".new";  // don't overwrite the old file, because a running program may
+                                              // still use it
   std::ofstream file(newPath, std::ios::binary);
   for (const auto& [word, texts] : lines) file << word << texts << '\n';
   file.close();

@@ -1,4 +1,5 @@
-// lexicon_maker english|german FOLDER SPELLER THESAURUS OWN_WORDS [IRREGULAR_WORDS]
+// lexicon_maker english|german FOLDER SPELLER THESAURUS OWN_WORDS [IRREGULAR_WORDS]: creates the files of a
+// dictionary in FOLDER.
 #include <filesystem>
 #include <iostream>
 

@@ -1,5 +1,5 @@
-// The source file contains a line "word|number of meanings" for each word, followed by one line for each
-// meaning: "(kind)|text|text (remark)|...".
+// Reads the source file of a thesaurus. It contains a line "word|number of meanings" for each word, followed
+// by one line for each meaning: "(kind)|text|text (remark)|...".
 #include <algorithm>
 
 #include "language/dictionary/lexicon.h"

@@ -38,7 +38,7 @@ std::string ReadScript(const std::string& argument) {
   if (!argument.starts_with('@')) return Decode(argument);
   std::ifstream file(argument.substr(1));
   std::ostringstream text;
-  // Without this condition, an empty script would cause an error.
+  // Inserting an empty file would set the stream's error flag.
   if (file.peek() != EOF) text << file.rdbuf();
   if (!file || !text) throw Failure{1, GetText(msg::kCannotOpenScript)};
   return Decode(text.str());
@@ -90,8 +90,8 @@ class Module {
   bool hasDictionary_ = false;
 };
 
-// Returns the module of the user's language, or of the nearest one that has a module. New infobases use the
-// same module by default.
+// Returns the name of the module for the user's language or, if there is none, for the nearest language that
+// has a module. New infobases use the same module by default.
 std::string GetDefaultModuleName() {
   std::string name;
   for (std::optional<uint32_t> locale = common::GetSystemLocale(); locale;
