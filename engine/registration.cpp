@@ -1,5 +1,4 @@
-// Adds this engine to the settings of the installation, and removes it again. The manager finds its engines
-// in these settings.
+// Adds this engine to the system-wide settings, where the manager looks for engines, and removes it again.
 #include "common/options.h"
 #include "engine/srv.h"
 #include "platform/module.h"

@@ -26,14 +26,14 @@ namespace {
 constexpr int kWorkers = 4;
 const char* const kLevels[] = {"Normal Level", "Chapter", "Section"};
 
-// The data of one worker in the infobase. Other workers don't change it.
+// The data that one worker has stored in the infobase. Other workers don't change it.
 struct Work {
   struct Record {
     std::string text;
     uint32_t level;
     friend bool operator==(const Record&, const Record&) = default;
   };
-  std::vector<Record> records;  // in the order of the infobase
+  std::vector<Record> records;  // in the same order as in the infobase
   std::map<std::string, std::string> objects;
   std::set<std::string> bookmarks;
 
@@ -46,8 +46,8 @@ struct Work {
   }
 };
 
-// A record of what a worker has saved. It is in shared memory, so it still exists after the worker has been
-// killed.
+// Remembers what a worker has saved. This data is in shared memory, so it is still available after the worker
+// has been killed.
 struct SaveLog {
   char saved[1 << 18];   // data after the last successful save
   char saving[1 << 18];  // data that is currently being saved; otherwise the same as `saved`
@@ -322,8 +322,8 @@ class SharedWorkTest : public ModelTest {
       mmap(nullptr, sizeof(SaveLog) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 };
 
-// Repeatedly kills workers or, with `network`, interrupts their connection. Afterwards, checks that the
-// infobase is intact and that no saved data has been lost.
+// Repeatedly kills workers or, if `network` is given, interrupts their connection. Afterwards, checks that
+// the infobase is intact and that no saved data has been lost.
 void SharedWorkTest::WorkDespiteInterruptions(platform::TestNetworkFolder* network) {
   SCOPED_TRACE(seed_);
   for (int round = network ? 3 : 0; round < 4 && !HasFailure(); ++round) {

@@ -1,10 +1,9 @@
 /* The functions that an engine exports.
 
-   Each engine exports them, and so does the plug-in through which the manager uses the engines. They are
-   loaded by name. A function that can fail returns 0 or a result code (common/result_codes.h). In case of an
-   error, it writes a message to `error`, a buffer of SRV_ERROR_SIZE bytes. `version` receives a number that
-   is different whenever the infobase has changed, and may be null. Neither functions nor callbacks may throw
-   exceptions.
+   The plug-in through which the manager uses the engines exports the same functions. They are loaded by name.
+   A function that can fail returns 0 or a result code (common/result_codes.h). If it fails, it also writes a
+   message to `error`, a buffer of SRV_ERROR_SIZE bytes. `changeVersion` receives a number that changes
+   whenever the infobase has changed. It may be null. Neither functions nor callbacks may throw exceptions.
 
    Unless stated otherwise, callbacks that return a number return nonzero to continue and 0 to stop. Strings
    are Windows-1252 and end with a zero byte. Names have at most 127 characters. */
@@ -35,10 +34,10 @@ enum {
   SRV_WORDS = 4098,             /* all indexed words */
   SRV_OBJECTS = 4099,           /* objects of a class; scope: name of the class */
   SRV_HIGHLIGHTER_TERMS = 4100, /* words that are marked with a highlighter; scope: its name */
-  SRV_PROPERTIES = 4101,        /* scope: "%u %u:%u:%u:%u", which is the type of the owner and the four words
+  SRV_PROPERTIES = 4101,        /* scope: "%u %u:%u:%u:%u", which is the type of the owner and the four parts
                                    of its ID */
   SRV_CHILDREN = 4102,          /* headings below another one; scope: path of that heading, or empty for the
-                                   highest ones */
+                                   top level */
   SRV_HEADINGS = 4103           /* headings of a level; scope: name of the level */
 };
 
@@ -95,7 +94,7 @@ typedef void (*SrvInfobaseProc)(void* user, tagSRVTAV* tav);
 typedef void (*SrvModuleProc)(void* user, const char* name);
 /* Called if the master of a shadow isn't at `path`, or if the file there is a different infobase. To try
    another path, the callback writes it to `path`, a buffer of TAV_PATH_SIZE bytes, and returns 0. To give up,
-   it returns any other value. `attempt` is 0 for the first call, and both texts are null. */
+   it returns any other value. `attempt` is 0 for the first call. `text` and `secondText` are null. */
 typedef int32_t (*SrvLocateProc)(void* user, const tagTAVID* master, const char* text, uint32_t attempt,
                                  char* path, const char* secondText);
 typedef int32_t (*SrvNameProc)(void* user, uint32_t flags, const char* name);
@@ -113,8 +112,8 @@ typedef int32_t (*SrvRecordTextProc)(void* user, const tagTAVID* record, const v
 SRV_EXPORT uint32_t Srv_GetServerVersion(void);
 SRV_EXPORT int32_t Srv_Initialize(uint32_t locale, char* error);
 SRV_EXPORT void Srv_Terminate(void);
-/* Returns the full name of the server (TAV_NAME_SIZE bytes) if this library is responsible for the locator.
-   Otherwise, returns TAV_NOT_FOUND. */
+/* Writes the full name of the server to `name`, a buffer of TAV_NAME_SIZE bytes, if this library is
+   responsible for the locator. Otherwise, returns TAV_NOT_FOUND. */
 SRV_EXPORT int32_t Srv_GetFullServerName(const char* locator, char* name, char* error);
 SRV_EXPORT void Srv_MemoryUsage(uint32_t first, uint32_t second);
 /* See Tav_SetWaitProc. */
@@ -197,7 +196,8 @@ SRV_EXPORT int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* infobaseHandle, cons
 /* Returns nonzero if `block` was created from this pass phrase. Otherwise, and after any error, returns 0. */
 SRV_EXPORT int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* infobaseHandle, const char* passPhrase,
                                                   const tagTAVSECURE_PASSBLK* block, char* error);
-/* Store and return data of the rights server in the infobase. `name` has 16 bytes, and `data` has 48. */
+/* These functions store data for the rights server in the infobase, and return it. `name` has 16 bytes, and
+   `data` has 48. */
 SRV_EXPORT int32_t Srv_SetRightsManagerData(tagSRVTAV* infobaseHandle, const char* name, const void* data,
                                             uint32_t* changeVersion, char* error);
 SRV_EXPORT int32_t Srv_GetRightsManagerData(tagSRVTAV* infobaseHandle, char* name, void* data,
@@ -295,15 +295,15 @@ SRV_EXPORT int32_t Srv_RemoveItem(tagSRVTAV* infobaseHandle, uint32_t kind, cons
 SRV_EXPORT int32_t Srv_RenameItem(tagSRVTAV* infobaseHandle, uint32_t kind, const char* oldName,
                                   const char* newName, uint32_t* changeVersion, char* error);
 /* Passes the names that match `pattern` to `proc`. The list begins with the first name at or after `start`
-   and continues in the given direction. Up to `before` names that come before this first name are passed
-   before it. Returns TAV_END_OF_DATA if there is no name. Returns TAV_CHANGED if others have saved the
+   and continues in the given direction. If `before` isn't 0, up to this many of the preceding names are
+   passed first. Returns TAV_END_OF_DATA if there is no name. Returns TAV_CHANGED if others have saved the
    infobase after the first name was passed. The client must then discard all names and call this function
    again. */
 SRV_EXPORT int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope,
                                const char* pattern, const char* start, uint32_t before, int32_t forward,
                                SrvNameProc proc, void* user, uint32_t* changeVersion, char* error);
-/* Finds the first record of the page that contains the bookmark or destination. `missing` is set to nonzero
-   if no record of the page contains it. Returns TAV_NOT_FOUND if no record of the infobase contains it. */
+/* Finds the first record in the page that contains the bookmark or destination. `missing` is set to nonzero
+   if no record in the page contains it. Returns TAV_NOT_FOUND if no record in the infobase contains it. */
 SRV_EXPORT int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index,
                             int32_t* missing, uint32_t* changeVersion, char* error);
 
@@ -321,8 +321,8 @@ SRV_EXPORT int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* class
 SRV_EXPORT int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t access,
                                   uint32_t* size, tagSRVOBJECT** object, uint32_t* changeVersion,
                                   char* error);
-/* The handle becomes invalid in any case. If `keep` is 0, or if writing or closing has failed, an existing
-   object keeps its old content, and a new object isn't created. */
+/* The handle becomes invalid even if this function fails. If `keep` is 0, or if writing or closing has
+   failed, an existing object keeps its old content, and a new object isn't created. */
 SRV_EXPORT int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error);
 SRV_EXPORT int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset,
                                   uint32_t* read, uint32_t* changeVersion, char* error);
@@ -334,7 +334,7 @@ SRV_EXPORT int32_t Srv_GetObjectID(tagSRVTAV* infobaseHandle, const char* classN
 SRV_EXPORT int32_t Srv_GetObjectName(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* className,
                                      char* name, uint32_t* changeVersion, char* error);
 
-/* Properties. With type 0, they belong to the infobase, and `owner` is ignored. With type 1, they belong to
+/* Properties. If `type` is 0, they belong to the infobase, and `owner` is ignored. If it is 1, they belong to
    the object whose ID is `owner`. */
 
 SRV_EXPORT int32_t Srv_RemoveProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type,
@@ -433,9 +433,9 @@ SRV_EXPORT int32_t Srv_DestroyRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page
 /* Starts a new text for a record. It replaces the whole previous text. */
 SRV_EXPORT int32_t Srv_OpenRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* id,
                                   tagSRVRECORD** record, uint32_t* changeVersion, char* error);
-/* The handle becomes invalid in any case. `id` can contain the ID that a new record should get, and receives
-   the ID of the record. If `keep` is 0, or if writing or closing has failed, an existing record keeps its old
-   text, and a new record isn't created. */
+/* The handle becomes invalid even if this function fails. `id` can contain the ID that a new record should
+   get, and receives the ID of the record. If `keep` is 0, or if writing or closing has failed, an existing
+   record keeps its old text, and a new record isn't created. */
 SRV_EXPORT int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
                                    char* error);
 SRV_EXPORT int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count,
@@ -492,7 +492,7 @@ SRV_EXPORT void Srv_DumpTav(void);
   X(Srv_CreateRecord) X(Srv_DestroyRecord) X(Srv_OpenRecord) X(Srv_CloseRecord) X(Srv_WriteRecord)      \
   X(Srv_GetRecordVersion) X(Srv_LogRecord) X(Srv_LogPageRecords)
 
-/* These functions may be missing in a library. */
+/* Libraries don't have to export these functions. */
 #define SRV_OPTIONAL(X)                                                                                 \
   X(Srv_SetContentSession) X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx)          \
   X(Srv_MemoryUsage) X(Srv_SetWaitProc) X(Srv_RefreshInfobaseEx) X(Srv_ChangePageEx)

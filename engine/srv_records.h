@@ -15,9 +15,9 @@ enum {
   TAV_NAME_SIZE = 128  /* size of buffers for names */
 };
 
-/* Changes of a page. A callback of the type TavPageEventProc receives them with the parameters `first` and
-   `count`: the change affects `count` records, beginning with the record `first`. If `count` is 0xFFFFFFFF,
-   it affects all records from there on. */
+/* Changes to a page. A callback of the type TavPageEventProc receives one of these values, and the parameters
+   `first` and `count`: the change affects `count` records, beginning with the record `first`. If `count` is
+   0xFFFFFFFF, it affects all records, starting with `first`. */
 enum {
   TAV_PAGE_INSERTED = 0,
   TAV_PAGE_REMOVED = 1,
@@ -36,7 +36,7 @@ enum {
                              to cancel */
 };
 
-/* An open infobase of a client. Only the manager can access its members. */
+/* A client's open infobase. Only the manager can access its members. */
 typedef struct tagTAV tagTAV;
 
 /* The master of a shadow has a lower version than when the shadow was created or last reconciled. */
@@ -105,9 +105,9 @@ typedef struct tagTAVCOUNT {
   uint32_t reconcileNeeded;
 } tagTAVCOUNT;
 
-/* The positions of a record in other lists, counted from 1. The flag for a position is 1 if the record is in
-   the list, 0 if it would come before the first entry, and 2 if it would come after the entry at this
-   position. */
+/* The positions of a page's record in the other lists of the page, counted from 1. The flag for a position is
+   1 if the record is in the list, 0 if it would come before the first entry, and 2 if it would come after the
+   entry at this position. */
 typedef struct tagTAVLOCATION {
   uint32_t size; /* the caller's value isn't changed */
   uint32_t hit;

@@ -10,7 +10,8 @@ namespace engine {
 
 using common::CException;
 
-// Uses the first name for which there is no file yet, so that two updates never write to the same file.
+// Creates the file under the first name that isn't taken yet, so that two updates never write to the same
+// file.
 std::unique_ptr<CIndexLogFile> CIndexLogFile::Open() {
   if (!IsIndexLogEnabled()) return nullptr;
   constexpr int kNames = 10000;

@@ -11,7 +11,7 @@ namespace engine {
 using common::Bytes;
 using storage::CTumbler;
 
-// ---- Joining the parts of a term from all runs that contain it.
+// ---- Merging the entries for the same term from all runs.
 
 class CIndexSession::TermEncoder {
  public:
@@ -60,8 +60,8 @@ class CIndexSession::TermEncoder {
   }
 
  private:
-  // The encoded frequencies of a run never refer to earlier ones, so they can be appended without decoding
-  // them.
+  // The frequencies in each run are encoded independently of those in earlier runs, so they can be appended
+  // without decoding them.
   void AddFrequencies(const TermHits& hits) {
     if (groupCount_ % 2 == 0) {
       frequencies_.insert(frequencies_.end(), hits.frequencies.begin(), hits.frequencies.end());
@@ -72,7 +72,7 @@ class CIndexSession::TermEncoder {
     frequencies_.resize((groupCount_ + 1) / 2);
   }
 
-  static constexpr uint8_t kNoPosition = 1;  // the stored form of 0 as the last position in a record
+  static constexpr uint8_t kNoPosition = 1;  // encoded form of the single position 0
 
   const RecordPositions& positions_;
   std::string key_;

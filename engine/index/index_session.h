@@ -1,4 +1,4 @@
-// Merges the terms of all batches of an index update.
+// Merges the terms from all batches of an index update.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,11 @@
 
 namespace engine {
 
-// A term with all its records, in the form in which the index stores them. Valid only during the call that
-// receives it.
+// A term with all its records, in the form in which the index stores them. The byte arrays are valid only
+// until the callback that receives the term returns.
 struct IndexedTerm {
   TermKind kind;
-  STAVID field;         // zero for a container
+  STAVID field;         // zero if `kind` is kContainer
   common::Bytes value;  // the format is described in term_run.h
   uint32_t records;     // number of records; 0 if the term doesn't occur any more
   bool hasSet;          // if this is false, the index stores only the number of records
@@ -26,19 +26,20 @@ struct IndexedTerm {
   common::Bytes offsets;      // only for words whose positions are stored
 };
 
-// Collects the runs of an index update. Each run contains the terms of some records. If the runs don't fit
-// into memory, the remaining ones are stored in a temporary file.
+// Collects the runs of an index update. Each run contains the terms of some records. Runs that don't fit into
+// memory are stored in a temporary file.
 class CIndexSession {
  public:
   explicit CIndexSession(uint64_t memoryLimit) : memoryLimit_(memoryLimit) {}
 
   void ReserveRecords(size_t recordCount) { positions_.ReserveRecords(recordCount); }
-  // Returns the number by which terms refer to the record.
+  // Returns the number that identifies the record in the runs.
   uint32_t AddRecord(const storage::CTumbler& position);
   // Runs must be added in the order of their records.
   void AddTermRun(std::vector<uint8_t> encodedTerms);
 
-  // Passes each term to `visitTerm` once, in the order of the stored trees. Afterwards, the session is empty.
+  // Passes each term to `visitTerm` once, in the order in which the infobase stores them. Afterwards, the
+  // session is empty.
   void Merge(const std::function<void(const IndexedTerm&)>& visitTerm);
   // The size of all runs in bytes, and the size of the part that has been merged so far.
   uint64_t GetSize() const { return size_; }

@@ -92,7 +92,7 @@ TEST_F(IndexSessionTest, MatchesMapOfTerms) {
       position = random() % 9
                      ? CTumbler::Next(position)
                      : CTumbler::Middle(position, CTumbler{position[0] + 1 + uint32_t(random() % 99)});
-      // Consecutive positions can occur at any depth.
+      // Sometimes, start a series of consecutive positions that have three parts.
       if (i % 300 == 100) position = CTumbler{position[0] + 1, 7, 1};
       const uint32_t record = session.AddRecord(position);
       batch.BeginRecord(record, position);
@@ -110,7 +110,7 @@ TEST_F(IndexSessionTest, MatchesMapOfTerms) {
         }
         const bool isPlaced = field.serial != 1 || word.back() != '7' || i % 2;
         batch.AddWord(group, AsBytes(word), isPlaced ? place : 0);
-        // The same occurrence must not be counted twice.
+        // Adding the same occurrence again must have no effect.
         if (isPlaced) batch.AddWord(group, AsBytes(word), place, true);
         Hit& hit = term.hits[position];
         ++hit.frequency;

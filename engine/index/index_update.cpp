@@ -55,7 +55,7 @@ class UpdateProgress {
       CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
   // Reports how many records are left in a step. If there are many records, this function saves time by
-  // reporting only after each percent, or after `maxInterval` records if that is sooner.
+  // reporting only once per percent, or every `maxInterval` records if that is more often.
   void ReportRemaining(const char* step, uint64_t remaining, uint64_t all, uint64_t maxInterval) {
     const uint64_t interval = all > 100 ? std::min(all / 100, maxInterval) : 1;
     if (remaining % interval) return;
@@ -63,7 +63,7 @@ class UpdateProgress {
     snprintf(tag, sizeof tag, "%s-%07lu", step, static_cast<unsigned long>(remaining));
     Report(static_cast<uint32_t>((all - remaining) * 100 / all), tag);
   }
-  // Reports the beginning of the entire update. The weights of the steps are ignored.
+  // Reports the start of the entire update as 0 percent, regardless of the weights of the steps.
   void ReportStart(const char* step) {
     if (job_.proc && !job_.proc(job_.user, 0, step)) CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
@@ -77,22 +77,23 @@ class UpdateProgress {
   uint64_t next_ = 5;
 };
 
-// Reports whether a transaction has no other layer below it: neither the one to which it passes its changes,
-// nor a master. Such a transaction doesn't need entries that would only hide something in a lower layer:
-// terms without records, and changed positions that no longer have a record.
+// Returns true if there is no layer below this transaction, which means neither a parent transaction nor the
+// master of a shadow. Entries that only hide data in a lower layer are then unnecessary. These are terms
+// without records, and changed positions that no longer have a record.
 bool HasNoMaster(const CTransaction& layer) {
   return !layer.IsMemory() && !layer.IsShadow();
 }
 
-// Changes in a new file can't be undone. If an update fails there, this object remembers it, so that the next
-// update starts from scratch.
+// Remembers whether the last index update of a new infobase failed. Changes to a new infobase can't be
+// undone, so the next update must start from scratch.
 class FailedUpdate final : public InfobasePart {
  public:
   explicit FailedUpdate(CInfobase&) {}
   bool hasFailed = false;
 };
 
-// Where a word occurs: the set of records, the frequencies and the offsets, as they are stored.
+// Where a word occurs: the set of records, the frequencies and the positions in each record, encoded as in
+// the index.
 using WordPositions = std::array<std::vector<uint8_t>, 3>;
 WordPositions CopyPositions(const IndexedTerm& word) {
   const auto copy = [](common::Bytes bytes) { return std::vector<uint8_t>(bytes.begin(), bytes.end()); };
@@ -133,9 +134,9 @@ class IndexUpdate {
   bool isDone_ = false;
   CTransaction* target_ = nullptr;  // the transaction in which the new index is created
   Set old_;                         // positions of changed and deleted records
-  Set returnedPositions_;           // positions that a shadow has returned to its master
-  // For each word in the texts that are replaced, where it occurs in them. Empty if this would need too much
-  // memory.
+  Set returnedPositions_;           // positions at which a shadow shows the master's record again
+  // Where each word occurred in the old versions of the changed texts. Empty if this is unknown or would need
+  // too much memory.
   std::map<std::pair<STAVID, std::string>, WordPositions> oldPositions_;
 };
 
@@ -149,8 +150,9 @@ void IndexUpdate::Log(const char* text) noexcept {
 }
 
 // Reports whether the working transaction already contains a part of the index, with which the new part must
-// be merged. This is the case if records have already been indexed, or if new levels have received a set of
-// headings from the levels above.
+// be merged. This is the case if some records have already been indexed. It is also the case if a level was
+// inserted below one that has headings, because the new level starts with a copy of the set of these
+// headings.
 bool IndexUpdate::ContainsIndex() {
   if (!sets_.Get(LocalSet::kChanged)->Empty()) return true;
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
@@ -163,7 +165,8 @@ bool IndexUpdate::ContainsIndex() {
   return false;
 }
 
-// Clears the index of a new file, and marks all records as not indexed.
+// Deletes the incomplete index that a failed update has left in a new infobase, and marks all records as not
+// indexed.
 void IndexUpdate::ClearIndex() {
   const auto clear = [this]<class Term>() {
     for (const Term& term : storage::AllItems<Term>(work_, 0, storage::Listing::kThisLayer))
@@ -209,7 +212,7 @@ void IndexUpdate::AddRecords(TextIndexer& texts, const Set& waiting) {
   for (storage::SetCursor at(waiting); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
     progress_.ReportRemaining("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
-    // Usually, this is the next record in the tree.
+    // Usually, the required record is the next one in the tree.
     if (!record.Next() || record->position != position)
       if (!record.SkipTo(CBRecord::KeyForPosition(position))) continue;
     const CVRTLSession stored(*record->source, VSTREAM_PARTITION::kRecordText);
@@ -219,7 +222,7 @@ void IndexUpdate::AddRecords(TextIndexer& texts, const Set& waiting) {
 }
 
 // If a record is changed only slightly, most of its words keep their positions. This function finds out where
-// the words were before, so that the save can skip those that are still there. Otherwise, the save would have
+// the words were before, so that the save can skip those that haven't moved. Otherwise, the save would have
 // to read the complete record sets of these words.
 void IndexUpdate::FindOldPositions(uint64_t memory) {
   CTransaction* const master = work_.GetMaster();
@@ -238,10 +241,11 @@ void IndexUpdate::FindOldPositions(uint64_t memory) {
     uint64_t size = 0;
     for (const CBUnindexRecord& old :
          storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer)) {
-      // This record is new, and was changed again before the first save.
+      // Skip records that were added after the last save and then changed. The saved index doesn't contain
+      // them.
       if (!indexed.Contains(old.position)) continue;
       const std::vector<uint8_t> text = stored.Read(old.text);
-      if ((size += text.size()) > memory) return;  // the words would need even more memory
+      if ((size += text.size()) > memory) return;  // give up, because the words would need even more memory
       texts.Add(old.position, old.level, {text, static_cast<storage::TextMode>(old.compression)});
     }
     texts.FinishIndexing();
@@ -315,7 +319,7 @@ void IndexUpdate::ClearQueue() {
 // words in the new texts.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemoryLimit();
-  CIndexSession session(memory / 8);  // writing to a temporary file takes hardly any time
+  CIndexSession session(memory / 8);  // small, because writing to a temporary file takes hardly any time
   session.ReserveRecords(waiting.GetCount());
   TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
@@ -364,7 +368,8 @@ void IndexUpdate::Run() {
   const std::shared_ptr<const Set> waiting = sets_.Get(LocalSet::kToIndex);
   const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount();
   const uint64_t texts = oldTexts + waiting->GetCount(), merging = separateLayer ? texts + 2 : 1;
-  // Each text counts twice while it is removed or parsed, and once while the terms are written.
+  // In the progress reports, parsing or removing a text has a weight of 2, and writing its terms has a weight
+  // of 1.
   progress_.SetWeights(merging + 3 * texts + 6 + 7);
 
   const uint64_t words = Build(*waiting, oldTexts);

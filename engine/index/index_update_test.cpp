@@ -64,7 +64,7 @@ class IndexUpdateTest : public ModelTest {
     order.push_back(id);
   }
 
-  // Cancels the update at the report with the number `stopAt`. If this is 0, the update is not canceled.
+  // Updates the index. Cancels the update at progress report number `stopAt`, or not at all if `stopAt` is 0.
   int32_t Update(int stopAt = 0) {
     const auto progress = [](void* user, uint32_t, const char*) {
       return --*static_cast<int*>(user) ? 1 : 0;
@@ -208,13 +208,13 @@ TEST_F(IndexUpdateTest, IsCorrectAfterManySmallSaves) {
     switch (random() % 4) {
       case 0:
         Write({}, any, MakeRecord(random, 9));
-        // The same text again, before the first save.
+        // Write the same text again before the new record is saved for the first time.
         if (random() % 2) Write(order.back(), {}, records[order.back()]);
         break;
       case 1:
         Write(any, {}, MakeRecord(random, 9));
         break;
-      case 2: {  // most words keep their positions
+      case 2: {  // a small change, after which most words keep their positions
         Record changed = records[any];
         changed.words.push_back(kWords[random() % std::size(kWords)]);
         changed.words[random() % changed.words.size()] = kWords[random() % std::size(kWords)];
@@ -235,7 +235,7 @@ TEST_F(IndexUpdateTest, IsCorrectAfterManySmallSaves) {
       Commit(tav);
     }
     if (save % 15 == 0) {
-      Update();  // a failed save may not have updated the index
+      Update();  // if the save failed, the index may be out of date
       Check();
     }
   }
@@ -243,7 +243,8 @@ TEST_F(IndexUpdateTest, IsCorrectAfterManySmallSaves) {
   Check();
 }
 
-// Otherwise, saving ten records would write the entire index of a large infobase.
+// A save must write only the parts of the index that have changed. Otherwise, saving ten records would write
+// the entire index of a large infobase.
 TEST_F(IndexUpdateTest, SaveWritesOnlyPagesNearChanges) {
   std::mt19937 random(1);
   tav = Create("Law.tav");
@@ -268,8 +269,8 @@ TEST_F(IndexUpdateTest, SaveWritesOnlyPagesNearChanges) {
   Check();
 }
 
-// During an update, the client can't write any records in its progress callback, because they would be
-// missing in the index.
+// During an update, the client must not be able to write records in its progress callback, because they would
+// be missing from the index.
 TEST_F(IndexUpdateTest, RejectsChangesDuringUpdate) {
   tav = Create("Law.tav");
   Write({}, {}, {{"fig"}, {}});
@@ -285,7 +286,7 @@ TEST_F(IndexUpdateTest, RejectsChangesDuringUpdate) {
   Check();
 }
 
-// Paths lead to the same headings, whether or not the index contains the texts of headings.
+// Headings can be found by their path, whether or not the index contains the texts of headings.
 TEST_F(IndexUpdateTest, PathsWorkWithoutIndexOfHeadings) {
   for (const uint32_t flags : {uint32_t{0}, uint32_t{TAVCREATE_HEADINGS}}) {
     const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
@@ -318,7 +319,7 @@ TEST_F(IndexUpdateTest, PathsWorkWithoutIndexOfHeadings) {
     EXPECT_EQ(FindHeadingId(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
     EXPECT_EQ(FindHeadingId(infobase, "gro\337e feigen"), order[6]);
     for (const size_t length : {longOne.size(), size_t{127}}) {
-      // The complete text, and the part that lists show.
+      // Search for the complete heading, and for the part of it that lists show.
       const std::string text = longOne.substr(0, length);
       EXPECT_EQ(FindHeadingId(infobase, text), order[7]);
       EXPECT_EQ(FindHeadingsByPath(infobase, chapter, text).GetCount(), 1u);
@@ -326,8 +327,9 @@ TEST_F(IndexUpdateTest, PathsWorkWithoutIndexOfHeadings) {
   }
 }
 
-// If the beginning and end of a field are indexed, its words are found in the surrounding text. For the field
-// itself, only the number of records with each word is stored.
+// If the beginning and end of a field are indexed (kIndexTags), queries find its words by searching all text
+// between these two positions. For the field itself, the index therefore stores only how many records contain
+// each word.
 TEST_F(IndexUpdateTest, CountsRecordsOfWordsInField) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;
@@ -348,8 +350,9 @@ TEST_F(IndexUpdateTest, CountsRecordsOfWordsInField) {
   }
 }
 
-// As long as the field exists, its marks divide "plumtree" into two words. After it was deleted, the words of
-// a changed record are different, and the remaining words have different positions.
+// As long as the field exists, the code for its beginning splits "plumtree" into two words. After the field
+// has been deleted, "plumtree" is a single word in a changed record, and the words after it have different
+// positions.
 TEST_F(IndexUpdateTest, UpdatesPositionsAfterFieldWasDeleted) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;

@@ -1,5 +1,6 @@
-// Changes texts with fields at random, some of which don't belong to the text field (kIndexLeftOutOfText).
-// After each save, the index must contain the same words as if it had been created from scratch.
+// Randomly changes texts that contain fields. Some of these fields have the flag kIndexLeftOutOfText, so
+// their words are not indexed as part of the normal text. After each save, the index must contain the same
+// words as if it had been created from scratch.
 #include <map>
 #include <random>
 #include <set>
@@ -36,7 +37,7 @@ std::string Describe(const Index& index) {
 // Collects the words and values of texts in the same form as the index.
 struct Words : ParseInfo {
   void Term(common::Bytes key, const TextPosition& place, uint32_t flags, const STAVID* field) override {
-    if (flags & kFieldHasTags || (field && *field == tagField)) return;  // the index only counts these
+    if (flags & kFieldHasTags || (field && *field == tagField)) return;  // skip tags and fields with tags
     const std::string word(key.begin(), key.end());
     index[{field ? *field : textField, word}][record].insert(flags & kHasPosition ? place.word : 0);
   }
@@ -46,7 +47,8 @@ struct Words : ParseInfo {
   Index index;
 };
 
-// The field definitions as older programs understand them, or as current ones do.
+// The field definitions, but with the flag kIndexLeftOutOfText only for the fields in `leftOut`. This set is
+// empty to simulate an older program, which doesn't know the flag.
 struct Fields : FieldSource {
   Fields(FieldSource& fields, const std::set<STAVID>& leftOut) : fields(fields), leftOut(leftOut) {}
   std::optional<FieldDefinition> FindField(const STAVID& id) override {
@@ -109,7 +111,7 @@ class LeftOutTextTest : public RecordsTest {
         records.erase(any);
       } else {
         std::string& text = any->second.text;
-        // Either remove or add a code, or replace a word.
+        // Remove a field code, add one, or replace the whole text.
         const size_t code = text.find(common::kSifField);
         if (action < 4 && code != text.npos)
           text.erase(code, 3 + static_cast<size_t>(text[code + 2]));
@@ -124,7 +126,8 @@ class LeftOutTextTest : public RecordsTest {
     }
   }
 
-  // An older program ignores the flag.
+  // Simulates an older program, which doesn't know the flag kIndexLeftOutOfText, by removing this flag from
+  // the fields. If `toOlder` is false, restores the flag.
   void SwitchProgram(bool toOlder) {
     isOlderProgram = toOlder;
     CInfobase& infobase = *tav->infobase;
@@ -159,7 +162,7 @@ class LeftOutTextTest : public RecordsTest {
     }
     Index index;
     for (const storage::CBTextTerm& term : storage::AllItems<storage::CBTextTerm>(work)) {
-      // The words of deleted fields may remain.
+      // The index may still contain the words of deleted fields.
       if (term.field == expected.tagField || !currentFields.FindField(term.field)) continue;
       const storage::CSmartSet hits = MergeSet(work, storage::CBTextTerm::KeyForTerm(term.field, term.word),
                                                storage::HitData{true, true});
@@ -183,7 +186,7 @@ class LeftOutTextTest : public RecordsTest {
   std::mt19937 random;
   tagSRVTAV* tav = nullptr;
   std::vector<STAVID> fields;
-  std::set<STAVID> leftOut;  // the fields that have the flag
+  std::set<STAVID> leftOut;  // fields with the flag kIndexLeftOutOfText
   std::map<STAVID, Record> records;
   bool isOlderProgram = false;
 };
@@ -239,8 +242,8 @@ TEST_F(LeftOutTextTest, IndexIsTheSameAsNewOne) {
   Srv_CloseInfobase(tav);
 }
 
-// The words that a shadow hides remain in its lists of words. These must not include words that the master's
-// text field doesn't contain, either.
+// To hide a word in the master's index, a shadow stores an entry without records. Lists of words still show
+// this entry, so it must not be created for words that aren't indexed as part of the master's normal text.
 TEST_F(LeftOutTextTest, ShadowListsOnlyWordsOfTheText) {
   tagSRVTAV* const master = tav = Create("Law.tav");
   const STAVID note = Define("Note", kIndexWords);
@@ -262,7 +265,7 @@ TEST_F(LeftOutTextTest, ShadowListsOnlyWordsOfTheText) {
   Srv_CloseInfobase(master);
 }
 
-// Finding out which words to hide must not require the master.
+// Saving a shadow must work even if the master can't be read to find out which of its words to hide.
 TEST_F(LeftOutTextTest, ShadowCanBeSavedAfterMasterWasReplaced) {
   Srv_CloseInfobase(CreateSaved("Rebuilt.tav"));
   tav = Create("Law.tav");

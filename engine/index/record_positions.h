@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Most positions have only one or two parts. Both of them fit into one 64-bit number.
+// Stores positions compactly. Most of them have only one or two parts, which fit into a single 64-bit number.
 class RecordPositions {
  public:
   uint32_t Add(const storage::CTumbler& position) {

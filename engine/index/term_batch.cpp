@@ -144,7 +144,8 @@ std::vector<uint32_t> TermBatch::SortTerms() const {
 std::vector<uint8_t> TermBatch::EncodeTerms() {
   const std::vector<uint32_t> sorted = SortTerms();
 
-  // Sort the occurrences by term. Each one now contains the index of its record instead of that of the term.
+  // Sort the occurrences by term. Each sorted occurrence contains the index of its record instead of the
+  // index of its term.
   std::vector<uint32_t> ends(terms_.size());
   uint32_t end = 0;
   for (uint32_t term : sorted) {
@@ -187,7 +188,8 @@ std::vector<uint8_t> TermBatch::EncodeTerms() {
   return run;
 }
 
-// `first` points to the occurrences of the term. In each of them, `term` contains an index in `records_`.
+// Writes the records and positions of a term to `out`. `first` points to the term's first entry in
+// `sortedOccurrences_`. In these sorted entries, the member `term` is an index into `records_`.
 void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) {
   const Occurrence* const end = first + term.occurrenceCount;
   const bool isWord = groups_[term.group].first == TermKind::kText;

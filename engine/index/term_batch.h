@@ -11,8 +11,9 @@
 
 namespace engine {
 
-// First, all occurrences are stored in the order of the text. When the text is complete, the number of
-// occurrences of each term is known, so they can be sorted by term in a single pass.
+// Collects the terms of some records. First, the batch stores all occurrences in the order of the text. When
+// the text is complete, the number of occurrences of each term is known, so they can be sorted by term in a
+// single pass.
 class TermBatch {
  public:
   // Identifies all terms of one kind and field. The number remains valid as long as the batch exists.
@@ -29,9 +30,9 @@ class TermBatch {
   // to this record at the same or a higher position, it is the same occurrence, and nothing is added. To save
   // time, set `isSameValue` if `value` is the same as in the previous call.
   void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
-  // Adds a word for which the index stores only the number of records.
+  // Adds a word for which the index stores only how many records contain it.
   void AddTermWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
-  // Adds a number, a field, or another term for which the index stores only the set of records.
+  // Adds a number, a field, or another term for which the index stores only which records contain it.
   void Add(Group group, common::Bytes value);
   // Adds a term that was removed from a record. The index entry of the term is then updated, even if no
   // record contains the term any more.

@@ -113,7 +113,7 @@ TermRunReader::TermRunReader(std::vector<uint8_t> run)
 TermRunReader::TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, uint64_t size)
     : next_(nullptr), filled_(nullptr), file_(std::move(file)), offset_(offset), bytesLeft_(size) {}
 
-// Ensures that at least `minSize` bytes from `next_` on are in memory.
+// Ensures that at least `minSize` bytes, starting at `next_`, are in memory.
 void TermRunReader::FillBuffer(size_t minSize) {
   constexpr size_t kChunkSize = 64 * 1024;
   const size_t have = filled_ - next_;

@@ -1,5 +1,5 @@
-// A run contains the sorted terms of several consecutive records, and the places where they occur. An index
-// update creates one run after the other, and merges all of them at the end.
+// A run contains the sorted terms of several consecutive records, and where they occur. An index update
+// creates one run at a time, and merges all of them at the end.
 //
 // Runs are never stored in an infobase. They contain the terms in ascending order, each with the following
 // data. Numbers have a variable length (varint.h).
@@ -7,7 +7,8 @@
 //   size                 4 bytes: the size of everything that follows
 //   shared, more         numbers: how many bytes at the beginning of the key are the same as in the
 //                        previous term, and how many bytes of the key follow
-//   key                  kind (1 byte), field (16 bytes) and value, all of which sort like their bytes
+//   key                  kind (1 byte), field (16 bytes) and value, encoded so that comparing the bytes
+//                        sorts the terms correctly
 //   records * 2 + set    number: how many records contain the term. `set` is 1 if the index stores the set
 //                        of these records, and 0 if it stores only their number
 //   first, more          numbers: the first record of the set, and the distance to the last one
@@ -18,8 +19,8 @@
 //   frequencies          only for words, as written by storage::FreqEncoder
 //   offsets              only for words with positions, as written by storage::OffsetEncoder
 //
-// Therefore, the parts of a set can be joined without decoding them. Only the sequences at their ends may
-// have to be combined.
+// In this format, the sets from several runs can be joined without decoding them. Only the sequences at their
+// ends may have to be combined.
 #pragma once
 
 #include <cstdint>
@@ -35,8 +36,8 @@ namespace engine {
 
 enum class TermKind : uint8_t { kDouble, kLong, kUser, kText, kContainer };
 
-// The key of a term determines its position in a run. The value of the term begins at `kTermValueOffset`. For
-// a container, the value is its ID, and the field is zero.
+// The terms in a run are sorted by their keys. In a key, the value of the term begins at `kTermValueOffset`.
+// For a container, which is a stored set of records, the value is its ID, and the field is zero.
 constexpr size_t kTermValueOffset = 17;
 std::string MakeTermKey(TermKind kind, const STAVID& field, common::Bytes value);
 TermKind GetTermKind(const std::string& key);
@@ -50,9 +51,10 @@ int32_t ReadLongValue(common::Bytes value);
 double ReadDoubleValue(common::Bytes value);
 STAVID ReadIdValue(common::Bytes value);
 
-// The places where a term occurs. The members are explained in the description of runs above.
+// The records in which a term occurs, and its positions there. The members are explained in the description
+// of runs at the top of this file.
 struct TermHits {
-  uint32_t first = 0, last = 0;  // numbers of the records in the index update
+  uint32_t first = 0, last = 0;  // numbers that the index update has assigned to the records
   uint32_t leading = 0, trailing = 0;
   common::Bytes set;
   size_t groups = 0;

@@ -14,8 +14,9 @@ storage::VHANDLE StoreSet(storage::Reservation& sets, common::Bytes set) {
   return set.empty() ? storage::VHANDLE() : sets.Store(set);
 }
 
-// Also returns true if the master can't be read, for example because another infobase was copied over it. In
-// this case, the user must still be able to save notes.
+// Reports whether there may already be an entry for a term, either in `target` or in a layer below it. Also
+// returns true if the master can't be read, for example because another infobase was copied over it. In this
+// case, the user must still be able to save notes.
 bool MayExist(storage::CTransaction& target, const storage::ItemKey<storage::CBTextTerm>& term) {
   try {
     return storage::Exists(target, term);
@@ -67,8 +68,9 @@ void TermWriter::Write(const IndexedTerm& term) {
   storage::CBTextTerm word;
   word.field = term.field;
   word.word.assign(term.value.begin(), term.value.end());
-  // Words that are left out of the text field may not be in the index. In this case, there is nothing to
-  // hide, and the word must not appear in lists of words.
+  // A word without records is stored only to hide an entry in a lower layer. If there is no such entry, the
+  // word must not be stored, because it would appear in lists of words. This happens with words in fields
+  // that aren't indexed as part of the normal text.
   if (!term.records && !MayExist(target_, storage::CBTextTerm::KeyForTerm(word.field, word.word))) return;
   word.SetHits(
       {StoreSet(sets_, term.set), StoreSet(frequencies_, term.frequencies), StoreSet(offsets_, term.offsets)},

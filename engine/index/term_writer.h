@@ -7,11 +7,12 @@
 
 namespace engine {
 
-// The sets of all terms are stored in new pages, in the order in which `Write` is called.
+// Writes terms together with their sets of records. All sets are stored in new pages, in the order in which
+// `Write` is called.
 class TermWriter {
  public:
-  // `hasNoMaster` is true if the transaction has no master. In this case, terms without records are not
-  // stored, because they could only hide terms of a master.
+  // `hasNoMaster` is true if there is no layer below the transaction, such as a master. In this case, terms
+  // without records are not stored, because they could only hide terms in a lower layer.
   TermWriter(storage::CTransaction& target, bool hasNoMaster);
 
   void Write(const IndexedTerm& term);

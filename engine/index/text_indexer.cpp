@@ -17,7 +17,7 @@ namespace {
 // Used instead of a record number if the text must be removed from the index.
 constexpr uint32_t kRemoved = UINT32_MAX;
 constexpr size_t kMaxBytesPerThread = 2 * 1024 * 1024, kMinBytesPerThread = 1024;
-// Memory that is needed for each byte of stored text while it is being processed.
+// Number of bytes of memory that are needed to process one byte of stored text.
 constexpr uint64_t kMemoryPerByte = 16;
 constexpr size_t kMinBytesPerWord = 2;  // usually, each word has at least this many bytes of stored text
 // Each thread receives texts at least `kMinRounds` times, so that all threads finish at about the same time.
@@ -30,17 +30,18 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 
 }  // namespace
 
-// Converts texts to runs (term_run.h), one batch after the other.
+// Converts texts to runs (term_run.h), one batch at a time.
 class TextIndexer::Worker {
  public:
-  // `otherRule` uses the other word rule (`WordRule`), with which old texts may have been indexed. It is null
-  // if this is not possible.
+  // `otherRule` applies the word rule (`WordRule`) that the infobase itself doesn't use. It is null unless
+  // old texts may have been indexed with this rule.
   Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
         old_(batch_, infobase.textField),
         recordParser_(&record_, infobase) {
-    // An older program may have indexed the words of all fields as words of the text field.
+    // An older program may have indexed the words of all fields as part of the ordinary text, so they must
+    // all be removed from there.
     infobase.reportsLeftOutWords = true;
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
     if (!otherRule) return;
@@ -48,8 +49,8 @@ class TextIndexer::Worker {
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
   }
 
-  // Takes the new texts. In return, the caller gets the object with the previous ones, so that its memory can
-  // be reused.
+  // Takes the new texts. In return, the caller gets the emptied object that contained the previous texts, so
+  // that its memory can be reused.
   void SwapTexts(Texts& texts) { std::swap(texts, texts_); }
 
   void Index(const storage::TextSeed* seed) {
@@ -124,7 +125,7 @@ class TextIndexer::Worker {
   std::vector<uint8_t> run_, lengths_;
   uint64_t words_ = 0;
   std::exception_ptr failure_;
-  // The last member, so that the thread ends before the others are destroyed.
+  // Must be the last member, so that the thread ends before the other members are destroyed.
   common::CThreadPoolThread thread_;
 };
 
@@ -136,8 +137,8 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       maxTexts_(std::max(textCount / processors_ / kMinRounds, kMinTexts)),
       maxBytes_(
           std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
-  // Old texts of a shadow may have been indexed with an earlier edition of the master. In this edition, the
-  // other word rule (`WordRule`) may have applied.
+  // The old texts in a shadow may have been indexed when it was based on an earlier edition of the master.
+  // The other word rule (`WordRule`) may have applied to this edition.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
   if (infobase.IsShadow())

@@ -21,8 +21,8 @@ struct StoredText {
 
 class TextIndexer {
  public:
-  // `textCount` is the number of texts that will be added. `memoryLimit` applies to all texts that are
-  // processed at the same time.
+  // `textCount` is the number of texts that will be added or removed. `memoryLimit` is the memory, in bytes,
+  // that can be used for all texts that are processed at the same time.
   TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t textCount, uint64_t memoryLimit);
   ~TextIndexer();  // waits for its threads
 
@@ -33,8 +33,8 @@ class TextIndexer {
   void Remove(const STAVID& oldLevel, StoredText oldText);
   void FinishIndexing();
 
-  // These functions return the lengths of the added records, in the same order, and the total number of their
-  // words. They must be called after `Finish`.
+  // These functions return the encoded lengths of the added records, in the same order, and the total number
+  // of their words. They must be called after `FinishIndexing`.
   const std::vector<uint8_t>& GetLengthCodes() const { return lengths_; }
   uint64_t GetWordCount() const { return words_; }
 
@@ -45,11 +45,10 @@ class TextIndexer {
     uint32_t record;
     STAVID level;
   };
-  // The texts that a thread receives at once. The thread returns the object later, so that its memory can be
-  // reused.
+  // The texts that a thread receives at once. The indexer gets the object back later, and reuses its memory.
   struct Texts {
     std::vector<Text> list;
-    std::vector<uint8_t> bytes;  // all texts, one after the other
+    std::vector<uint8_t> bytes;  // all texts, without separators
     RecordPositions positions;
   };
   class Worker;
@@ -63,8 +62,8 @@ class TextIndexer {
   const size_t processors_;
   const size_t maxTexts_, maxBytes_;         // maximum that a thread receives at once
   const storage::TextSeed* seed_ = nullptr;  // loaded when a text needs it
-  // Uses the word rule (`WordRule`) that the infobase doesn't have. Old texts of a shadow may have been
-  // indexed with it.
+  // Applies the word rule (`WordRule`) that the infobase itself doesn't use. It is needed only for a shadow,
+  // because old texts may have been indexed with this rule.
   std::unique_ptr<const LanguageInfo> otherRule_;
   std::unique_ptr<FieldsForThreads> fields_;
   Texts pending_;

@@ -32,7 +32,7 @@ TermBatch::Group TermParseInfo::GetWordGroup(const STAVID* field) {
   return lastWords_;
 }
 
-// The set of records that belongs to an ID is stored under the next ID.
+// The set of all records that contain an item is stored under the ID that follows the item's own ID.
 void TermParseInfo::AddContainerTerm(const STAVID& itemId) {
   if (itemId == textField_) return AddTerm(containers_, AsBytes(textContainer_));
   AddTerm(containers_, AsBytes(MakeIdValue(storage::NextId(itemId))));

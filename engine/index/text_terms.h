@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Receives the terms of texts from the parser and adds them to a batch. The derived classes are for new and
-// for old texts.
+// Receives the terms of texts from the parser and adds them to a batch. There is one derived class for new
+// texts and one for old texts.
 class TermParseInfo : public ParseInfo {
  public:
   TermParseInfo(TermBatch& batch, const STAVID& textField);
@@ -22,7 +22,7 @@ class TermParseInfo : public ParseInfo {
 
   virtual void AddTerm(Group group, common::Bytes value) = 0;
   void AddContainerTerm(const STAVID& itemId);
-  Group GetWordGroup(const STAVID* field);  // `field` is null for the text field
+  Group GetWordGroup(const STAVID* field);  // `field` is null for the built-in text field
 
   TermBatch& batch_;
 
@@ -36,7 +36,7 @@ class TermParseInfo : public ParseInfo {
   Group lastWords_;
 };
 
-// Handles texts that are added to the index.
+// Adds the terms of new texts to the batch.
 class ParseSingleRecord final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
@@ -48,15 +48,16 @@ class ParseSingleRecord final : public TermParseInfo {
   void AddTerm(Group group, common::Bytes value) override { batch_.Add(group, value); }
 };
 
-// Handles texts that are removed from the index. The update then determines which records still contain their
-// terms.
+// Adds the terms of texts that are removed from the index. The update then determines which records still
+// contain these terms.
 class ParseRecordForDelete final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
 
   void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
-  // Must be called if the set of records of the text field or of a level has changed. Fields and highlighters
-  // in the text are found by the parser.
+  // Must be called for the built-in text field, which contains all records, and for the level of the record
+  // if it was a heading, because their sets of records change, too. For the fields and highlighters in the
+  // text, the parser already reports this.
   void AddChangedContainer(const STAVID& itemId) { AddContainerTerm(itemId); }
 
  private:

@@ -1,5 +1,5 @@
 // Changes texts with typographic characters at random, and compares the index with the words that a simple
-// scan finds. This is done for both word rules.
+// scan finds. This is done for both values of `WordRule`.
 #include <random>
 
 #include "common/compressed_id.h"
@@ -61,7 +61,7 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
     GetServices().index = &GetIndexService();
   }
 
-  // Creates a new infobase.
+  // Creates a new infobase with the word rule that is being tested.
   void Begin() {
     tav = Create("Law.tav");
     ASSERT_EQ(result, 0) << error;
@@ -130,7 +130,7 @@ TEST_P(WordRuleTest, IndexContainsWordsOfSimpleScan) {
           any->second = makeText();
           Rewrite(tav, any->first, any->second);
           break;
-        default:  // most words keep their positions
+        default:  // a small change, after which most words keep their positions
           any->second.insert(random() % (any->second.size() + 1), 1, "a \x92'\xAD"[random() % 5]);
           Rewrite(tav, any->first, any->second);
       }
@@ -149,8 +149,8 @@ TEST_P(WordRuleTest, IndexContainsWordsOfSimpleScan) {
   EXPECT_EQ(Confirm(Open("Law.tav")), "");
 }
 
-// With the older rule, this tests an infobase that was created by an older program with the definitions of a
-// newer infobase. The program has copied the value of the newer rule.
+// For the older rule, this simulates an infobase that an older program has created with the definitions of a
+// newer infobase. Such a program copies the stored value of the newer rule, but doesn't follow this rule.
 TEST_P(WordRuleTest, IsKeptIfFieldIsDeleted) {
   Begin();
   if (GetParam() == WordRule::kOlder)

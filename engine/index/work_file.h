@@ -1,4 +1,4 @@
-// A temporary file for data of an index update that doesn't fit into memory.
+// A temporary file for data that doesn't fit into memory during an index update.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,8 @@
 
 namespace engine {
 
-// The file is created when the first bytes are written, in the folder that the settings specify. It has no
-// name, so that other programs can't open it. Even if this program crashes, the file disappears.
+// A temporary file. It is created when the first bytes are written, in the folder that the settings specify.
+// It has no name, so that other programs can't open it. Even if this program crashes, the file disappears.
 class CIndexFile {
  public:
   uint64_t Append(common::Bytes bytes);                // returns the offset of these bytes

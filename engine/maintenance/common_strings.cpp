@@ -98,8 +98,9 @@ std::vector<uint8_t> CommonStrings::FindMostFrequentString(Index& string) const 
   return bytes;
 }
 
-// Removes a string and all of its suffixes from the counts. Their prefixes still count for other strings that
-// start with them.
+// Lowers the counts after a string has been taken from the tree. This affects the string, all of its
+// suffixes, and the prefixes of all these strings. If other strings start with the same prefix, it keeps the
+// counts that it got from them.
 void CommonStrings::SubtractStringCount(Index string) {
   if (nodes_[string].suffix != kNone) SubtractStringCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {

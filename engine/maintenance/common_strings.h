@@ -1,5 +1,4 @@
-// Finds strings without letters and blanks that are frequent in many texts, such as the codes of their
-// formats.
+// Finds strings without letters and blanks that are frequent in many texts, such as formatting codes.
 #pragma once
 
 #include <cstdint>
@@ -19,8 +18,8 @@ class CommonStrings {
 
   bool Add(common::Bytes text);  // returns false if the tree is full
 
-  // Returns the most frequent strings one directly after the other, the best one last, and removes them from
-  // the tree.
+  // Removes the most frequent strings from the tree, and returns them without separators. The most frequent
+  // one is at the end, and any unused bytes at the beginning are 0.
   std::vector<uint8_t> TakeMostFrequentStrings(size_t maxBytes);
 
  private:

@@ -22,8 +22,8 @@ namespace {
 constexpr size_t kStringsSize = 300;
 constexpr size_t kTextStart = 4096;  // number of bytes to analyze in each record
 
-// Collects the words that save the most space, which are those with the highest product of count and length.
-// Only a limited number of words is kept in memory.
+// Collects the words whose compression saves the most space, which are those with the highest product of
+// count and length. Only a limited number of words is kept in memory.
 class FrequentWords {
  public:
   explicit FrequentWords(const storage::LanguageInfo& language) : language_(language) {}

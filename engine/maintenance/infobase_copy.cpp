@@ -32,10 +32,11 @@ uint64_t MakeKey(VHANDLE text) {
 
 }  // namespace
 
-// Reports the progress while one tree is copied, which is a part of a step.
+// Reports the progress of copying one tree. A step can copy several trees.
 class InfobaseCopy::TreeProgress {
  public:
-  // `later` is the number of items that are left in the step after this part.
+  // `from` and `to` are the fractions of the step that are finished before and after copying this tree.
+  // `later` is the number of items that the step will copy after this tree.
   TreeProgress(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
                uint64_t later = 0)
       : progress_(progress), step_(step), from_(from), to_(to), total_(total), later_(later) {}
@@ -92,7 +93,7 @@ void InfobaseCopy::FinishStep(CopyStep step) {
   progress_.ReportStep(step, 1, 0);
 }
 
-// If an infobase has no title of its own, the file contains its original path instead. The copy then gets its
+// An infobase without a title of its own stores its original path instead. In this case, the copy stores its
 // own path.
 void InfobaseCopy::CopyTitle() {
   const std::string title = from_.GetTitle();
@@ -100,7 +101,7 @@ void InfobaseCopy::CopyTitle() {
   to_.SetTitle(isPath ? copy_.GetPath() : title);
 }
 
-// ---- Streams and values with a name
+// ---- Named streams and values
 
 void InfobaseCopy::CopyNamedStreams() {
   progress_.ReportStep(CopyStep::kStreams, 0, 0);
@@ -179,8 +180,8 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
   CopyTexts(take);
 }
 
-// Copies the records in their order. The texts of records with headings have already been copied, unless the
-// heading is missing in the list of headings.
+// Copies the records in order. The texts of records with headings have already been copied, unless the
+// heading is missing from the list of headings.
 void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
@@ -296,8 +297,9 @@ void InfobaseCopy::CopyStreams(storage::ElementTable elements, Item& item) {
   });
 }
 
-// Copies a set and renumbers its records. Hit data is stored in the order of the records, so it can be copied
-// unchanged, unless the set still contains a record that no longer exists.
+// Copies the set of records in which a term occurs, and renumbers the records. The term's frequencies and
+// positions are stored in the order of the records, so they can usually be copied unchanged. They must be
+// encoded again only if the set still contains a record that no longer exists.
 template <class Item>
 void InfobaseCopy::CopyHits(Item& item) {
   const StoredHits hits = item.Hits();

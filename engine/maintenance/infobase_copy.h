@@ -1,7 +1,7 @@
 // Copies the complete contents of an infobase to a new one.
 //
-// Everything is written page after page in the order in which it will be read: first the texts of the
-// headings, level by level, and then the texts of all other records.
+// Everything is written page by page in the order in which it will be read: first the texts of the headings,
+// level by level, and then the texts of all other records.
 #pragma once
 
 #include <array>
@@ -19,14 +19,14 @@
 namespace engine {
 
 struct CopySettings {
-  uint16_t compression = 1;  // of the copy; the same values as in CInfobase::GetCompression
+  uint16_t compression = 1;  // compression of the copy; for the values, see CInfobase::GetCompression
   bool isRecompressed = false;
   CompressionTable table = CompressionTable::kUnchanged;
   bool isRenumbered = false;
 };
 
-// The source must not have a master or unsaved changes. The copy must be new and empty, and the caller has to
-// save it.
+// Copies the contents of `source` to `copy`. The source must not have a master or unsaved changes. The copy
+// must be new and empty, and the caller has to save it.
 class InfobaseCopy {
  public:
   InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings, OptimizeProgress& progress);
@@ -86,7 +86,7 @@ class InfobaseCopy {
   std::vector<PendingRecord> pendingRecords_;
   std::vector<TextToConvert> pendingTexts_;
   size_t pendingBytes_ = 0;
-  // Where the texts of headings are in the copy, by their addresses in the source.
+  // Maps the address of each heading's text in the source to its address in the copy.
   std::unordered_map<uint64_t, VHANDLE> headingTexts_;
 };
 

@@ -28,7 +28,7 @@ CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& optio
 
 // Prevents others from changing the source while it is copied. Throws msg::kNeedsExclusiveAccess if others
 // are editing it. If exclusive access isn't possible for another reason, such as a read-only file or folder,
-// the source is copied anyway. If somebody saves it in the meantime, the copying starts again.
+// the source is copied anyway. If somebody saves it in the meantime, the optimization starts again.
 class ExclusiveSourceAccess {
  public:
   explicit ExclusiveSourceAccess(CInfobase& source)

@@ -16,7 +16,7 @@ constexpr uint64_t kReportInterval = 501;  // milliseconds
 constexpr const char* kTags[] = {"OPT-YS", "OPT-RG", "",       "OPT-RD", "OPT-LV", "OPT-HD", "OPT-FD",
                                  "OPT-RE", "OPT-TT", "OPT-LT", "OPT-DT", "OPT-DT", "OPT-CT"};
 
-// The percentage at the start of each step, for 0, 1 and 2 extra passes.
+// The overall percentage at the start of each step. The rows are for 0, 1 and 2 extra passes over all texts.
 constexpr uint8_t kCompletion[3][std::size(kTags) + 1] = {
     {0, 1, 2, 3, 46, 47, 48, 49, 55, 95, 96, 97, 98, 99},
     {0, 1, 2, 3, 69, 70, 71, 76, 77, 93, 94, 95, 96, 99},

@@ -35,7 +35,7 @@ class OptimizeProgress {
 
   bool HasCallback() const { return proc_ != nullptr; }
   void Start() { ReportIfDue("OPT", 0, 0); }
-  void ReportFinished();  // reports 100 percent; can't be canceled any more
+  void ReportFinished();  // reports 100 percent; the callback can't cancel any more
   // `finishedFraction` is how much of the step is finished, from 0 to 1. `remainingItems` is the number of
   // items that are left. The steps kStreams and kRegistry pass a number that increases instead.
   void ReportStep(CopyStep step, double finishedFraction, uint64_t remainingItems);

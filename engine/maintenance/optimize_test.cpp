@@ -1,4 +1,4 @@
-// An optimized copy must show and find the same as the infobase from which it was made.
+// An optimized copy must have the same contents and search results as the original infobase.
 #include "engine/maintenance/optimize.h"
 
 #include <filesystem>
@@ -26,8 +26,8 @@ class OptimizeTest : public retrieval::PagesTest {
     GetServices().maintenance = &GetMaintenanceService();
   }
 
-  // Edits the infobase many times, so that records and their texts are scattered over the file, and positions
-  // have many parts.
+  // Edits the infobase many times, so that records and their texts are scattered over the file, and many
+  // record positions consist of several numbers.
   void Fill(int records, unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t limit) { return random() % limit; };
@@ -107,7 +107,7 @@ class OptimizeTest : public retrieval::PagesTest {
   }
 
   static tagTAVOPTIMIZEOPTIONSA Options(uint32_t flags, uint32_t compression = 0, uint32_t table = 0) {
-    tagTAVOPTIMIZEOPTIONSA options{};  // one of the callers doesn't set the size
+    tagTAVOPTIMIZEOPTIONSA options{};  // `size` remains 0, because some clients don't set it, either
     options.flags = flags;
     options.compression = compression;
     options.table = table;
@@ -125,7 +125,7 @@ TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
   const size_t count = Records().size();
   const auto size = std::filesystem::file_size("Law.tav");
 
-  // Each copy is made from the one before, so that texts are converted between all kinds of compression.
+  // Each copy is created from the previous one, so that texts are converted between all kinds of compression.
   const struct {
     const char* name;
     tagTAVOPTIMIZEOPTIONSA options;
@@ -177,8 +177,8 @@ TEST_F(OptimizeTest, CopiesKeepTheWordRule) {
   }
 }
 
-// A copy also contains texts that aren't indexed yet, and old texts that are still in the index, so that its
-// index can be updated.
+// To make it possible to update its index later, a copy must also contain the texts that aren't indexed yet,
+// and the old texts whose words are still in the index.
 TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
   Fill(100, 1);
   GetServices().index = nullptr;
@@ -299,7 +299,8 @@ TEST_F(OptimizeTest, ReportsProgressAndCanBeCanceled) {
   EXPECT_THAT(error, StartsWith("Process canceled at user's request."));
   EXPECT_FALSE(std::filesystem::exists("New.tav"));
 
-  // Changes that are made during the optimization are kept, but no copy with only some of them is created.
+  // If the source is changed during the optimization, these changes are kept. However, no copy is created,
+  // because it would contain only some of them.
   caller.answer = 1;
   caller.react = [&] { Append("written meanwhile"); };
   EXPECT_EQ(Optimize("New.tav", {}, proc, &caller), 1);

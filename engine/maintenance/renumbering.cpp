@@ -34,7 +34,8 @@ Set Renumbering::Move(const Set& set) const {
   return moved;
 }
 
-// If the parent doesn't exist, it becomes empty, which stands for the whole infobase.
+// If the parent of the heading no longer exists, it is replaced by an empty position, which stands for the
+// whole infobase.
 void Renumbering::Move(storage::CBHeading& heading) const {
   heading.position = Move(heading.position);
   heading.parent = records_.Contains(heading.parent) ? Move(heading.parent) : CTumbler();

@@ -13,7 +13,8 @@ typedef struct tagRMOPENINFOA {
   uint32_t privileges;
   uint32_t secondPrivileges;
   char userName[4096];             /* a query for the records that the user can see */
-  tagTAVSECURE_PASSBLK passPhrase; /* of the infobase: version 512, or 528 if it contains the phrase itself */
+  tagTAVSECURE_PASSBLK passPhrase; /* the infobase's pass phrase: its digest (version 512) or the
+                                      phrase itself (version 528) */
   tagRMOPT options;                /* of the program that opens the infobase */
   uint32_t isContentSession;
   const char* userPassPhrase;

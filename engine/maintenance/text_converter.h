@@ -18,12 +18,12 @@ struct TextToConvert {
 
 class TextConverter {
  public:
-  // All texts get this compression. If it uses a text seed, which contains common strings, the seed must
-  // already be stored in `copy`.
+  // Converts all texts to `compression`. If this compression uses a text seed, which contains common strings,
+  // the seed must already be stored in `copy`.
   TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression);
   ~TextConverter();
 
-  // Uses all processor cores if there is enough to do.
+  // Uses all processor cores if there are enough texts.
   void ConvertTexts(std::span<TextToConvert> texts);
 
  private:

@@ -7,9 +7,9 @@
 
 namespace engine {
 
-// Fills one page after the other, so that it never has to search for the page to which an entry belongs. The
-// transaction must not contain such a tree yet. The entries are in the tree only after `Finish` has been
-// called.
+// Builds a new tree by filling one page at a time, so that it never has to search for the page to which an
+// entry belongs. The transaction must not contain this tree yet. The tree contains the entries only after
+// `FinishTree` has been called.
 class TreeWriter {
  public:
   TreeWriter(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree);

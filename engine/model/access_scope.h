@@ -1,4 +1,5 @@
-// Restores the open type of an infobase after an operation.
+// Restores the open type of an infobase after an operation. The open type determines what this user and
+// others can do, for example only read the infobase, or edit it exclusively.
 #pragma once
 
 #include "common/exception.h"
@@ -6,9 +7,9 @@
 
 namespace engine {
 
-// Create this object before an operation that may need a higher open type, such as exclusive access. The
-// destructor restores the old open type, so that others can edit the infobase again, unless `KeepAccess` was
-// called.
+// Create this object before an operation that may need a higher open type than the current one, such as
+// exclusive access. The destructor restores the old open type, so that others can edit the infobase again,
+// unless `KeepAccess` was called.
 class RestoreAccessScope {
  public:
   explicit RestoreAccessScope(CInfobase& infobase)
@@ -17,8 +18,8 @@ class RestoreAccessScope {
     if (isKept_ || infobase_.GetFileTransaction().GetAccess() == originalAccess_) return;
     try {
       if (originalAccess_ == storage::kOpenForReading)
-        // Changing to read-only access would discard unsaved changes, so this function throws if there are
-        // any.
+        // Changing to read-only access would discard unsaved changes. If there are any, this call throws, and
+        // the open type isn't changed.
         infobase_.CheckIsSaved();
       infobase_.ChangeAccess(originalAccess_);
     } catch (const common::CException&) {  // the infobase keeps the higher open type until it is closed

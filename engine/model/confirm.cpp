@@ -34,7 +34,7 @@ constexpr uint32_t kReportLine = 0xFFFFFFFF;
 constexpr uint16_t kFreePage = 1;
 constexpr size_t kLeafCapacity = 4086;
 
-// Types of errors. The message contains the number of the first error that was found.
+// Types of errors. The error message contains the number of the first one that was found.
 enum class Fault : uint32_t {
   kRecordTrees = 421,
   kHeadingRange = 506,
@@ -82,7 +82,7 @@ class Progress {
   bool isCanceled_ = false;
 };
 
-// Prevents others from changing the file while this object exists, if this is possible.
+// Prevents others from changing the file, if possible, as long as this object exists.
 class ExclusiveFileAccess {
  public:
   explicit ExclusiveFileAccess(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
@@ -92,8 +92,8 @@ class ExclusiveFileAccess {
   ~ExclusiveFileAccess() { Change(before_); }
 
  private:
-  // Ignores errors. They occur if the folder doesn't allow the creation of a lock file, for example. If the
-  // old open type can't be restored, others can't edit the infobase until it is closed here.
+  // Ignores errors, which occur, for example, if no lock file can be created in the folder. If the old open
+  // type can't be restored, others can't edit the infobase until this process closes it.
   void Change(storage::TAV_OPENTYPE access) noexcept {
     try {
       file_.ChangeAccess(access);
@@ -106,7 +106,7 @@ class ExclusiveFileAccess {
 };
 
 // Reports whether an apparent error may have been caused by another user's save. Such a save writes pages
-// before the new version number, and frees pages after it.
+// first, then the new version number, and then frees pages, so the file may look inconsistent in between.
 class ConcurrentSaves {
  public:
   explicit ConcurrentSaves(storage::CPageFileView& view) : view_(view) {
@@ -199,7 +199,8 @@ class Confirmation {
   Progress& progress_;
   const bool hasUnreadablePages_;
   ConfirmInfo info_;
-  // For each page with stored records, the slots that belong to one of the checked records.
+  // For each page with stored records, the slots that are used by the records checked so far. No slot may be
+  // used twice.
   std::vector<std::vector<bool>> blocks_;
   Fault firstFault_{};
   bool isEnding_ = false;
@@ -219,8 +220,8 @@ Confirmation::Confirmation(CInfobase& infobase, Progress& progress, bool hasUnre
   blocks_.resize(info_.owners.size());
 }
 
-// Throws immediately, unless a detailed report was requested. In this case, the error is thrown after the
-// whole file has been checked.
+// Throws immediately, unless a detailed report was requested. In that case, the error is thrown only after
+// the whole file has been checked.
 void Confirmation::Fail(Fault fault) {
   if (firstFault_ == Fault{}) firstFault_ = fault;
   if (info_.isDetailed && !isEnding_) return;
@@ -228,8 +229,7 @@ void Confirmation::Fail(Fault fault) {
   CException::Throw(TAV_FAILED, msg::kConfirmFoundErrors, {static_cast<uint32_t>(firstFault_)});
 }
 
-// Runs a part of the check. If it throws because some data can't be read, this is treated as the given type
-// of error.
+// Runs a part of the check. If it throws because some data can't be read, reports an error of type `fault`.
 template <class Work>
 void Confirmation::RunCheck(Fault fault, Work&& work) {
   try {
@@ -290,8 +290,8 @@ void Confirmation::TestContainer(const STAVID& id, VSTREAM_PARTITION partition, 
 
 // ---- Items.
 
-// Checks all records to which the items of a tree refer, and calls `checkItem` for each item. Returns the
-// number of items.
+// Reads all items in a tree, checks the stored data to which they refer, and calls `checkItem` for each item.
+// Returns the number of items.
 template <class Item, class CheckItem>
 uint64_t Confirmation::Walk(size_t tree, CheckItem&& checkItem) {
   const auto& [root, elements] = Item::kKind.trees[tree];
@@ -417,9 +417,9 @@ void Confirmation::CheckRest() {
   CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", ignoreItem);
 }
 
-// An interrupted save may have left a page in the list of free pages that is in use or damaged. The rest of
-// the list can't be used then until the infobase is optimized. This does no harm, so it is not reported as an
-// error.
+// An interrupted save may have left a page in the list of free pages that is in use or damaged. In this case,
+// the rest of the list can't be used until the infobase is optimized. This does no harm, so it is not
+// reported as an error.
 void Confirmation::CheckFreePages() {
   progress_.Begin(85, 86, "Free page list");
   if (const uint32_t lists = file_.GetAddress(storage::kFreeListsName))
@@ -500,8 +500,8 @@ void Confirmation::Report() {
   if (HasFault()) Fail(firstFault_);
 }
 
-// Returns false if errors were found, but others have saved in the meantime. This may be the reason for the
-// errors, so the check must be repeated.
+// Returns false if errors were found, but others may have saved in the meantime. Their changes may be the
+// reason for the errors, so the check must be repeated.
 bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
   storage::CPageFileView& view = infobase.GetView();
   const ConcurrentSaves saves(view);

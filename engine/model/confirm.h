@@ -8,9 +8,9 @@ namespace engine {
 enum class Check { kPages, kEverything };
 
 // Reads all pages. If `checksToRun` is kEverything, also checks all items and the data to which they refer.
-// Throws msg::kConfirmFoundErrors as soon as an error is found. If the option "ConfirmReport" is set, checks
-// the entire file before throwing. `progress` receives each line of the report with the percentage
-// 0xFFFFFFFF. Throws msg::kMustBeSavedFirst if there are unsaved changes.
+// `progress` receives a report at the end, one line at a time, with the percentage 0xFFFFFFFF. Throws
+// msg::kConfirmFoundErrors as soon as an error is found, or after the entire file has been checked if the
+// option "ConfirmReport" is set. Throws msg::kMustBeSavedFirst if there are unsaved changes.
 void Confirm(CInfobase& infobase, Check checksToRun, TavProgressProc progress, void* user);
 
 }  // namespace engine

@@ -104,7 +104,8 @@ TEST_F(ConfirmTest, IgnoresSavesByOthers) {
   };
   const auto edit = [&] {
     int saves = 0;
-    // If there was no opportunity to save between the checks, some saves are made after them.
+    // If there is no opportunity to save between the other program's checks, this loop saves ten times after
+    // them.
     for (STAVID last = second; steady_clock::now() < end || saves < 10;) {
       const STAVID next = Write(edited, last, std::string(5000, 'b') + " word" + std::to_string(saves));
       if (result == 0 && saves % 3) Destroy(edited, last);
@@ -112,7 +113,7 @@ TEST_F(ConfirmTest, IgnoresSavesByOthers) {
       if (result == 0) {
         last = next;
         ++saves;
-      } else {  // the other program is just checking the infobase and doesn't allow others to edit it
+      } else {  // the other program is currently checking the infobase and doesn't allow others to edit it
         Srv_Rollback(edited, nullptr, error);
       }
     }
@@ -120,13 +121,13 @@ TEST_F(ConfirmTest, IgnoresSavesByOthers) {
     return saves;
   };
   platform::TestProcess other({open, edit});
-  ASSERT_EQ(other.RunStep(0), 0);  // opened in advance, because this is not possible during a check
+  ASSERT_EQ(other.RunStep(0), 0);  // in advance, because the infobase can't be opened during a check
   tav = Open("Law.tav");
   other.StartStep(1);
   int checks = 0, errors = 0;
   for (; steady_clock::now() < end; ++checks) {
     errors += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
-    // Otherwise, the other program could never edit.
+    // Pause between two checks. Otherwise, the other program would never get a chance to edit.
     std::this_thread::sleep_for(std::chrono::milliseconds(3));
   }
   EXPECT_EQ(errors, 0) << "of " << checks;
@@ -139,7 +140,7 @@ TEST_F(ConfirmTest, WorksInReadOnlyFolder) {
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
-// A power loss can damage any page that is being written. If the page was free, it isn't needed. It may
+// A power loss can damage any page that is being written. If the page is free, it isn't needed, so it may
 // remain damaged forever.
 TEST_F(ConfirmTest, IgnoresDamagedFreePages) {
   const auto damagePage = [](uint32_t page) {

@@ -1,4 +1,5 @@
-// Further operations on containers (`CInfobase::CreateContainer`).
+// More functions for containers, which are small blocks of bytes that are stored under an ID. See also
+// `CInfobase::CreateContainer`.
 #pragma once
 
 #include "engine/model/infobase.h"

@@ -28,10 +28,10 @@ namespace {
 
 constexpr char kSeparator = '\1';
 constexpr uint32_t kPhraseFlags = NL_COMPLETE | NL_QUERY | 2;
-// Longer texts are not looked up in the index, but compared with the headings.
+// Longer texts are compared with the headings themselves instead of being looked up in the index.
 constexpr size_t kMaxIndexed = 49;
 
-// A text in a path, with all its possible spellings. The first one is the text that was requested.
+// A text in a contents path, in all its possible spellings. The first one is the spelling that was requested.
 using HeadingText = std::vector<std::string>;
 
 std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
@@ -47,8 +47,8 @@ std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
   return components;
 }
 
-// Calls `visit` for each heading directly below `parent`, or for the headings at the top if `parent` is
-// empty. Stops if `visit` returns false. `visit` receives the heading and the end of its range.
+// Calls `visit` for each heading directly below `parent`, or for each top-level heading if `parent` is empty.
+// Stops if `visit` returns false. `visit` receives the heading and the end of its range.
 template <class Visit>
 void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
   Headings& headings = infobase.Get<Headings>();
@@ -127,7 +127,7 @@ std::string GetNormalizedHeading(CInfobase& infobase, const CTumbler& position) 
 namespace {
 
 // Reports whether `fits` returns true for the text of a heading. Long headings can be found by their complete
-// text, and also by the part of it that lists show.
+// text, and also by the shortened text that is displayed in lists.
 template <class Fits>
 bool MatchesHeading(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
   const std::string heading = GetHeading(infobase, position);
@@ -161,8 +161,8 @@ class PathSearch {
   const std::string& GetMissing() const { return path_[deepest_][0]; }
 
  private:
-  // Uses the index to find the children with this text. This avoids reading the texts of all children,
-  // because there may be very many. Returns false if too many headings have this text.
+  // Uses the index to find the children with this text, because reading the texts of all children would take
+  // too long if there are many. Returns false if too many headings have this text.
   template <class Visit>
   bool ForEachIndexedChild(const CTumbler& parent, const HeadingText& text, Visit&& visit) {
     constexpr uint32_t kMaxHeadings = 100;
@@ -210,8 +210,8 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 
 // ---- Sets.
 
-// Uses the set in the index, unless some records have not been indexed yet. In this case, this set is
-// outdated, and the headings are collected from the tree of headings, which is always up to date.
+// Loads the set of headings from the index, unless some records have not been indexed yet. In that case, the
+// set is outdated, so the headings are collected from the tree of headings, which is always up to date.
 Set GetHeadingsOfLevel(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));

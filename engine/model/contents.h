@@ -35,9 +35,9 @@ storage::Set FindHeadingsByPath(CInfobase& infobase, const STAVID& firstLevel, s
                                 STAVID* lastLevel = nullptr);
 
 enum class ChildDepth { kChildren, kAll };
-// Returns the headings below the one at the position `parent`, or those at the top if `parent` is empty.
-// `depth` specifies whether only direct children are included. If `filter` is given, headings are included
-// only if their ranges contain one of these records.
+// Returns the headings below the one at the position `parent`, or below the root if `parent` is empty.
+// `depth` specifies whether only direct children are included. If `filter` is given, includes only headings
+// whose ranges contain one of these records.
 storage::Set GetHeadingsBelow(CInfobase& infobase, const storage::CTumbler& parent, ChildDepth depth,
                               const storage::Set* filter = nullptr);
 

@@ -149,7 +149,7 @@ TEST_F(ControlFilesTest, UsesOtherFoldersOnlyIfAllowed) {
   EXPECT_TRUE(std::filesystem::is_empty("home"));
 }
 
-// A lock file is a page file itself, and also contains the names of its undo files.
+// Like an infobase, a lock file contains the names of its own undo files.
 TEST_F(ControlFilesTest, ForgedLockFileDoesntAffectOtherFiles) {
   Srv_CloseInfobase(CreateSaved(kName));
   tagSRVTAV* tav = Open(kName, 2);

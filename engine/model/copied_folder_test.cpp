@@ -118,7 +118,8 @@ TEST_F(CopiedFolder, UsesBookInSameFolder) {
   }
 }
 
-// This also works while the book in the other folder is open.
+// The user must be asked for the pass phrase of the book in the same folder, even while the book in the other
+// folder is open.
 TEST_F(CopiedFolder, AsksForPassPhraseOfBookInSameFolder) {
   MakeFolders("secret");
   CopyNotes();

@@ -14,8 +14,8 @@ using common::CException;
 
 namespace {
 
-// Undoes the changes of a call if it fails. There are changes in two transactions: the file's transaction
-// holds the locks on items, and the working transaction contains the changed data.
+// Undoes the changes of an API call if it fails. There are changes in two transactions: the file's
+// transaction holds the locks on items, and the working transaction contains the changed data.
 class ChangeScope {
  public:
   explicit ChangeScope(CInfobase& infobase) : infobase_(infobase), file_(infobase.GetFileTransaction()) {
@@ -40,8 +40,8 @@ class ChangeScope {
   bool isDone_ = false;
 };
 
-// Runs work that changes something. If it fails, the infobase returns to its old open type, so that it
-// doesn't keep others from editing.
+// Runs work that changes something. If it fails, restores the infobase's old open type, so that others can
+// edit the infobase again.
 int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32_t(CInfobase&)>& work) {
   RestoreAccessScope access(infobase);
   try {
@@ -70,10 +70,10 @@ int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
   return result;
 }
 
-// Called if the work has found damaged data. Another edition may have been copied over the file. Its pages
-// may have the same or lower versions than the cached pages of the old edition, so they are not recognized as
-// newer, and both together look like damaged data. In this case, throws TAV_CHANGED, so that the work is
-// started again.
+// Called if the work has found damaged data. This can happen if another edition was copied over the file
+// while pages of the old edition were in the cache. If the new pages don't have higher versions than the
+// cached ones, the cached pages are not recognized as outdated, and the mixture looks like damaged data. In
+// this case, throws TAV_CHANGED, so that the work is started again.
 void CheckEdition(const CInfobase& infobase) {
   const storage::CTransaction* changed = nullptr;
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {

@@ -4,9 +4,9 @@
 //     return engine::RunForReading(tav, version, error, [&](engine::CInfobase& infobase) { ... });
 //   }
 //
-// While the work is running, they hold the lock that protects all infobases of the process. If the work
-// changes something and then fails, the changes are undone. Exceptions are converted to an error code and a
-// message.
+// While the work is running, these functions hold the lock that protects all infobases of the process. If the
+// work changes something and then fails, the changes are undone. Exceptions are converted to an error code
+// and a message.
 //
 // The work returns nothing or a result code. If it returns an error code, it must write the message to
 // `error` itself. If it throws TAV_CHANGED, because others have saved in the meantime, it is started again
@@ -29,9 +29,8 @@ enum class EntryKind {
   kExclusive,  // like kChange, but nobody else may be editing the infobase
 };
 
-// Entry points that open or create an infobase are started again at most this many times. Entry points for an
-// open infobase fail with msg::kStampOutOfDate if they were started again this many times although nobody has
-// saved.
+// Entry points that open or create an infobase are restarted at most this many times. Entry points for an
+// open infobase fail with msg::kStampOutOfDate after this many restarts during which nobody has saved.
 constexpr int kMaxRestarts = 50;
 
 // Returns a number that changes with each save of the infobase or of one of its masters. As long as the
@@ -82,7 +81,7 @@ int32_t RunExclusively(tagSRVTAV* tav, uint32_t* version, char* error, Work&& wo
   return RunExclusively(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 
-// Runs work that doesn't belong to an open infobase. After the error TAV_CHANGED, the work is started again
+// Runs work that doesn't belong to an open infobase. If the work fails with TAV_CHANGED, it is started again,
 // at most `maxRestarts` times.
 template <class Work>
 int32_t RunInSession(char* error, Work&& work, int maxRestarts = 0) {

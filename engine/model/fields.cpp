@@ -47,9 +47,9 @@ uint16_t NormalizeOptions(uint16_t options, uint16_t type) {
   return type == kTextType && (options & kWordsAndValue) == kWordsAndValue ? options & ~kIndexWords : options;
 }
 
-// If the infobase was created with the definitions of a template, copies the ID and the properties of the
+// If the infobase was created with the definitions of a template, copies the ID and the properties from the
 // template's field with the same name. Returns false if there is no such field, or if its ID is already used
-// here.
+// in this infobase.
 bool CopyFromTemplate(CInfobase& infobase, CBField& field) {
   CInfobase* source = infobase.GetTemplate();
   if (!source) return false;
@@ -134,7 +134,8 @@ STAVID DefineField(CInfobase& infobase, const NewField& newField) {
   infobase.CreateContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
   if (newField.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *newField.format);
   storage::Store(infobase.GetWorkingTransaction(), field);
-  // Older programs index the content of such a field as part of the text.
+  // Older programs index the content of such a field as part of the text. Therefore, don't rely on the index
+  // containing exactly the words that the parser finds.
   if (field.indexOptions & kIndexLeftOutOfText)
     StoreUnknownParser(infobase.GetWorkingTransaction(), infobase.GetLanguageInfo().GetWordRule());
   OnFieldsChanged(infobase);
@@ -191,14 +192,14 @@ STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldCla
   LockItems(infobase, storage::CBLockField{.id = id});
   const CBField field = Get(infobase, id);
   CTransaction& work = infobase.GetWorkingTransaction();
-  // If a field or highlighter begins or ends in the middle of a word, its marks divide the word. After the
-  // field has been deleted, they no longer do this, so parsing these texts again results in other words than
-  // before.
+  // If a field or highlighter begins or ends in the middle of a word, it splits the word into two. After the
+  // field has been deleted, this is no longer the case. The parser then finds different words than the index
+  // contains, so this must be marked in the infobase.
   const bool dividesWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
   if (dividesWords) {
     const storage::Set records = MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id)));
     if (!records.Empty()) StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());
-    // From now on, the content of the field is ordinary text.
+    // From now on, the content of the field is ordinary text, and must be indexed as such.
     if (field.indexOptions & kIndexLeftOutOfText) QueueForReindexing(infobase, records);
   }
   storage::Remove(work, field);

@@ -14,8 +14,8 @@
 
 namespace engine {
 
-// Names are unique within their class. There is also class 1 (`kSystemFieldClass`), which contains the
-// built-in fields.
+// The classes of fields and similar items. Names are unique within their class. There is also class 1
+// (`kSystemFieldClass`), which contains the built-in fields.
 enum FieldClass : uint16_t {
   kFieldClass = 2,
   kHighlighterClass = 3,

@@ -42,7 +42,8 @@ TEST_F(FieldTest, StoresIndexOptions) {
   }
 }
 
-// If such a field is copied to a new infobase, its text must still be found there.
+// The content of a field that an older program has created is found as part of the text. This must still be
+// the case after the field has been copied to a new infobase.
 TEST_F(FieldTest, FieldsOfOlderProgramsBelongToTheText) {
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Author", 1, kIndexWords), 0) << error;
@@ -178,7 +179,6 @@ TEST_F(FieldTest, CopiedDefinitionsKeepIDsTypesAndOptions) {
   EXPECT_EQ(Read(date).type, 4u);
 }
 
-// Changes to definitions in a shadow don't affect its master.
 TEST_F(FieldTest, ChangesInShadowDontAffectMaster) {
   tagSRVTAV* const master = tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Author"), 0) << error;
@@ -201,7 +201,7 @@ TEST_F(FieldTest, ChangesInShadowDontAffectMaster) {
 }
 
 TEST_F(FieldTest, FindsDestinationInPage) {
-  // The page shows the records 5 and 7.
+  // Simulates a page that shows the records 5 and 7.
   struct Pages : PageService {
     explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
     ~Pages() override { GetServices().pages = nullptr; }
@@ -249,7 +249,7 @@ TEST_F(FieldTest, ListsFormatsWithExamples) {
   ASSERT_GT(first, 0u);
   ASSERT_GT(used, first + 1);
   EXPECT_EQ(all.back(), '\0');
-  // The function writes as many formats as possible, but never more bytes than the buffer has.
+  // The function writes as many complete formats as fit into the buffer, and never writes beyond its end.
   for (uint32_t size = 0; size < used; ++size) {
     uint32_t fitting = 0;
     buffer[size] = '!';

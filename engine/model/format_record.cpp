@@ -1,12 +1,12 @@
 // A stored format has 262 bytes. In this table, the number after each name is its size in bytes.
 //
-//   offset  size
-//        0    51  character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2,
-//                 text color 4, background color 4, offset 2
-//       51   194  paragraph format: mask 4, alignment 1, eight measures of 2, number of tabs 1,
-//                 40 tabs of 3, four borders of 10, shading 10, two flags of 1
-//      245     5  next paragraph: mode 1, first word of the ID of its style 4
-//      250    12  the other three words of this ID
+//    offset  size
+//         0    51  character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2,
+//                  text color 4, background color 4, offset 2
+//        51   194  paragraph format: mask 4, alignment 1, eight measures of 2, number of tabs 1,
+//                  40 tabs of 3, four borders of 10, shading 10, two flags of 1
+//       245     5  next paragraph: mode 1, first part of the ID of its style 4
+//       250    12  the other three parts of this ID
 //
 // For character styles, highlighters and fields, only the character format is stored.
 #include "engine/model/format_record.h"
@@ -63,7 +63,7 @@ void PutBorder(ByteWriter& out, const tagTAVBORDER& border) {
   Put16(out, border.reserved);
 }
 
-// Only the measures of the left border can be negative.
+// Reads a border. `isSigned` is true only for the left border, whose space and width can be negative.
 tagTAVBORDER GetBorder(ByteReader& in, bool isSigned) {
   tagTAVBORDER border;
   border.space = isSigned ? GetSigned16(in) : in.ReadU16();
@@ -126,8 +126,9 @@ void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
     out.WriteU32(word);
 }
 
-// Reads which style the next paragraph gets. In older infobases, only the first word of its ID is valid, and
-// the others may contain anything. They are used only if a style or level with the complete ID exists.
+// Reads which style the next paragraph gets. In older infobases, only the first four bytes of its ID are
+// valid, and the others may contain anything. They are used only if a style or level with the complete ID
+// exists.
 void ReadNextStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
   style.nextMode = in.ReadU8();
   const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();

@@ -18,8 +18,8 @@ tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character);
 // Converts a stored format. Doesn't change `character.size`.
 void SrvMgr_TxrToSrvChar(const tagTXRCHAR& storedFormat, tagTAVCHARA& character);
 
-// Returns the stored form of the format of a level or paragraph style. `style` specifies the style of the
-// next paragraph.
+// Converts the format of a level or paragraph style to the form in which it is stored. `style` specifies the
+// style of the next paragraph.
 FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& paragraph,
                           const tagTAVCHARA& character);
 // Converts a stored format. Doesn't change the `size` members. The infobase is needed to check whether the

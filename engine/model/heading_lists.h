@@ -10,8 +10,8 @@
 
 namespace engine {
 
-// Caches sorted lists of the headings of a level below a contents path. The cache is cleared whenever a
-// record is changed.
+// Caches sorted lists of headings. Each list contains the headings of a certain level below a certain
+// contents path (contents.h). The cache is cleared whenever a record is changed.
 class HeadingLists final : public InfobasePart {
  public:
   struct Heading {

@@ -75,8 +75,8 @@ void Headings::InvalidateStoredHeadings() {
 }
 
 // After others have saved, there may be different headings near the changed ones, so the outdated ranges must
-// be determined again. If a save has started but failed, the unsaved changes contain parents and ranges that
-// hide newer ones from others. In this case, all headings are treated as outdated.
+// be determined again. If a save was started but failed, the unsaved changes contain parents and ranges that
+// hide the newer ones that others have saved. In this case, all headings are treated as outdated.
 void Headings::OnChange(Change change) {
   outdatedRanges_ = {};
   outdatedChangeCount_ = 0;
@@ -127,8 +127,8 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
   std::vector<const ChangedHeading*> added;
   for (size_t i = outdatedChangeCount_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
   std::sort(added.begin(), added.end(), [](auto* a, auto* b) { return a->position < b->position; });
-  // The end of the range that was added last, and the depth of the changed heading for which it was added.
-  // This range also covers all further changes in it, except for those of a higher level.
+  // The end of the last added range, and the depth of the changed heading for which it was added. Further
+  // changes within this range need no range of their own, unless their level is higher.
   CTumbler end;
   uint32_t rangeDepth = 0;
   for (const ChangedHeading* change : added) {
@@ -187,7 +187,7 @@ void Headings::VisitParents(const CTumbler& position, const ParentProc& visitPar
 // ---- Updating the stored parents and ranges.
 
 // Goes through the headings in order and updates their stored parents and range ends. `open_` contains the
-// headings whose ranges include the current position. The deepest one comes last.
+// headings whose ranges include the current position, starting with the highest level.
 class Headings::Regeneration {
  public:
   explicit Regeneration(Headings& headings)
@@ -213,9 +213,9 @@ class Headings::Regeneration {
     bool isOutside = false;  // the heading is before the part that is updated
   };
 
-  // Processes the headings from `at` on. Changed headings are collected in `changed_`, because the tree must
-  // not be changed while it is being read. The caller must store them after each call. Returns false if all
-  // headings up to `to` have been processed.
+  // Processes the headings, starting at `at`. Changed headings are collected in `changed_`, because the tree
+  // must not be changed while it is being read. The caller must store them after each call. Returns false if
+  // all headings up to `to` have been processed.
   bool Walk(CTumbler& at, const CTumbler& to) {
     CInfoItemIterator<CBHeading> heading(work_);
     for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {

@@ -3,8 +3,8 @@
 // A record is a heading if it has a level other than the built-in one for ordinary text. Its parent is the
 // nearest heading before it that has a higher level. Its range ends at the next heading with the same or a
 // higher level. Both are stored with each heading, and updated by each save. If headings have changed since
-// the last save, stored values near them may be outdated. These parents and ranges are searched for when they
-// are needed.
+// the last save, stored values near them may be outdated. The correct values are then determined whenever
+// they are needed.
 #pragma once
 
 #include <functional>
@@ -44,8 +44,8 @@ class Headings final : public InfobasePart {
   // Like `GetBranchEnd`, for the heading at this position. Throws if there is no heading.
   CTumbler GetBranchEndAt(const CTumbler& position);
 
-  // Finds the last heading at or before `position`. Calls `visitParent` for all its ancestors, starting at
-  // the top, and then for the heading itself. Stops if `visitParent` returns 0.
+  // Finds the last heading at or before `position`. Calls `visitParent` for all its ancestors, starting with
+  // the highest one, and then for the heading itself. Stops if `visitParent` returns 0.
   using ParentProc = std::function<int32_t(const CBHeading& heading, const std::string& text)>;
   void VisitParents(const CTumbler& position, const ParentProc& visitParent);
 
@@ -60,7 +60,7 @@ class Headings final : public InfobasePart {
     STAVID level;
   };
   struct Neighbors {
-    // The nearest heading before it with the same or a higher level; empty if there is none.
+    // The nearest heading before the given position with the same or a higher level; empty if there is none.
     CTumbler previous;
     CTumbler next = CTumbler::AfterAllRecords();  // the next heading with the same or a higher level
   };
@@ -68,8 +68,9 @@ class Headings final : public InfobasePart {
 
   uint32_t GetLevelDepth(const STAVID& level);
   Neighbors FindNeighbors(const CTumbler& position, uint32_t depth);
-  // Returns the nearest heading before this position with a higher level than `depth`; empty if there is
-  // none. Headings of the level itself aren't searched, because skipping many deleted ones takes long.
+  // Returns the nearest heading before this position that has a higher level than `depth`, or an empty
+  // position if there is none. Doesn't search the headings at `depth` itself, because it would take a long
+  // time to skip them if many have been deleted.
   CTumbler FindParent(const CTumbler& position, uint32_t depth) {
     return FindNeighbors(position, depth - 1).previous;
   }

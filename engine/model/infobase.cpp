@@ -23,7 +23,8 @@ using storage::TAV_OPENTYPE;
 
 namespace {
 
-// Open type for operations during which nobody else may edit the infobase. They don't need locks on items.
+// Open type for operations during which nobody else may edit the infobase. These operations therefore don't
+// need to lock items.
 constexpr TAV_OPENTYPE kExclusive = storage::kOpenWithoutItemLocks;
 
 }  // namespace
@@ -88,8 +89,8 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
   const TAV_OPENTYPE before = file_->GetAccess();
   if (before == openType) return true;
   if (isAccessFixed_) return false;
-  // If another edition was copied over the file, load it before the user is registered. Otherwise, the user
-  // would seem to have changed the old edition, and could not save.
+  // If another edition was copied over the file, load it before this user gets write access. Otherwise, it
+  // would look as if the user had changed the old edition, and the changes could not be saved.
   if (before == storage::kOpenForReading) {
     GetView().RequestEditionCheck();
     CheckEditionNotReplaced();
@@ -122,8 +123,8 @@ void CInfobase::PrepareWriteOperation() {
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kExclusive) return;
-  if (ChangeAccess(kExclusive)) return GetView().FlushCache(true);  // load what others have saved until now
-  // If the caller passes its own message, the code is TAV_FAILED, as for all other errors of that operation.
+  if (ChangeAccess(kExclusive)) return GetView().FlushCache(true);  // load what others have saved so far
+  // A caller that passes its own message gets the code TAV_FAILED, as for all other errors of its operation.
   const int32_t code = message == msg::kNeedsExclusiveAccess ? TAV_IN_USE : TAV_FAILED;
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});
 }
@@ -239,8 +240,9 @@ void CInfobase::PageCacheNeedsFlushing(storage::CPageFileView& view) {
   flushRequest_ = &view;
 }
 
-// Called after the cache was updated to a newer version of the file. The transactions of the files have been
-// notified, too, so everything that is read from now on is up to date.
+// Called after the page cache has loaded a newer version of one of the infobase's files. At this point, the
+// file's own transaction already reads the new version. This function discards older data that is cached in
+// the layers above and in the infobase.
 void CInfobase::PageCacheFlushed() {
   if (!working_ || isWriting_) return;
   const storage::DisableTimeSharing off(*scratch_);
@@ -250,17 +252,17 @@ void CInfobase::PageCacheFlushed() {
     else
       layer->ResetVersion();
   }
-  // Others may have stored a higher number in the meantime. The next save must not replace it with a lower
-  // one.
+  // Others may have created record positions with more parts, and stored the new maximum. The next save must
+  // not replace it with a lower one.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
     RaiseMaxTumbler(*parts);
   UpdateReconcileNeeded();
   ClearCaches(Change::kRefreshed);
 }
 
-// Called after a file was opened again because its folder had not been reachable. If a shadow and its master
-// are on the same USB drive, both files must be opened again. Each refresh of the master also makes its open
-// shadows read their own files, and if this fails, the master can't be read either.
+// Called after a file was opened again because its folder had been unreachable. If a shadow and its master
+// are on the same USB drive, this function also opens the file of the shadow again. Otherwise, not even the
+// master could be read, because each refresh of the master makes its open shadows read their own files.
 void CInfobase::OnReconnected(bool /*isOurs*/) {
   if (!file_ || GetView().GetMainFile().AreLocksHidden()) return;
   try {
@@ -325,9 +327,10 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     view.TestUserConnections();
     view.AskWhetherToKeepWaiting();
     view.FlushCache(true);
-    // If the clock was once ahead, the next save only adds 1 to the version number. A backup that was copied
-    // over the file may therefore have got the same numbers for other changes. This is still possible after
-    // the clock has caught up, because the cached pages keep their old version numbers.
+    // If a computer's clock was ahead during a save, the version number is higher than the current time, and
+    // later saves only add 1 to it. A backup that was copied over the file may therefore have reached the
+    // same version number with different changes. This can still happen after the clock has caught up,
+    // because the cached pages keep their old version numbers. In this case, load all pages again.
     if (view.WasVersionAheadOfClock() && view.HasPagesOfOtherSave()) view.FlushCache(true);
   }
   RefreshBinders(progress, user);
@@ -340,8 +343,8 @@ bool CInfobase::Reconnect() {
       isPossible |= static_cast<storage::CPageFileTransaction*>(layer)->GetView().Reconnect();
   } catch (const CException&) {
     if (!file_->HasFailed()) throw;
-    // The error would ask the user to wait for the connection and save again. This can't succeed after such a
-    // failed save, so the original error is reported instead.
+    // This exception would ask the user to wait for the connection and save again. After a save has failed
+    // like this, saving again can't succeed, so the original error is reported instead.
     return false;
   }
   return isPossible;

@@ -44,7 +44,8 @@ enum class Change {
   kAccess,      // the open type has changed, for example from reading to editing
 };
 
-// What a client can do with an infobase in the progress callback of a long operation on this infobase.
+// What a client can do with an infobase in a progress callback, while a long operation on this infobase is
+// running.
 enum class AllowedCalls { kEverything, kReading, kNothing };
 
 // Data that a component keeps in memory for an open infobase, such as decoded definitions or open records.
@@ -105,10 +106,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE newAccess);
   void Rollback();
   void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);
-  // Opens the files of the infobase again after the connection to their folders was lost. Returns false if
-  // there is no point in repeating the operation that has failed. This is the case if none of the files is in
-  // a network folder or on a drive that was removed and plugged in again. It is also the case if the files
-  // can't be opened again, and an earlier save could neither be completed nor undone.
+  // Opens the files of the infobase again after the connection to their folders was lost. Returns false if it
+  // is pointless to repeat the operation that has failed. This is the case if none of the files is in a
+  // network folder or on a drive that was removed and plugged in again. It is also the case if the files
+  // can't be opened again after a save that could neither be completed nor undone.
   bool Reconnect();
   void UpdateIndex(common::CompletionProc progress, void* user);
   // Throws if there are unsaved changes, if a client is still writing a record or an object, or if this is
@@ -143,8 +144,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
   storage::CPageFileTransaction& GetFileTransaction() const { return *file_; }
-  // Returns the transaction of the last master in the chain of masters. If there is no master, returns that
-  // of the file.
+  // Returns the transaction of the last master in the chain of masters. If there is no master, returns the
+  // transaction of the infobase's own file.
   storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }
   storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
   storage::CPageFileView& GetView() const { return file_->GetView(); }
@@ -161,7 +162,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const LanguageInfo& GetLanguageInfo() const { return *language_; }  // for the words and values in texts
   const storage::LanguageInfo& GetNameLanguage() const;               // for the names of items
   const STAVID& GetTextField() const { return textField_; }
-  const STAVID& GetTagField() const { return tagField_; }  // zero if the infobase has no tags
+  const STAVID& GetTagField() const { return tagField_; }  // zero if no field boundaries are indexed
   uint16_t GetTextIndexOptions();
   // Returns the TAVCREATE_ flags for phrases, stop words and headings that were set when the infobase was
   // created.
@@ -182,13 +183,13 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   bool IsMasterOlderThanExpected() const { return isMasterOlder_; }
   void UpdateReconcileNeeded();
-  // Returns the path of a shadow's master. If the master isn't open, returns the path where it would be
-  // looked for first.
+  // Returns the path of a shadow's master. If the master isn't open, returns the first path at which the
+  // engine would look for it.
   std::string GetMasterPath();
-  const STAVID& GetDefaultPartition();  // returns the ID of a level, or zero if there is none
+  const STAVID& GetDefaultPartition();  // the level by which results are grouped; zero for none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
-  uint32_t GetMasterDepth() const { return masterDepth_; }  // as requested when the infobase was opened
+  uint32_t GetMasterDepth() const { return masterDepth_; }  // as in tagTAVOPENOPTIONSA::masterDepth
   bool IsAccessModeFixed() const { return isAccessFixed_; }
   void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
@@ -230,7 +231,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Binders.
 
-  // Each binder holds an open query of a client and the pages that show its results.
+  // Each binder holds a client's open query and the pages that show its results.
 
   void AddBinder(Binder& binder) { binders_.push_front(&binder); }
   void RemoveBinder(Binder& binder) { binders_.remove(&binder); }
@@ -244,8 +245,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   }
   void RefreshBinders(TavQueryProc progress = nullptr, void* user = nullptr);
 
-  // Called when the client closes the infobase. If a callback does this, the operation that has called the
-  // callback is still running. It must then end without using the infobase any further.
+  // Called when the client closes the infobase. If the client does this in a callback, the operation that has
+  // called the callback is still running. The operation must then end without using the infobase any further.
   void MarkClosed() { isClosed_ = true; }
   bool IsClosed() const { return isClosed_; }
 
@@ -339,7 +340,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool hasFailedSave_ = false;  // a save has failed, and the infobase can't be used any more
   bool isClosed_ = false;
   AllowedCalls allowedCalls_ = AllowedCalls::kEverything;
-  bool isWriting_ = false;  // the infobase is just being saved; the caches must not be refreshed
+  bool isWriting_ = false;  // the infobase is currently being saved, so the caches must not be refreshed
   // Number of running entry points. It is greater than 1 if a callback has called another entry point.
   uint32_t scopeDepth_ = 0;
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
@@ -359,7 +360,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::vector<std::pair<std::type_index, std::unique_ptr<InfobasePart>>> parts_;
 };
 
-// Each entry point creates this object for the time in which it uses an infobase.
+// Each entry point creates this object before it uses an infobase, and destroys it afterwards. The
+// constructor throws an exception if the infobase can't be used now. Both the constructor and the destructor
+// clear the caches if this has been requested.
 class InfobaseScope {
  public:
   explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }

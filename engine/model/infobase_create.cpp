@@ -120,8 +120,8 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   const std::string language = masterOrTemplate ? ReadLanguage(*masterOrTemplate) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
   // A shadow contains whole paragraphs of its master. Therefore, if the master is encrypted, the shadow gets
-  // the same pass phrase and encryption. An exception is the shadow of a rights-managed master: readers don't
-  // know a pass phrase with which they could open it.
+  // the same pass phrase and encryption. An exception is the shadow of a rights-managed master: its readers
+  // have no pass phrase with which they could open it.
   const bool isManaged = masterOrTemplate && masterOrTemplate->GetView().IsRightsManaged();
   if (isShadow ? masterOrTemplate->GetView().IsEncrypted() && !isManaged : isManaged) {
     masterOrTemplate->GetView().CopyTavSecureTavHdrData(security);
@@ -208,9 +208,9 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
   CopyRightsData(source);
 }
 
-// New IDs and version numbers start after those of the other infobase. New item IDs are also at least as high
-// as the number of seconds since 2000. Otherwise, two editions that are created from the same master would
-// use the same IDs for different items.
+// New IDs and version numbers start after the highest ones in `source`. New item IDs are also at least as
+// high as the number of seconds since 2000. Otherwise, two editions that are created from the same master
+// would use the same IDs for different items.
 void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
     uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
@@ -233,7 +233,8 @@ void CInfobase::CopyRightsData(CInfobase& source) {
   GetView().SetInfo(info);
 }
 
-// Copies all named values of the other file, except for the way in which texts are compressed.
+// Copies all named values from the other file, except for the setting that specifies how texts are
+// compressed.
 void CInfobase::CopyRegistry(CInfobase& source) {
   storage::CTransaction& from = source.GetFileTransaction();
   for (const storage::CBRegistryEntry& entry :
@@ -247,8 +248,8 @@ void CInfobase::CopyRegistry(CInfobase& source) {
   ReadSettings();
 }
 
-// Copies the definitions of which a shadow needs its own versions from the beginning: the normal level and
-// the built-in fields.
+// Copies the definitions that a new shadow can't just read from its master, but must contain itself. These
+// are the built-in level for ordinary text and the built-in fields.
 void CInfobase::CopyDefinitionsFromMaster() {
   auto level = storage::RetrieveLevel(*base_, STAVID{});
   if (!level) ThrowNotFound(msg::kLevelWord, STAVID{});

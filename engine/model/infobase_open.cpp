@@ -44,7 +44,8 @@ std::unique_ptr<storage::CMemTransaction> CInfobase::CreateScratchTransaction() 
   return scratch;
 }
 
-// Creates a transaction that owns the connection to the view. Its destructor ends the connection.
+// Creates a transaction that owns the connection to the file. The connection ends when the transaction is
+// destroyed.
 std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& file, storage::TAV_OPENTYPE access) {
   std::unique_ptr<CPageFileTransaction> transaction;
   try {
@@ -128,11 +129,11 @@ bool CInfobase::IsMaster(const CPageFileView& view) const {
   return view.GetIdentity().file == GetView().GetIdentity().file;
 }
 
-// Returns the path where the master is looked for first. If a folder with a master and its shadow was copied,
-// the copied shadow belongs to the copied master next to it. However, the path in the shadow still refers to
-// the original master. This function recognizes such a copy by the fact that the original folder still
-// contains a shadow with the same name and the same IDs, or that the original master doesn't exist, for
-// example because the copy is on another computer.
+// Returns the first path at which to look for the master. If a folder with a master and its shadow was
+// copied, the copied shadow belongs to the copied master next to it, but still contains the path of the
+// original master. This function assumes that the shadow is a copy if the original folder contains a shadow
+// with the same name and the same IDs, or if the original master doesn't exist, for example because the copy
+// is on another computer.
 std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
   const auto replaceFileName = [](const std::string& path, const std::string& other) {
     return platform::GetDir(path) + '/' + platform::GetFileName(other);
@@ -160,7 +161,8 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
   char path[TAV_PATH_SIZE] = {};
   const std::string first = FindMaster(info);
   first.copy(path, sizeof path - 1);
-  // The file may be part of a copy or download that isn't complete yet.
+  // If `FindMaster` has found a copy of the master, this copy may not be complete yet, for example because it
+  // is still being downloaded.
   bool mayBeIncomplete = first != info.masterPath;
   uint32_t attempt = 0;
   const auto mustGiveUp = [&] {

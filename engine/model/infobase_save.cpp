@@ -38,7 +38,7 @@ common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Updates what the shadow stores about its master.
+// Updates the information about the master that is stored in the shadow.
 //
 // The path is updated because the master may have been moved since the last save.
 //
@@ -76,7 +76,7 @@ uint64_t CInfobase::CountRecordsToIndex() {
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   if (!GetServices().index || CountRecordsToIndex() == 0) return;
   CheckNothingIsOpen();
-  // Clients can't make changes in the meantime, because these would not be indexed.
+  // Clients can't make changes during the update, because these changes would not be indexed.
   const CallbackScope alone(*this, AllowedCalls::kNothing);
   GetServices().index->UpdateIndex(*this, progress, user);
 }
@@ -159,8 +159,9 @@ void CInfobase::PrepareForSaving() {
   for (const auto& [type, part] : parts_) part->PrepareForSaving();
 }
 
-// Saves the changes. If this fails, they are kept, and can be saved again. If not even the old state of the
-// file could be restored, they can only be read. If the infobase is new, it is lost.
+// Saves the changes. If this fails, the changes are kept, and can be saved again. If not even the old state
+// of the file could be restored, the changes can still be read, but no longer saved. If a new infobase can't
+// be saved, it is lost.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE newAccess) {
   const uint32_t passWeight = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passWeight + 35, 0, passWeight};

@@ -124,7 +124,7 @@ TEST_F(InfobaseTest, OpensOnlyWithPassPhrase) {
   Commit(tav);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "wrong", "other", &version, error), 1);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "sesame", "other", &version, error), 0) << error;
-  Srv_CloseInfobase(Open("Law.tav", 2));  // others can edit the infobase again
+  Srv_CloseInfobase(Open("Law.tav", 2));  // succeeds, because others can edit the infobase again
   EXPECT_EQ(result, 0) << error;
   Srv_CloseInfobase(tav);
   Open("Law.tav");
@@ -140,7 +140,7 @@ TEST_F(InfobaseTest, OpensOnlyWithPassPhrase) {
   EXPECT_EQ(Srv_ProcessInfobasePassPhrase(tav, "key", &block, error), 0);
   EXPECT_NE(Srv_ValidateInfobasePassPhrase(tav, "key", &block, error), 0);
   EXPECT_EQ(Srv_ValidateInfobasePassPhrase(tav, "other", &block, error), 0);
-  // Errors count as a wrong pass phrase.
+  // If an error occurs, the result is the same as for a wrong pass phrase.
   EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);
 }
 
@@ -196,7 +196,7 @@ TEST_F(InfobaseTest, StoresSettings) {
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", longest.c_str(), &version, error), 1);
   std::filesystem::create_directory("a.d");
   EXPECT_EQ(Srv_SetControlFilePaths(tav, longest.c_str(), "a.d/lock", &version, error), 0) << error;
-  Srv_CloseInfobase(Open("Law.tav", 2));  // others can edit the infobase again
+  Srv_CloseInfobase(Open("Law.tav", 2));  // succeeds, because others can edit the infobase again
   EXPECT_EQ(result, 0) << error;
   ASSERT_EQ(Set(tav, 1), 0) << error;
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", "lock", &version, error), 1) << "an edit needs the old ones";
@@ -237,7 +237,7 @@ TEST_F(InfobaseTest, CopiesDefinitions) {
   EXPECT_EQ(tav->infobase->GetTextField(), source->infobase->GetTextField());
   EXPECT_EQ(version, source->infobase->GetVersion() + 1);
   EXPECT_EQ(tav->infobase->GetTextIndexOptions(), 5 | 0x20);
-  EXPECT_EQ(Get(tav), 0u);  // the value was not saved in the source
+  EXPECT_EQ(Get(tav), 0u);  // 0, because the value was not saved in the source
   Commit(tav);
   EXPECT_EQ(GetInfo(source).id, GetInfo(tav).id);
   // New items get different IDs than new items in other editions of the source.
@@ -303,7 +303,7 @@ TEST_F(InfobaseTest, ChangesInShadowDontAffectMaster) {
   Open("Shadow.tav");
   EXPECT_EQ(result, 1);
   EXPECT_THAT(error, HasSubstr("could not be found or was replaced"));
-  std::filesystem::create_directory("Master.tav");  // can't be opened
+  std::filesystem::create_directory("Master.tav");  // a folder can't be opened as an infobase
   Open("Shadow.tav");
   EXPECT_EQ(result, 1);
   EXPECT_THAT(error, HasSubstr("Master.tav' could not be opened.\nAccess is denied."));

@@ -43,14 +43,14 @@ class ItemList final : public OrderedList {
   }
   std::string GetText() const override { return std::string(TruncateName(text_(*items_))); }
 
-  // Starts at the item with this key. If there is none, starts at the next one.
+  // Lists the items, starting with the one that has this key. If there is none, starts with the next one.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
     if (!SkipNonMatching(true)) ThrowEndOfData();
     DeliverEntries(*this, request, false);
   }
-  // Starts at the first or last item, depending on the direction. The keys of all items in the list are
-  // between `low` and `high`.
+  // Lists the items, starting with the first or the last one, depending on the direction. The keys of all
+  // items in the list are between `low` and `high`.
   void ListAll(const ItemKey<Item>& low, const ItemKey<Item>& high, const ListRequest& request) {
     if (request.forward)
       items_.SkipTo(low);
@@ -116,8 +116,8 @@ class KeyPattern {
 
 // ---- Lists of values.
 
-// A pattern for dates or times. A value matches if it has the same year, month and day, or hour, minute and
-// second. The parts for which the pattern has a wildcard can be different.
+// A pattern for dates or times. A value matches if its parts (year, month and day, or hour, minute and
+// second) are the same as in the pattern. Parts for which the pattern has a wildcard can have any value.
 struct ValuePattern {
   int32_t value = 0, mask = 0, low = 0, high = 0;
 
@@ -211,8 +211,9 @@ bool CanBeReadBack(const LanguageInfo& language, const CBField& field, const std
   return length == text.size() && ValuesOf<Term>::In(read) == value;
 }
 
-// Returns the number of the format for all values of a list. This is the format of the field, unless it shows
-// years without their century. For such a date field, it is the first format that includes the century.
+// Returns the number of the format for all values in a list. This is usually the format of the field. For a
+// date field whose format shows years without their century, it is the first format that includes the
+// century.
 uint32_t ChooseFormat(const LanguageInfo& language, const CBField& field) {
   const auto isComplete = [&](uint32_t format) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
@@ -229,8 +230,8 @@ uint32_t ChooseFormat(const LanguageInfo& language, const CBField& field) {
 }
 
 // Returns the text of a value. Queries contain this text, and clients pass it as the start of the next part
-// of the list. Therefore, parsing the text must result in exactly the same value. If the usual format omits
-// something, the first format that doesn't is used instead.
+// of the list, so parsing it must result in exactly the same value. If the usual format omits a part of the
+// value, this function uses the first format that doesn't.
 template <class Term>
 std::string FormatValue(const LanguageInfo& language, const CBField& field, uint32_t usualFormat,
                         const Term& term) {

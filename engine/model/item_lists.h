@@ -10,7 +10,7 @@ namespace engine {
 
 void ListFields(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request);
 void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request);
-// Starts at the level whose name has the longest common beginning with the start text. Ignores the pattern.
+// Starts with the level whose name has the longest common beginning with the start text. Ignores the pattern.
 void ListLevelNames(CInfobase& infobase, const ListRequest& request);
 
 // These functions list what the index contains for a field, a highlighter or a level. Words are in

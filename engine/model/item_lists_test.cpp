@@ -166,8 +166,8 @@ TEST_F(ItemListTest, ListsValuesInAscendingOrder) {
   ExpectFailure(result, 1, "Invalid data");
 }
 
-// Queries and requests for the next part of a list contain the text of a value, so this text must lead to the
-// same value, whatever the format of the field omits.
+// Queries and requests for the next part of a list contain the text of a value. This text must therefore lead
+// to the same value, even if the format of the field omits a part of it.
 TEST_F(ItemListTest, FindsEachValueByItsText) {
   const std::vector<int32_t> dates = {PackDate(1921, 1, 27), PackDate(1999, 0, 0), PackDate(2021, 1, 27),
                                       PackDate(2021, 1, 28), PackDate(2021, 5, 0)};

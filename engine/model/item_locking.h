@@ -7,13 +7,13 @@
 namespace engine {
 
 // Locks items, and then loads what others have saved. Therefore, read the items only after this call. If one
-// of them can't be locked, none is. The locks are kept until the infobase is saved or rolled back. Throws
-// msg::kItemInUse if another user has locked one of the items.
+// of them can't be locked, none of them is. The locks are kept until the infobase is saved or rolled back.
+// Throws msg::kItemInUse if another user has locked one of the items.
 //
 //   LockItems(infobase, storage::CBLockRecord::MakeLock(record));
 //
-// `LockWith` does the same if the items to be locked must be determined by a function. It passes a
-// `CALockFileScope` to `lockItems`, which must lock the items with it.
+// If it takes some code to determine which items to lock, call `LockWith` instead, and pass this code as
+// `lockItems`. It receives a `CALockFileScope`, with which it must lock the items.
 template <class LockFunction>
 void LockWith(CInfobase& infobase, LockFunction&& lockItems) {
   {

@@ -10,7 +10,7 @@
 namespace engine {
 
 // These functions throw TAV_NOT_FOUND, because there is no item with this ID or name. `itemTypeMessage` is
-// the number of the word for the type of the item, such as msg::kFieldWord.
+// the number of the message that contains the word for the item's type, such as msg::kFieldWord.
 [[noreturn]] void ThrowNotFound(uint32_t itemTypeMessage, const STAVID& id,
                                 std::source_location where = std::source_location::current());
 [[noreturn]] void ThrowNotFound(uint32_t itemTypeMessage, std::string_view name,

@@ -1,4 +1,4 @@
-// Names and IDs that clients pass to the engine or receive from it.
+// Functions for names and IDs that clients pass to the engine or receive from it.
 #pragma once
 
 #include <cstring>

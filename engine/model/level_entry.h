@@ -14,8 +14,8 @@ inline void ThrowIfShadow(CInfobase& infobase) {
                               {common::GetMessageText(msg::kThisOperationWords)});
 }
 
-// Like `RunExclusively`, but fails for shadows. This is checked before exclusive access is requested, so that
-// nobody is kept from editing.
+// Like `RunExclusively`, but fails for shadows. The function checks this before it requests exclusive access,
+// so that it doesn't prevent others from editing.
 template <class Work>
 int32_t RunForChangingLevels(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
   if (const int32_t refused = RunForReading(tav, nullptr, error, ThrowIfShadow)) return refused;

@@ -1,9 +1,9 @@
 // The levels of headings, such as Chapter and Section. Depth 1 is the highest level. The lowest one is the
 // built-in level for ordinary text, which has the ID zero.
 //
-// Each level has three consecutive IDs. Under the first ID, the format of the level is stored. Under the
-// second one, there is the set of records with this level, and under the third one, the set of records with
-// this level or a higher one.
+// Each level has three consecutive IDs. The format of the level is stored under the first one, the set of
+// records with this level under the second one, and the set of records with this level or a higher one under
+// the third one.
 #pragma once
 
 #include <string_view>
@@ -42,9 +42,9 @@ class LevelList final : public InfobasePart {
 // `InsertLevel` and `DeleteLevel` must be called inside `RunExclusively`. `RenameLevel` and
 // `WriteLevelFormat` must be called inside `RunForChanging`.
 
-// Inserts a level directly above the one called `nextLevelName`, which moves down together with all lower
-// levels. The set of records with the new level or a higher one is at first a copy of the corresponding set
-// of the level above. The next update of the index adds the records of the new level.
+// Inserts a level directly above the level called `nextLevelName`, which moves down together with all lower
+// levels. The set of records with the new level or a higher one starts as a copy of the corresponding set for
+// the level above. The next update of the index adds the records with the new level.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format);
 // Throws msg::kLevelNotEmpty if any record has this level.

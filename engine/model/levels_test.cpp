@@ -90,11 +90,12 @@ TEST_F(LevelTest, RemovesOnlyEmptyLevels) {
   ExpectFailure(Rename(SRV_LEVEL, "text", "Chapter"), 4, "'Chapter' already exists.");
   ASSERT_EQ(Rename(SRV_LEVEL, "Text", "TEXT"), 0) << error;
   EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "TEXT/4"));
-  // Discards the heading without a record, which would be reported as an error at the end.
+  // The heading was created without a record, which the check at the end would report as an error, so discard
+  // it.
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
 }
 
-// Simulates that others save, or that the client cancels, just when the default partition is read.
+// Simulates that others save, or that the client cancels, exactly while the default partition is being read.
 TEST_F(LevelTest, ReadsDefaultPartitionAfterInterruption) {
   class Interruption final : public storage::ShareTime {
    public:

@@ -46,7 +46,7 @@ using LogDrivers = std::vector<std::shared_ptr<CLogManagerDll>>;  // in the orde
 LogDrivers LoadLogDrivers(uint32_t locale);
 
 // The log driver for an open infobase. If several drivers accept the infobase, the one that was loaded last
-// is used. If the driver reports an error, the functions throw TAV_REFUSED with its message.
+// is used. If the driver reports an error, these functions throw TAV_REFUSED with the driver's message.
 class LogBinding {
  public:
   LogBinding(const LogDrivers& drivers, const std::string& path, const STAVID& infobase);

@@ -26,8 +26,8 @@ struct ListRequest {
   void* user = nullptr;
 };
 
-// An ordered list with a current entry. The current position can also be directly before the first entry or
-// after the last one. A step in the opposite direction then leads back to this entry.
+// An ordered list with a current entry. It is also possible to step past the last entry, or before the first
+// one. The next step in the opposite direction then returns to that entry.
 class OrderedList {
  public:
   virtual ~OrderedList() = default;
@@ -54,13 +54,13 @@ class NumberedList final : public OrderedList {
 };
 
 // Passes entries to the client until the client's callback returns 0. `list` must be at the entry where the
-// list starts. If `isFromEnd` is true, this is the first entry in the direction of the request. Otherwise, it
-// is the one that was found with the start text.
+// list starts. If `isFromEnd` is true, this is the first entry in the direction of the request, so there are
+// none before it. Otherwise, it is the entry that was found with the start text.
 void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEnd);
 
-// Starts at the entry that has the longest common beginning with the start text, ignoring case. If there are
-// several such entries, starts at the first one. If no entry begins with the same character, starts at the
-// first entry in the direction of the request.
+// Passes entries to the client, starting with the one that has the longest common beginning with the start
+// text, ignoring case. If there are several such entries, starts with the first one. If no entry begins with
+// the same character, starts with the first entry in the direction of the request.
 void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t entryCount,
                              const NumberedList::GetEntryText& getText, const ListRequest& request);
 

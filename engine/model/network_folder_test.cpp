@@ -22,7 +22,7 @@ using testing::HasSubstr;
 
 constexpr char kLocalPath[] = "server/law.tav", kNetworkPath[] = "far/law.tav";
 
-// Suspends the program just before one of the writes of a save.
+// Suspends the program immediately before a certain write operation of a save.
 class StopInSave : public FailingDisk {
  public:
   StopInSave() : FailingDisk(0, 0) {}
@@ -56,7 +56,7 @@ class NetworkFolder : public RecordsTest {
     WriterLease::times = {};
   }
 
-  // Simulates that a USB drive is plugged in again. It contains the same files as the server.
+  // Simulates plugging in a USB drive again. The drive contains the same files as the server.
   static void PlugIn() {
     ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
     fs::copy("server", "stick");
@@ -114,7 +114,7 @@ TEST_F(NetworkFolder, ReadsNewPagesImmediately) {
     ASSERT_EQ(result, 0) << error;
     const int pages = ::open(kNetworkPath, O_RDONLY);
     EXPECT_EQ(editor.RunStep(kEdit) | editor.RunStep(kSave), 0);
-    if (isKnown) {  // the reader sees the save, but still the old length of the file
+    if (isKnown) {  // the reader notices the save, but still sees the old length of the file
       posix_fadvise(pages, 0, 0, POSIX_FADV_DONTNEED);
       EXPECT_EQ(Srv_RefreshInfobase(reader, &version, error), 0) << error;
     }
@@ -139,8 +139,8 @@ TEST_F(NetworkFolder, NoticesEditionThatWasCopiedOnServer) {
   Srv_CloseInfobase(reader);
 }
 
-// The network folder continues to write to the old file after it was replaced. Both files have the same inode
-// number there.
+// After a file was replaced, the network folder continues to write to the old file. It reports the same inode
+// number for both files.
 TEST_F(NetworkFolder, DoesntSaveInReplacedFile) {
   fs::copy_file(kLocalPath, "edition.tav");
   open = Open(kNetworkPath);
@@ -188,14 +188,15 @@ TEST_F(NetworkFolder, ReadingDoesntCauseUploads) {
   editor.Kill();
   maker.Kill();
   const auto sent = [] {
-    static_cast<void>(fs::space("far"));  // returns when all files that were closed before have been uploaded
+    static_cast<void>(fs::space("far"));  // returns when all closed files have been uploaded
     return fs::last_write_time(kLocalPath);
   };
   const auto before = sent();
 
   open = Open(kNetworkPath);
   for (const uint32_t wait : {0u, WriterLease::times.expirationTime + 100}) {
-    // Before and after the other program is considered crashed.
+    // Try this twice: first while the other program may still be running, and then after it is considered
+    // crashed.
     usleep(1000 * wait);
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
@@ -219,7 +220,7 @@ TEST_F(NetworkFolder, ReadingDoesntCauseUploads) {
   EXPECT_EQ(sent(), saved);
 }
 
-// Some servers store the time of a change only in full seconds. If two versions have the same time, KDE
+// Some servers store the time of a change only in whole seconds. If two versions have the same time, KDE
 // continues to use the older one.
 TEST_F(NetworkFolder, ConsecutiveSavesHaveDifferentTimes) {
   network.emplace("server", "far", "fuse", "https://server/");
@@ -255,7 +256,7 @@ TEST_F(NetworkFolder, ReportsMissingFileWhenEditingStarts) {
   Srv_CloseInfobase(open);
 }
 
-// This is how "rclone mount" works without a cache.
+// If the cache of "rclone mount" is turned off, files that were opened for writing can't be read.
 TEST_F(NetworkFolder, ReportsFolderThatDoesntSupportEditing) {
   network.emplace("server", "far", "fuse.rclone", "cloud:");
   network->DenyReadingWritableFiles();
@@ -391,7 +392,8 @@ TEST_F(NetworkFolder, ShowsUnsavedChangesAfterDriveWasReconnected) {
   }
 }
 
-// This also works while the first window is still open and shows changes that can't be saved any more.
+// A user must be able to open the infobase again, and edit it, while the first window still shows changes
+// that can't be saved any more.
 TEST_F(NetworkFolder, CanEditAgainAfterDriveWasReconnected) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   open = Open("stick/law.tav");
@@ -593,7 +595,8 @@ TEST_F(NetworkFolder, UndoesDelayedWrite) {
         if (!timer.WaitForRetry()) return 1;
       return 0;
     };
-    // All of these processes wait at the same time until the suspended ones are considered crashed.
+    // Start all of these processes at once, so that they wait at the same time until the suspended ones are
+    // considered crashed.
     others.emplace_back(steps).StartStep(kEdit);
   }
   for (int write = 1; platform::TestProcess & suspendedProgram : suspendedPrograms) {

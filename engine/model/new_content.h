@@ -19,11 +19,11 @@ class NewContent {
  public:
   using ChunkHandler = std::function<void(common::Bytes)>;
 
-  // If this fails, the content is incomplete. All later calls of `Append` and `Read` then throw the same
+  // If this fails, the content is incomplete. All later calls to `Append` and `Read` then throw the same
   // exception.
   void Append(common::Bytes bytes);
   uint64_t GetSize() const { return fileSize_ + buffer_.size(); }
-  // Passes the content to `handleChunk` in several pieces. All of them except the last one are large.
+  // Passes the content to `handleChunk` in large pieces. Only the last piece may be small.
   void Read(const ChunkHandler& handleChunk);
   std::vector<uint8_t> Read();
   // Returns the number of bytes that were read. This is less than requested only at the end of the content.

@@ -22,8 +22,8 @@ CTumbler NewRecordPositions::LockPredecessor(const STAVID& predecessor) {
   return {};
 }
 
-// Returns the position of the next record after `lower`. This includes new records that are still open, and
-// deleted records, because they can be restored.
+// Returns the position of the next record after `previousPosition`. This includes new records that are still
+// open, and deleted records, because they can be restored.
 CTumbler NewRecordPositions::FindNextPosition(const CTumbler& previousPosition) {
   CTumbler upper;
   const auto consider = [&](const CTumbler& position) {
@@ -56,9 +56,10 @@ CTumbler NewRecordPositions::ReservePosition(const STAVID& predecessor) {
   }
 }
 
-// Locks the position of a new record in a shadow. Otherwise, if the master has got a record with the same
-// position in the meantime, another user of the shadow could change this record. Each call has to open the
-// lock file. Therefore, if many records are inserted in a row, more and more positions are locked in advance.
+// Locks the position of a new record in a shadow. The master may have received a record with the same
+// position in the meantime. Without the lock, another user of the shadow could change this record. Each call
+// has to open the lock file, which takes time. Therefore, if many records are inserted in a row, more and
+// more positions are locked in advance.
 void NewRecordPositions::LockNewPosition(const CTumbler& newPosition) {
   constexpr uint32_t kMaxReservedAhead = 64;
   {

@@ -22,7 +22,7 @@ class NewRecordPositions final : public InfobasePart {
     if (lastId_ == oldId) lastId_ = newId;
   }
 
-  // Makes the next call of `ReservePosition` look up the neighbors again.
+  // Makes the next call to `ReservePosition` look up the neighbors again.
   void ResetNeighbors() { areNeighborsKnown_ = false; }
   void ResetAfterRemoval();  // must be called after a record was removed
   void OnChange(Change) override { ResetNeighbors(); }
@@ -39,7 +39,7 @@ class NewRecordPositions final : public InfobasePart {
   PositionAllocator allocator_;
   CTumbler nextPosition_;
   bool areNeighborsKnown_ = false;  // the neighbors of the last position have not changed
-  // Number of additional positions that the next call of `LockNewPosition` locks in advance.
+  // Number of additional positions that the next call to `LockNewPosition` locks in advance.
   uint32_t reservedAhead_ = 0;
 };
 

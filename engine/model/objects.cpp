@@ -71,7 +71,8 @@ tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
   return Add(GetResource(infobase_, id));
 }
 
-// Checks the name of a new object again, because another item may have got the same name in the meantime.
+// Stores the new content of an object. The name of a new object is checked again first, because another item
+// may have got the same name in the meantime.
 void OpenObjects::Store(tagSRVOBJECT& object) {
   if (!object.newContent) return;
   if (object.isNew) {

@@ -50,7 +50,7 @@ class ObjectTest : public DefinitionTest {
     return Srv_WriteProperty(tav, &id, type, name, value.data(), static_cast<uint32_t>(value.size()),
                              &version, error);
   }
-  // Returns "-" if the entry point doesn't deliver a value.
+  // Returns the value of a property of the current object, or "-" if there is no such property.
   std::string ReadProperty(uint32_t type, const char* name) {
     std::string value = "-";
     const auto take = [](void* user, const tagTAVID*, uint32_t, const char*, const void* bytes,

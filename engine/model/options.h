@@ -10,7 +10,7 @@
 namespace engine {
 
 // Copies only as many bytes as the client has specified in `size`. All other members are set to zero. The
-// strings in the copy always end with a zero, even if those of the client don't.
+// strings in the copy always end with a zero, even if the client's strings don't.
 template <class Options>
 Options CopyOptions(const Options* source) {
   Options options{};
@@ -21,7 +21,8 @@ Options CopyOptions(const Options* source) {
   return options;
 }
 
-// Returns the path in a locator, which follows a prefix in angle brackets.
+// Returns the path in a locator. If the locator begins with a prefix in angle brackets, the path is the rest
+// of it.
 inline std::string GetLocatorPath(const char* locator) {
   const std::string text = locator ? locator : "";
   if (!text.starts_with('<')) return text;

@@ -22,8 +22,8 @@ constexpr uint32_t GetParserVersion(WordRule rule) {
 // Name under which the word rule itself is stored. Older infobases don't contain this value.
 constexpr char kWordRuleValue[] = "_WordRule";
 
-// Must be called if some texts of the infobase would now result in different words than in the index.
-// Afterwards, the version no longer shows which word rule applies, so the rule is stored as well.
+// Must be called if parsing some texts in the infobase again would find different words than the index
+// contains. Afterwards, the version no longer shows which word rule applies, so the rule is stored as well.
 inline void StoreUnknownParser(storage::CTransaction& transaction, WordRule rule) {
   storage::RegistryLongSave(transaction, kWordRuleValue, static_cast<uint32_t>(rule));
   storage::RegistryLongSave(transaction, kParserValue, kUnknownParser);

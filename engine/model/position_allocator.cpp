@@ -7,8 +7,9 @@ using storage::CTumbler;
 // Guesses where the next record will be inserted. Records are usually inserted in series: each one after the
 // previous one, each one before the previous one, or each one between the last two.
 //
-// If the previous record isn't one of the neighbors, the positions of the neighbors are compared. The one
-// that consists of more numbers was probably inserted later, so it is treated as the previous record.
+// If the previous record isn't one of the neighbors, the positions of the neighbors are compared. The
+// position that consists of more numbers was probably assigned later, so its record is treated as the
+// previous one.
 PositionAllocator::Next PositionAllocator::GuessNextDirection(const CTumbler& lower, const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
     wasAfter_ = true;

@@ -1,5 +1,4 @@
-// Chooses the positions of new records in such a way that as many records as possible can be inserted at the
-// same place.
+// Chooses the positions of new records so that as many records as possible can be inserted in the same place.
 #pragma once
 
 #include "engine/storage/encoding/tumbler.h"

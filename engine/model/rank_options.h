@@ -6,12 +6,12 @@
 namespace engine {
 
 struct RankOptions {
-  // The words of a query may occur in very many records. If the numbers of records for all words add up to
-  // more than `pruneThreshold`, the most frequent words are not used for ranking, so that about this
-  // percentage of the excess is left out.
+  // If a query contains very common words, ranking ignores some of them to save time. For this purpose, the
+  // numbers of records for all words are added up. If the sum exceeds `pruneThreshold`, the most frequent
+  // words are ignored, so that the excess is reduced by about this percentage.
   double prunePercent = 80;
-  uint32_t pruneThreshold = 150000;  // for the sum of the numbers of records of all words
-  bool normalizesLength = true;      // if false, all records are treated as equally long
+  uint32_t pruneThreshold = 150000;  // limit for the sum of the record counts of all words
+  bool normalizesLength = true;      // if false, ranking treats all records as if they had the same length
 };
 // Returns the settings that are stored in the infobase.
 RankOptions ReadRankOptions(CInfobase& infobase);

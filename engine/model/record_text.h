@@ -24,8 +24,8 @@ inline std::vector<uint8_t> Expand(PackedText text) {
   return storage::UnpackText(text.mode, std::move(text.bytes), text.seed);
 }
 
-// These functions read a text that is stored in `source`. `compression` is stored together with the handle of
-// the text.
+// These functions read a text that is stored in `source`. `compression` is the value that is stored together
+// with the handle of the text.
 PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,
                           storage::VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression);
 std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,

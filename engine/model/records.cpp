@@ -45,8 +45,8 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
 }
 
 // If the record was deleted since the last save, returns its old position. Otherwise, returns an empty
-// position. No other record can have this position yet: the marker of the deleted record reserves it here,
-// and other users still see the record, but can't change it because it is locked.
+// position. No other record can have this position yet. In this infobase, the marker of the deleted record
+// reserves it. Other users still see the record, but can't change it because it is locked.
 CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   CBRecord record;
   const auto status =
@@ -54,8 +54,8 @@ CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   return status == storage::EntryStatus::Deleted ? record.position : CTumbler();
 }
 
-// Locks the ID of a record that may have been deleted, because two users could restore the same record.
-// Returns false if another user has already started to do so.
+// Locks the ID of a record that may have been deleted, so that two users can't restore the same record.
+// Returns false if another user has already started to restore it.
 bool LockId(CInfobase& infobase, const STAVID& id) {
   if (!FindDeleted(infobase, id).Empty()) return true;
   std::string name = "record";
@@ -219,9 +219,9 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
 
 namespace {
 
-// If a record was inserted in a shadow, its place is after a certain record of the master. Returns the
-// position of this record of the master, or an empty position for the beginning of the infobase. Returns
-// nothing if the place can't be determined.
+// A record that was inserted in a shadow is placed after a certain record of the master. Returns the position
+// of that master record, or an empty position for the beginning of the infobase. Returns nothing if the
+// position can't be determined.
 std::optional<CTumbler> FindPositionInMaster(CInfobase& infobase, STAVID id) {
   std::set<STAVID> visited;  // prevents an endless loop if damaged records refer to each other
   while (!IsNone(id) && visited.insert(id).second) {
@@ -235,10 +235,10 @@ std::optional<CTumbler> FindPositionInMaster(CInfobase& infobase, STAVID id) {
   return IsNone(id) ? std::optional(CTumbler()) : std::nullopt;
 }
 
-// Returns the ID of the record that determines where a new record of the shadow is placed after the master
-// has been replaced by a new edition. Usually, this is `after`, the record after which it was inserted. If a
-// deleted record was restored at its old position, it keeps its old predecessor. This one may be deleted now,
-// but can be restored, too.
+// Returns the ID of the record after which a new record in a shadow is placed when the master is replaced by
+// a new edition. Usually, this is `after`, the record after which the new one was inserted. If a deleted
+// record was restored at its old position, it keeps its old predecessor. This predecessor may be deleted now,
+// but it can be restored, too.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::KeyForRecord(record.id));
@@ -282,7 +282,7 @@ bool IsOwnRecord(CInfobase& infobase, const CBRecord& record) {
          record.source == &infobase.GetFileTransaction();
 }
 
-// Called when a record of a shadow is locked. Stores the master's text, which is the text that the user has
+// Called when a record in a shadow is locked. Stores the master's text, which is the text that the user has
 // seen. This is necessary because a lock in the shadow doesn't prevent others from changing the master.
 void StoreTextBeforeChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();

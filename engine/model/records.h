@@ -16,7 +16,7 @@
 // A record that a client has opened for writing.
 struct tagSRVRECORD {
   engine::CInfobase& infobase;
-  tagSRVPAGE* page;  // the page in which the client writes the record, or null
+  tagSRVPAGE* page;  // the view of search results in which the client is writing, or null
   // The existing record, or a new one that only has a position and an ID yet.
   storage::CBRecord record;
   // For a new record, the ID of the record after which the client has inserted it.
@@ -35,13 +35,14 @@ namespace engine {
 // message is msg::kIdNotFound for an ID, and msg::kRecordDeletedByOther for a position.
 storage::CBRecord GetRecord(CInfobase& infobase, const STAVID& id);
 storage::CBRecord GetRecord(CInfobase& infobase, const storage::CTumbler& position);
-// Returns a number that changes whenever others have saved a change of the record. Shadows and their masters
+// Returns a number that changes whenever others have saved a change to the record. Shadows and their masters
 // have separate version numbers, so the number also depends on which of them contains the record.
 uint32_t GetRecordVersion(CInfobase& infobase, const storage::CBRecord& record);
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
                        size_t maxLength = std::string::npos);
 
-// Returns the index at which the page shows a record with this position, or would show it.
+// Returns the index at which the page, which is a view of search results, shows a record with this position,
+// or would show it.
 uint32_t GetIndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
 
 // ---- Writing. These functions must be called inside `RunForChanging`, which undoes their changes if they
@@ -101,16 +102,16 @@ void DeleteRecord(CInfobase& infobase, storage::CBRecord record);
 storage::CBRecord LockRecord(CInfobase& infobase, const STAVID& id);
 // Stores a copy of the text that the index contains for a record, so that the next update of the index can
 // remove it. Further calls for the same record have no effect until then. `isPositionReturned` must be true
-// if the shadow's record leaves its position to a record of the master.
+// if a shadow's record leaves its position, so that the master's record appears there again.
 void QueueForUnindexing(CInfobase& infobase, const storage::CBRecord& record,
                         bool isPositionReturned = false);
-// Marks records for the next update of the index, although their texts stay the same. This is necessary if
-// different words are found in them now. In a shadow, the master's records are skipped. Throws if another
-// user is changing one of the records.
+// Marks records for the next update of the index, although their texts haven't changed. This is necessary if
+// the parser now finds different words in them. In a shadow, the master's records are skipped. Throws if
+// another user is changing one of the records.
 void QueueForReindexing(CInfobase& infobase, const storage::Set& records);
-// Stores a copy of the master's text in a shadow. This is necessary when the shadow starts to have its own
-// text for the record, and after this text was reconciled with the master's text. `masterRecord` is null if
-// the master no longer contains the record.
+// Stores a copy of the master's text in a shadow. This is necessary when the shadow gets its own text for the
+// record, and after this text was reconciled with the master's text. `masterRecord` is null if the master no
+// longer contains the record.
 void StoreMasterText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masterRecord);
 // If a record of a shadow is changed, it no longer has to be reconciled, and is no longer listed as
 // reconciled. This function removes it from both sets.

@@ -43,11 +43,12 @@ TEST_F(RecordsTest, AreNotSavedInDeletedFile) {
   EXPECT_NE(Srv_Commit(tav, nullptr, nullptr, &version, error), 0);
   EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   Write(tav, first, "third");
-  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // the texts can still be exported
+  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // the user can still export them
 }
 
-// While one window saves an infobase, another window of the same program reads its records. This window can't
-// wait until the save is finished, because the save waits for its callback.
+// While one window saves an infobase, another window of the same program reads its records. The second window
+// can't wait until the save is finished: it is called from the save's progress callback, so the save would
+// wait for it, too.
 TEST_F(RecordsTest, CanBeRequestedDuringSave) {
   struct Window {
     tagSRVTAV* tav;
@@ -72,8 +73,8 @@ TEST_F(RecordsTest, CanBeRequestedDuringSave) {
   EXPECT_GT(other.refused, 0u);
 }
 
-// One of several users of an infobase. `View` returns the records that this user should see: what was saved
-// last, with the user's own changes applied in their order.
+// One of several users of an infobase. `View` returns the records that this user should see: the last saved
+// records, with the user's own changes applied in the order in which they were made.
 struct Writer {
   struct Change {
     enum { kInsert, kRewrite, kDestroy } kind;
@@ -149,7 +150,7 @@ TEST_F(RecordsTest, OfSeveralUsersAreMerged) {
       ++locked;
     }
     for (Writer& each : writers) {
-      if (random() % 4 != 0) continue;  // usually, the next change must load what others have saved
+      if (random() % 4 != 0) continue;  // usually, the next change itself must load what others have saved
       ASSERT_EQ(Srv_RefreshInfobase(each.tav, &version, error), 0) << error;
       std::vector<std::string> texts;
       for (const auto& record : each.View(saved)) texts.push_back(record.second);

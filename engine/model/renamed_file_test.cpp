@@ -33,7 +33,7 @@ using testing::HasSubstr;
 struct Event {
   const char* what;
   std::function<void()> happens;
-  // The new path of the infobase; empty if nobody would find anything that is saved in the file.
+  // The new path of the infobase, or an empty string if nobody would find the data that is saved in its file.
   const char* newPath;
 };
 
@@ -218,8 +218,8 @@ TEST_F(RenamedFile, IsSavedOnlyIfItCanBeFound) {
         }
 }
 
-// This also works if somebody has edited the infobase under the new name before, and has left a lock file
-// after a crash.
+// Others must be able to edit the infobase under its new name, even if a crash has left a lock file from
+// earlier edits under this name.
 TEST_F(RenamedFile, CanBeEditedByOthersUnderNewName) {
   for (const bool hasOldLockFile : {false, true}) {
     SCOPED_TRACE(hasOldLockFile);
@@ -348,7 +348,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersUseOverwrittenInfobase) {
 }
 
 // The edition was created before the last correction of the infobase. Therefore, none of its pages has a
-// higher version.
+// higher version than the pages that it replaces.
 TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
   enum { kPlain, kWithSameKey, kWithOtherKey };
   for (const int edition : {kPlain, kWithSameKey, kWithOtherKey})
@@ -393,8 +393,9 @@ TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
     }
 }
 
-// The clock was once ahead, so the version numbers are higher than the time. Both the infobase and its backup
-// then continue with the same numbers. When the user refreshes, the clock may have caught up.
+// The computer's clock was once ahead, so the version numbers are higher than the current time. Both the
+// infobase and its backup then continue with the same numbers. When the user refreshes, the clock may have
+// caught up.
 TEST_F(RenamedFile, RefreshRecognizesBackupWithSameVersion) {
   MakeLaw(false);
   ASSERT_EQ(OpenFile("shelf/law.tav"), 1);

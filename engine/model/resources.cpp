@@ -181,8 +181,8 @@ STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
   return id;
 }
 
-// Throws if a different resource is found by the same name. This can happen in a shadow, if somebody had
-// created a resource there before the master got one with this name.
+// Throws if a different resource is found by the same name. This can happen in a shadow if a user created a
+// resource there before the master got one with the same name.
 CBResource LockResource(CInfobase& infobase, const STAVID& id) {
   LockItems(infobase, storage::CBLockResource{.id = id});
   LockItems(infobase, storage::CBLockResourceName::MakeLock(GetResource(infobase, id)));

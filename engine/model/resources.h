@@ -16,7 +16,7 @@ enum ResourceKind : uint16_t {
   kCharStyles = 3,
   kLinkStyles = 4,
   kObjects = 5,             // `ResourceKey::type` is the class of the object
-  kInfobaseProperties = 6,  // of the infobase itself
+  kInfobaseProperties = 6,  // properties of the infobase itself
   // `ResourceKey::type` contains the object's ID, see SrvMgr_ConstructPropertyTypeName.
   kObjectProperties = 7,
 };
@@ -33,7 +33,8 @@ std::optional<STAVID> FindResourceId(CInfobase& infobase, const ResourceKey& key
 // Throws TAV_NOT_FOUND if there is no such resource.
 storage::CBResource GetResource(CInfobase& infobase, const STAVID& id);
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
-// Passes the data to `handleChunk` in several pieces. If this function throws, the data was incomplete.
+// Passes the data to `handleChunk` in several pieces. If `ReadResource` throws, `handleChunk` has received
+// only a part of the data.
 void ReadResource(CInfobase& infobase, const storage::CBResource& resource,
                   const NewContent::ChunkHandler& handleChunk);
 
@@ -58,7 +59,7 @@ void StoreResource(CInfobase& infobase, storage::CBResource resource, NewContent
 storage::CBResource LockResource(CInfobase& infobase, const STAVID& id);
 void DeleteResource(CInfobase& infobase, const STAVID& id);
 
-// Returns the type of the resources that contain the properties of an object. It consists of the four words
+// Returns the type of the resources that contain the properties of an object. It consists of the four parts
 // of the object's ID in base 36, such as "1:2:z:10".
 std::string SrvMgr_ConstructPropertyTypeName(const STAVID& object);
 

@@ -40,8 +40,8 @@ TEST_F(SecuritySetTest, HidesRecordsThatQueryDoesntFind) {
         0);
     return records;
   };
-  // If there is no service that can evaluate the query, this must fail. All records would be visible
-  // otherwise.
+  // If there is no service that can evaluate the query, setting it must fail. Otherwise, all records would be
+  // visible.
   EXPECT_EQ(restrict("public"), 1);
   const Queries queries;
   EXPECT_EQ(count(), 2u);

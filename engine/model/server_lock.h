@@ -25,9 +25,9 @@ class ServerLock {
   // must have released the lock, and can start the operation again afterwards.
   //
   // Queries that have temporarily released the lock (`ServerUnlock`) use outdated data, too. They get the
-  // error TAV_CHANGED when they take the lock back, and this function waits until all of them have done so.
-  // It doesn't wait if this thread still holds the lock for an outer entry point, or has released it there
-  // temporarily, because it would then wait for itself.
+  // error TAV_CHANGED when they take the lock back. This function waits until this has happened to all of
+  // them. The only exception is an operation in a callback. Its thread still needs the lock for the outer
+  // entry point, so this function doesn't wait. Otherwise, the thread could wait for itself.
   void StampDateThrown();
 
  private:
@@ -45,7 +45,7 @@ class ServerLock {
   uint32_t depth_ = 0;
   std::list<Waiter*> queue_;
 
-  uint32_t stamp_ = 0;  // number of calls of `StampDateThrown`
+  uint32_t stamp_ = 0;  // number of calls to `StampDateThrown`
   // For each query that has temporarily released the lock, the value of `stamp_` at that time.
   std::multiset<uint32_t> lentStamps_;
   std::condition_variable returned_;

@@ -68,7 +68,7 @@ TEST_F(ServerTest, NotifiesLogDrivers) {
   AddDriver("1", "testlogdriver.dll");
   AddDriver("2", "testlogdriver.dll");
   ASSERT_EQ(Srv_Initialize(1033, error), 0) << error;
-  ASSERT_EQ(Srv_Initialize(1031, error), 0) << error;  // only increases the number of starts
+  ASSERT_EQ(Srv_Initialize(1031, error), 0) << error;  // already running, so this start is only counted
   Srv_Terminate();
 
   tagSRVTAV* tav = Create("Law.tav");

@@ -38,14 +38,14 @@ class QueryService {
   virtual std::unique_ptr<SecurityQuery> ParseSecurityQuery(CInfobase& infobase, const std::string& text) = 0;
 };
 
-// An open query of a client and the pages that show its results. Binders register with `CInfobase::AddBinder`
-// to be notified when records change. All functions are called while holding the server lock.
+// A client's open query and the pages that show its results. Binders register with `CInfobase::AddBinder` to
+// be notified when records change. All functions are called while holding the server lock.
 class Binder {
  public:
   virtual ~Binder() = default;
-  // `page` is the page in which the client made the change, or null. `predecessor` is the record after which
-  // the client has inserted the new one. `isRestored` is true if a deleted record was restored at its old
-  // position.
+  // `page` is the page in which the client has made the change, or null if it wasn't made in a page.
+  // `predecessor` is the record after which the client has inserted the new one. `isRestored` is true if a
+  // deleted record was restored at its old position.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
                          const STAVID& predecessor, bool isRestored) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
@@ -60,13 +60,12 @@ class Binder {
   virtual void OnInfobaseSaved() = 0;  // the locks on records have been released
 };
 
-// Accesses the page to which a page handle refers.
+// Provides access to pages. A page is a view of the results of a query, such as a hit list.
 class PageService {
  public:
   virtual ~PageService() = default;
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
-  virtual const storage::CBasicSet& GetVisibleRecords(
-      tagSRVPAGE& page) = 0;  // the records that the page shows
+  virtual const storage::CBasicSet& GetVisibleRecords(tagSRVPAGE& page) = 0;  // the records in the page
   // Returns the index at which the page will show a new record that was inserted after `predecessor`.
   virtual uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
                                        const STAVID& predecessor) = 0;

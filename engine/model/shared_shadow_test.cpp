@@ -26,8 +26,8 @@ class SharedShadow : public RecordsTest {
     result = Srv_CloseObject(object, 1, error);
   }
 
-  // `CreateItem` creates an item. `ChangeCreatedItem` changes the item that this process has created last. It
-  // can do this in a shadow of the infobase that contains the item.
+  // `CreateItem` creates an item, and `ChangeCreatedItem` changes the item that was created last in this
+  // process. The change can also be made in a shadow, although the master contains the item.
   void CreateItem(size_t kind, tagSRVTAV* tav) {
     tagSRVOBJECT* object;
     switch (kind) {
@@ -108,7 +108,8 @@ TEST_F(SharedShadow, ItemsOfMasterAndShadowDontCollide) {
     }
 }
 
-// This process already has the master open.
+// A new shadow must be based on the latest version of the master, even if this process has opened an earlier
+// version.
 TEST_F(SharedShadow, ShowsLatestVersionOfMaster) {
   MakeFiles();
   tagSRVTAV* reader = Open("law.tav");

@@ -100,12 +100,14 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void* user,
                               uint32_t* changeVersion, char* error) {
   return RunForReading(infobaseHandle, changeVersion, error, [=](CInfobase& infobase) {
-    // Refresh first, even if a different file now has the name of the infobase. The client may have been
-    // waiting until another computer had finished saving the old file. This file can still be read.
+    // Refresh first, even if the infobase's file has been replaced by a different one with the same name. The
+    // client may have been waiting until another computer had finished saving the old file, and this file can
+    // still be read.
     try {
       infobase.Refresh(proc, user);
     } catch (const CException&) {
-      // Report the replacement, because some file servers don't allow reading the old file.
+      // If the file was replaced, report this instead. Some file servers don't allow reading the old file any
+      // more.
       infobase.CheckFilesNotReplaced();
       throw;
     }

@@ -42,7 +42,7 @@ std::string GetControlPath(const std::string& mask) {
 }
 
 // Changes the names of the lock file and the undo files. This is not possible while there are unsaved
-// changes, because other programs would not find their undo file and item locks under the new names.
+// changes, because other programs would not find the current undo file and item locks under the new names.
 void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std::string& lock) {
   if (!infobase.IsNew()) {
     infobase.CheckIsSaved();

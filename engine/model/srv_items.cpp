@@ -27,8 +27,8 @@ using engine::RunForReading;
 
 namespace {
 
-// Specifies how a kind of item is stored. One of the members is not 0. For levels and unknown kinds, both are
-// 0.
+// Specifies how a kind of item is stored: either as a field of a certain class, or as a certain kind of
+// resource. The other member is 0. For levels and unknown kinds, both members are 0.
 struct StorageType {
   uint16_t fieldClass = 0;
   uint16_t resourceKind = 0;
@@ -70,8 +70,8 @@ STAVID GetMark(CInfobase& infobase, uint16_t fieldClass, std::string_view name) 
   return *id;
 }
 
-// `owner` has the form "<kind> <word>:<word>:<word>:<word>". The four words are the ID of the owner. Some
-// clients write large words as negative numbers.
+// `owner` has the form "<kind> <number>:<number>:<number>:<number>". The last four numbers are the ID of the
+// owner. Some clients write large numbers as negative ones.
 void ListProperties(CInfobase& infobase, std::string_view owner, const ListRequest& request) {
   uint32_t kind = 0;
   STAVID id{};

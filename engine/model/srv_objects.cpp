@@ -23,7 +23,7 @@ using engine::RunForReading;
 namespace {
 
 enum : uint32_t { kReading = 1, kWriting = 2 };      // values of the parameter `access`
-enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // types of owners of properties
+enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // types of property owners
 
 CInfobase* GetInfobase(tagSRVOBJECT* object) {
   return object ? &object->infobase : nullptr;

@@ -45,8 +45,8 @@ int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, cha
   return result;
 }
 
-// Runs work that changes records and immediately notifies the binders of each change. If the work fails
-// afterwards, all binders are refreshed, because the changes were undone.
+// Runs work that changes records, and immediately notifies the binders, which are the open queries, of each
+// change. If the work then fails, all binders are refreshed, because the changes are undone.
 template <class Work>
 int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   bool wereNotified = false;

@@ -15,8 +15,8 @@ std::shared_ptr<storage::LanguageInfo> BindLanguage(std::string& identifier, std
                                                     uint32_t& locale) {
   auto language = std::make_shared<BoundLanguage>(identifier, module);
   if (identifier.empty()) {
-    // This is the default module. Bind it again with its name, because its dictionary isn't started without
-    // the name.
+    // This is the default module. Bind it again, and specify its name this time. Otherwise, its dictionary
+    // isn't initialized.
     auto named = std::make_shared<BoundLanguage>(language->GetModule().GetName(), module);
     if (named->GetModule().GetName() == language->GetModule().GetName()) language = std::move(named);
   }

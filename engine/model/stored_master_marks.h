@@ -1,5 +1,6 @@
-// A shadow contains a copy of its master's fields, highlighters and groups, because readers mark text with
-// them. The next edition of the master may no longer contain all of them.
+// A shadow contains copies of its master's fields, highlighters and groups. If the next edition of the master
+// no longer defines them, they are restored from these copies, because the reader may have marked text with
+// them.
 #pragma once
 
 #include <vector>
@@ -13,8 +14,8 @@ struct MasterMark {
   std::vector<uint8_t> format;  // empty for a group
 };
 
-// Copies the current definitions of the master. This must be done in time, because the old definitions are
-// lost as soon as a new edition replaces the master.
+// Copies the current definitions of the master. This must be done before a new edition replaces the master,
+// because the old definitions are then lost.
 void StoreMasterMarks(CInfobase& shadow);
 bool HasStoredMasterMarks(CInfobase& shadow);  // returns false if only older programs have saved the shadow
 std::vector<MasterMark> GetStoredMasterMarks(CInfobase& shadow);

@@ -93,7 +93,7 @@ TEST_F(StyleTest, StoresParagraphFormats) {
   EXPECT_EQ(std::memcmp(&read.para, &para, sizeof para), 0);
   EXPECT_EQ(read.style.nextMode, 2u);
 
-  // The ID of the next style is complete as long as this style exists.
+  // `style.next`, the style for the next paragraph, contains a complete ID as long as this style exists.
   given.style.next = quotation;
   ASSERT_EQ(AddParaStyle("Source", given), 0) << error;
   const tagTAVID source = id;

@@ -21,7 +21,7 @@ std::string ReadFile(const std::string& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Calls a function before each write to a disk, or before each flush.
+// Calls a function before each write to the disk, or before each flush if `flushes` is true.
 class AtWrites : public FailingDisk {
  public:
   AtWrites(bool flushes, std::function<void()> act)
@@ -52,8 +52,8 @@ class SynchronizedFolder : public RecordsTest {
   }
 };
 
-// The user table of the copy on the other computer contains a user, but there is no such user on that
-// computer.
+// According to its user table, the copy on the other computer is being edited by a user. This user doesn't
+// exist on that computer.
 TEST_F(SynchronizedFolder, ReadingDoesntChangeCopy) {
   tagSRVTAV* law = Open(kLocalPath, 2);
   std::vector<std::string> copies;

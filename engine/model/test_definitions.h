@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// The formats that clients pass to the entry points. If `forWriting` is true, all attributes are set.
+// The formats that clients pass to the exported functions. If `forWriting` is true, all attributes are set.
 struct Format {
   tagTAVSTYLE style{};
   tagTAVPARA para{};

@@ -26,8 +26,8 @@ TEST_F(TextSeedTest, IsStoredInInfobase) {
   tagSRVTAV* tav = CreateSaved("Law.tav", &options);
   const std::string seed = Seed(tav);
   EXPECT_THAT(seed, testing::EndsWith(" of the "));
-  // If the infobase contains a different text than the language module, the text in the infobase is used.
-  // This also applies to its shadows.
+  // If the table in the infobase is different from the one in the language module, the infobase and its
+  // shadows use their own table.
   std::string other = seed;
   other[0] = '!';
   ASSERT_EQ(

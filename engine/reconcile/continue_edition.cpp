@@ -33,7 +33,8 @@ namespace {
 // Maximum number of positions that are left free before new records, because readers may have added
 // paragraphs there.
 constexpr uint32_t kFreePositions = 1024;
-// The number of an item must be followed by at least this many words, so "100 euros" isn't an item.
+// A number at the beginning of a text is an item number only if at least this many words follow it. For
+// example, "100 euros" isn't an item.
 constexpr uint32_t kMinItemWords = 4;
 constexpr uint32_t kBetweenReports = 1000;
 constexpr uint32_t kNotice = UINT32_MAX, kWarning = UINT32_MAX - 1;  // see `TavProgressProc`
@@ -50,7 +51,7 @@ class WordHasher {
     }
   }
 
-  // Sets the hashes of `record`.
+  // Calculates the hashes of a text and stores them in `record`.
   void Hash(common::Bytes text, EditionRecord& record) const {
     bool hasNumbers = false;
     uint32_t itemWords = 0;
@@ -177,7 +178,8 @@ StoredEdition::StoredEdition(CInfobase& infobase, const WordHasher& words, const
 
 // ---- Positions.
 
-// Keeps the longest sequence of partners whose numbers ascend, and sets the others to kNoRecord.
+// `partners` contains the number of an old record for each new one. Keeps the longest subsequence in which
+// these numbers ascend, and sets all others to kNoRecord.
 void KeepLongestSequence(std::vector<uint32_t>& partners) {
   std::vector<uint32_t> ends;  // for each length, the last record of the best sequence found so far
   std::vector<uint32_t> previous(partners.size(), kNoRecord);
@@ -200,8 +202,8 @@ void KeepLongestSequence(std::vector<uint32_t>& partners) {
   }
 }
 
-// Finds `count` consecutive positions between `low` and `high`, and returns the first. If `low` is empty, it
-// stands for the start of the infobase, and an empty `high` for the end.
+// Finds `count` consecutive positions between `low` and `high`, and returns the first. An empty `low` stands
+// for the start of the infobase, and an empty `high` for its end.
 CTumbler FindFreePositions(const CTumbler& low, const CTumbler& high, uint32_t count) {
   CTumbler first;
   for (bool isBelowHigh = !high.Empty();;) {
@@ -223,7 +225,7 @@ Set AssignPositions(const std::vector<uint32_t>& partners, const Set& old) {
   Set positions;
   storage::SetWriter add(positions);
   CTumbler low;
-  uint32_t next = 0;  // number of the old record after the last one whose position is kept
+  uint32_t next = 0;  // the old record that follows the last one whose position was kept
   for (uint32_t i = 0; i < partners.size();) {
     uint32_t end = i;
     while (end < partners.size() && partners[end] == kNoRecord) ++end;
@@ -288,8 +290,8 @@ class Continuation {
                                [&](uint32_t done) { report(done, newEdition_.edition.records.size()); })) {
     // Throws an exception if somebody has saved the master since it was read. The save then starts again.
     master.CheckStampdate();
-    // The new version must also be higher than that of an optimized copy of the master, which readers may
-    // have. The version of such a copy is higher by 1.
+    // Readers may have an optimized copy of the master, whose version is higher by 1. The new version must be
+    // higher than that of the copy, too.
     infobase.GetFileTransaction().SetVersion(
         std::max({infobase.GetVersion(), master.GetVersion() + 2, platform::SecondsSince2000()}));
     AssignIds(master);

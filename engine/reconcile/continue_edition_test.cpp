@@ -203,7 +203,7 @@ TEST_F(ContinueEditionTest, ToleratesCanceledSavesAndLateChangesOfMaster) {
   EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
 }
 
-// Windows use the version of a record to detect that somebody else has changed it.
+// Text windows use the version of a record to detect that somebody else has changed it.
 TEST_F(ContinueEditionTest, FirstChangeOfRecordChangesItsVersion) {
   WriteAll(master, {{"Oaks grow old."}});
   Commit(master);
@@ -258,8 +258,8 @@ TEST_F(ContinueEditionTest, AcceptsAllKindsOfMasters) {
   }
 }
 
-// Each paragraph contains a unique word. It identifies the notes in the paragraph, and the records that
-// readers have written after it.
+// Creates random editions. Each paragraph contains a unique word. The notes in the paragraph, and the records
+// that readers write after it, also contain this word.
 class RandomEditions : public ContinueEditionTest {
  protected:
   using Lines = std::vector<Source>;

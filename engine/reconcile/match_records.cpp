@@ -63,7 +63,7 @@ class Matching {
     if (!IsFreeOld(old) || !IsFreeNew(record) || IsHeadingOld(old) != IsHeadingNew(record)) return;
     if (oldEdition_.records[old].*words == newEdition_.records[record].*words) Pair(old, record);
   }
-  // The number of texts that are below both headings. The key contains the new and the old heading.
+  // Maps pairs of a new and an old heading to the number of texts that are below both of them.
   using CommonTexts = std::map<std::pair<uint32_t, uint32_t>, uint32_t>;
   void PairFreeHeadings(const CommonTexts& common);
   static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
@@ -88,8 +88,8 @@ void Matching::PairChosen() {
   }
 }
 
-// Returns a key for each record. Two records have the same key if they have the same words and, if
-// `withHeadings` is true, if they are also below the same headings. The key of an empty record is 0.
+// Returns a key for each record. Two records have the same key if they have the same words. If `withHeadings`
+// is true, they must also be below the same headings. The key of an empty record is 0.
 std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, bool withHeadings) {
   std::vector<uint64_t> keys;
   std::map<uint32_t, uint64_t> headings;  // keys of the headings above the record, by depth
@@ -104,9 +104,9 @@ std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, boo
   return keys;
 }
 
-// Returns for each new record the range of old records in which its partner is expected. This is the range
-// between the partners of the nearest pairs before and after the record. For headings, only pairs of headings
-// are considered, and for text, only pairs of text.
+// For each new record, returns the range of old records in which its partner, the record that it continues,
+// is expected. This range is between the partners of the nearest pairs before and after the record. For
+// headings, only pairs of headings are considered, and for text, only pairs of text.
 std::vector<Matching::Gap> Matching::ListGaps() const {
   const auto count = static_cast<uint32_t>(partnerOfNew_.size());
   std::vector<Gap> gaps(count);
@@ -125,9 +125,10 @@ std::vector<Matching::Gap> Matching::ListGaps() const {
   return gaps;
 }
 
-// Pairs records whose words occur only once in each edition. If other records have the same words, or if only
-// numbers are different, the old record may be another one of the same kind. In this case, it must also be
-// between the same neighbors.
+// Pairs an old and a new record if no other unpaired record in either edition has the same words. If paired
+// records have the same words, too, or if the comparison ignores numbers, the two records may be different
+// texts of the same kind. In this case, the old record must also be between the partners of the nearest
+// pairs.
 void Matching::PairUnique(Words words, bool belowSameHeadings) {
   const std::vector<uint64_t> keys[] = {GetKeys(oldEdition_, words, belowSameHeadings),
                                         GetKeys(newEdition_, words, belowSameHeadings)};
@@ -163,8 +164,8 @@ void Matching::PairUnique(Words words, bool belowSameHeadings) {
   }
 }
 
-// Pairs records that have the same words and are directly after or before a pair. The start and the end of
-// the edition count as pairs, too.
+// Pairs records that have the same words if they directly follow or precede records that are already a pair.
+// The start and the end of the edition count as pairs, too.
 void Matching::PairNeighbors(Words words) {
   const auto oldCount = static_cast<uint32_t>(oldEdition_.records.size());
   const auto count = static_cast<uint32_t>(newEdition_.records.size());
@@ -192,8 +193,8 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
   return above;
 }
 
-// Pairs all headings again. Of the headings that differ only in numbers and capital letters, those are paired
-// that have the most text in common.
+// Pairs all headings again. If several headings differ only in numbers and capitalization, pairs those that
+// have the most texts in common.
 void Matching::PairHeadings() {
   const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
   CommonTexts common;  // each common text counts as 2
@@ -202,7 +203,7 @@ void Matching::PairHeadings() {
     if (old == kNoRecord) continue;
     if (IsHeadingNew(i)) {
       if (newEdition_.records[i].isChosen) continue;
-      common[{i, old}] += 1;  // if two pairs have equally many texts in common, the previous one is preferred
+      common[{i, old}] += 1;  // the previous partner is preferred if the numbers of texts are equal
       partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
       continue;
     }
@@ -291,9 +292,9 @@ void Matching::PairBetween(Row old, Row now) {
   }
 }
 
-// Lists the old records without a partner from `start` up to, but not including, `end`. If `end` is before
-// `start`, text was moved. In this case, lists the records directly after `start` and those directly before
-// `end`.
+// Lists the old records without a partner, from `start` up to, but not including, `end`. If `end` is before
+// `start`, text was moved. In this case, lists the records without a partner that directly follow each other
+// from `start`, and those that are directly before `end`.
 Matching::Numbers Matching::ListUnpaired(uint32_t start, uint32_t end) const {
   Numbers left;
   if (start <= end) {
@@ -310,7 +311,7 @@ Matching::Numbers Matching::ListUnpaired(uint32_t start, uint32_t end) const {
 
 void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   const auto count = static_cast<uint32_t>(newEdition_.records.size());
-  uint32_t start = 0;  // old record after the partner of the last pair
+  uint32_t start = 0;  // the old record after the one in the last pair
   for (uint32_t i = 0; i <= count; ++i) {
     Numbers now;
     for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)
@@ -322,8 +323,8 @@ void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   }
 }
 
-// If the words of a heading have changed, pairs it with the old heading from which more than half of the
-// texts directly below it come.
+// Pairs a new heading with an old one, although their words are different, if more than half of the texts
+// directly below the new heading come from the old one.
 void Matching::PairHeadingsByTexts() {
   const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
   Numbers texts(newEdition_.records.size());  // number of texts directly below each heading

@@ -11,18 +11,19 @@
 //   3  The records have the same words and are directly after or before a pair.
 //   4  The records have the same words, which occur only once in each edition. After that, rule 3 is applied
 //      again.
-//   5  Rules 2 to 4 are applied again, but ignore capital letters and the number of an item, because items are
-//      often renumbered, and headings reformatted.
-//   6  Rules 2 to 4 are applied again, but ignore capital letters and all numbers.
+//   5  Rules 2 to 4 are applied again, but ignore capitalization and item numbers, because items are
+//      often renumbered, and headings are often reformatted.
+//   6  Rules 2 to 4 are applied again, but ignore capitalization and all numbers.
 //   7  All headings are paired again. Of those that differ only in numbers and capital letters, the ones with
 //      the most text in common are paired.
-//   8  Between two pairs, records are paired if they have at least half of their words in common, or almost all
-//      words of the shorter text.
-//   9  Headings are paired if more than half of the texts directly below the new heading come from the old one.
+//   8  Between two pairs, records are paired if they have at least half of their words in common, or almost
+//      all words of the shorter text.
+//   9  Headings are paired if more than half of the texts directly below the new heading come from the
+//      old one.
 //
-// If a text occurs several times, or is the same only without its numbers, it may be another one of the same
-// kind, such as a new article. Unless it is next to a pair, it can then only continue a record that is
-// between the partners of the nearest pairs.
+// If a text occurs several times, or is the same only if numbers are ignored, it may be a different text of
+// the same kind, such as a new article. Unless it is next to a pair, it can then only continue a record that
+// is between the partners of the nearest pairs.
 //
 // Headings only continue headings, although their level may be different, and ordinary text only continues
 // ordinary text.
@@ -54,7 +55,7 @@ struct Edition {
 
 constexpr uint32_t kNoRecord = UINT32_MAX;
 
-// Returns for each record of the new edition the number of the record in the old edition that it continues,
+// For each record of the new edition, returns the number of the record in the old edition that it continues,
 // or kNoRecord. Regularly calls `reportMatchedCount` with the number of new records that are finished.
 std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
                                    const std::function<void(uint32_t done)>& reportMatchedCount);

@@ -41,13 +41,14 @@ Edition MakeEdition(std::vector<Line> lines) {
   return edition;
 }
 
-// Random editions of a book of laws. `identity` shows what has become of each paragraph.
+// A paragraph in a book of laws, of which random editions are created. `identity` remains the same in all
+// editions, so it shows what has become of the paragraph.
 struct Paragraph {
   uint32_t identity;
   uint32_t law;
   uint32_t depth;
   Words words;
-  bool isRewritten = false;  // true if only few of its words are left in this edition
+  bool isRewritten = false;  // true if only a few of its words are left in this edition
 };
 
 class Book {

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// The bits of TXR_CELL that mark a header cell. The others contain its size.
+// The bits of TXR_CELL that mark a header cell. The other bits contain the size of the cell.
 constexpr uintptr_t kHeaderCell = 3;
 
 // Counts the paragraphs in a sequence of tokens. A table counts as one paragraph.
@@ -90,8 +90,8 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   });
 }
 
-// Calculates a hash that is the same for all texts that look the same, even if they are stored differently.
-// Highlighters in the version of the original master are ignored. This version is hidden, but it is
+// Calculates a hash of one version. Texts that look the same have the same hash, even if they are stored
+// differently. In the master's original version, highlighters are ignored. This version is hidden, but it is
 // highlighted, too, when the reader highlights the text around it.
 uint64_t MergedText::HashPart(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
@@ -108,7 +108,7 @@ uint64_t MergedText::HashPart(Part part) const {
     if (std::exchange(isEndDue, endsParagraph))
       for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
     if (endsParagraph) return;
-    // Ignore the size of cells, because windows change it so that the cells fill the table.
+    // Ignore the size of cells, because text windows change it so that the cells fill the table.
     if (token == TXR_CELL && (a &= kHeaderCell) == 0) return;
     if (AppliesToParagraph(token)) return formats.Write(token, a, b);
     if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)

@@ -14,8 +14,8 @@
 
 namespace engine {
 
-// Hashes of the original master's version and of the new master's version. If the text doesn't contain a
-// version, its hash is 0.
+// Hashes of the master's two versions of a text: the original one, and the one from the new edition. If the
+// merged text doesn't contain a version, its hash is 0.
 using VersionHashes = std::array<uint64_t, 2>;
 
 class MergedText {
@@ -23,8 +23,8 @@ class MergedText {
   MergedText(CInfobase& infobase, std::vector<uint8_t> text);
 
   VersionHashes GetVersionHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
-  // Returns the text without those versions whose hashes are in `unchangedHashes`. Returns nothing if only
-  // the new master's version is left, because the reader then has no text of their own.
+  // Returns the text without the versions whose hashes are in `unchangedHashes`. Returns nothing if only the
+  // new master's version is left, because the reader then has no text of their own.
   std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchangedHashes) const;
 
  private:
@@ -33,13 +33,13 @@ class MergedText {
   uint64_t HashPart(Part part) const;
 
   std::vector<uint8_t> text_;
-  STAVID shadow_, original_, new_;  // IDs of the fields
+  STAVID shadow_, original_, new_;  // IDs of the fields that contain the versions
   // The version to which each paragraph belongs. A table counts as one paragraph.
   std::vector<Part> paragraphs_;
 };
 
-// Store and return the hashes of the versions that the last merge has written. They are kept in the shadow
-// until the next merge.
+// These functions store and return the hashes of the versions that the last merge has written. The hashes are
+// kept in the shadow until the next merge.
 void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes);
 VersionHashes GetStoredVersionHashes(CInfobase& infobase, const STAVID& record);
 

@@ -45,7 +45,7 @@ class MergedTextTest : public RecordsTest {
   std::vector<STAVID> fields;
 };
 
-// These numbers are stored in existing shadows.
+// Existing shadows contain these hashes, so they must never change.
 TEST_F(MergedTextTest, HashesOfTextWithoutTablesNeverChange) {
   const auto write = [](TextCopy& copy) {
     const STAVID id{5};

@@ -79,9 +79,9 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetVersionHashes());
 }
 
-// Stores a text in which only the master's marks, such as bookmarks, are new. This isn't a reason to merge
-// the text again. The stored hashes of its versions must be updated. Otherwise, the next merge would treat
-// these versions as text that the reader has changed.
+// Stores a text in which only the master's marks, such as bookmarks, are new. Such a text isn't merged again,
+// but the stored hashes of its versions must be updated. Otherwise, the next merge would treat these versions
+// as text that the reader has changed.
 void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWithNewMarks) {
   CBRecord record = GetRecord(infobase, textWithNewMarks.record);
   const auto masterRecord = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
@@ -112,14 +112,14 @@ void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
   }
 }
 
-// Reports whether the merged text should contain any version. If not, nothing is merged, and the records
-// still need to be reconciled.
+// Reports whether `options` specifies any versions to include in merged texts. If not, nothing is merged, and
+// the records still need to be reconciled.
 bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
-// Restores fields, highlighters and groups that texts of the shadow still use, although neither the shadow
-// nor its master defines them any longer. Returns the restored ones.
+// Restores fields, highlighters and groups that texts in the shadow still use, although neither the shadow
+// nor its master defines them any longer. Returns the restored fields, highlighters and groups.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
   std::vector<MasterMark> undefined = GetStoredMasterMarks(infobase);
@@ -169,8 +169,8 @@ void ReconcileItems(CInfobase& infobase) {
     StoreTextWithNewMarks(infobase, textWithNewMarks);
 }
 
-// Throws an exception if the user has locked records. When a record is locked, the master's text is saved,
-// and this text would be from the previous edition.
+// Throws an exception if the user has locked records. Locking a record stores a copy of the master's text,
+// and this copy would be from the previous edition.
 void CheckHasNoLocks(const CInfobase& infobase) {
   const storage::CTransaction& work = infobase.GetWorkingTransaction();
   const bool isSeparate = &work != &infobase.GetFileTransaction();

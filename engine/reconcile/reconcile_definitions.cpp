@@ -22,7 +22,7 @@ constexpr size_t kMaxNameLength = 127;  // clients can't pass longer names
 
 using IsTaken = std::function<bool(const std::string& name)>;
 
-// Replaces the last characters of a name with a number, so that the name isn't taken yet. Tries the numbers 1
+// Replaces the last characters of a name with a number, so that the name becomes unique. Tries the numbers 1
 // to 9 first, then 10, 20 and so on to 90, then 100, 200 and so on.
 std::string ReplaceEndWithNumber(std::string name, const IsTaken& isTaken) {
   for (size_t i = name.size(); i-- > 0; name[i] = '0')
@@ -50,8 +50,9 @@ bool HasDeletedSuffix(const std::string& name) {
                              });
 }
 
-// Reports whether one of the masters has ever contained this item. The item's ID contains the ID of the file
-// in which it was created. This is needed because an optimized master has no entries for deleted items.
+// Reports whether one of the masters has ever contained this item. An optimized master has no entries for
+// deleted items. This function therefore also checks the item's ID, which contains the ID of the file in
+// which the item was created.
 template <class Item>
 bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   const STAVID& id = byId.item.id;
@@ -82,7 +83,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
       Store(layers.work, item);
     }
   });
-  // First, store the items whose names are free. After that, give the others names that are still free.
+  // First, store the items whose names aren't taken yet. After that, give the others new names that aren't
+  // taken, either.
   std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : withoutMaster) {
     const bool wasInMaster = WasInMaster(layers, Item::KeyForId(item.id));

@@ -21,8 +21,8 @@
 // position.
 //
 // A text must be merged if the master's text is no longer the one that the reader has seen, or if the master
-// has deleted the record. Versions aren't sufficient to detect this, because a publisher may release a copy
-// that was changed before the last edition. If only marks have changed that readers can't see
+// has deleted the record. Version numbers aren't sufficient to detect this, because a publisher may release a
+// copy that was changed before the last edition. If only marks have changed that readers can't see
 // (replace_marks.h), they are copied to the shadow's text.
 //
 // If a reader joins a record to another one, or moves its text with the clipboard, the record itself is
@@ -40,7 +40,7 @@
 //                                         "(Shadow)" if the master
 //                                         has one with its name
 //
-// If the master has deleted a field, highlighter or group that texts of the shadow still use, it counts as
+// If the master has deleted a field, highlighter or group that texts in the shadow still use, it counts as
 // changed by the reader.
 //
 // All other definitions are those of the master.
@@ -71,11 +71,11 @@ using LoadStoredText =
     std::function<std::vector<uint8_t>(storage::CTransaction& source, storage::VSTREAM_PARTITION partition,
                                        storage::VHANDLE text, uint16_t compression)>;
 
-// Returns the fields, highlighters and groups that are used in texts of the shadow.
+// Returns the fields, highlighters and groups that are used in the shadow's texts.
 std::set<STAVID> FindUsedMarks(const ShadowLayers& layers, const LoadStoredText& loadText);
 
 // Reconciles fields, resources and levels. Call this before `ReconcileRecords`, which needs the levels.
-// `deletedFields` contains fields that the master has deleted, but that texts of the shadow still use.
+// `deletedFields` contains fields that the master has deleted, but that texts in the shadow still use.
 void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
                           std::vector<storage::CBField> deletedFields);
 
@@ -95,12 +95,12 @@ struct TextWithNewMarks {
 };
 
 struct ReconciledRecords {
-  uint32_t depth = 1;  // maximum number of parts in a position
+  uint32_t depth = 1;  // the highest number of parts in any position
   std::vector<HeadingDifference> headings;
   std::vector<TextWithNewMarks> textsWithNewMarks;
 };
 
-// Reconciles records and their headings. Afterwards, all records of the shadow are waiting to be indexed, so
+// Reconciles records and their headings. Afterwards, all records in the shadow are waiting to be indexed, so
 // the index must be updated. `masterVersion` is the version of the edition to which the shadow was last
 // adapted.
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,

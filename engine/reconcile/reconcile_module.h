@@ -1,5 +1,5 @@
-// The library that merges texts of a shadow and its master. Which library this is depends on the language of
-// the infobase.
+// The library that merges a shadow's texts with those of its master. The language of the infobase determines
+// which library is used.
 #pragma once
 
 #include "common/shared_library.h"

@@ -32,9 +32,10 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// Converts a stored text to a standard form, in which equal texts have equal bytes. Windows and imports store
-// the same text in different ways: groups can be at its start or at its end, formats that begin at the same
-// position can have any order, and tables can differ as described at `NormalizeTables`.
+// Converts a stored text to a standard form, in which equal texts have equal bytes. The same text can be
+// stored differently, depending on whether it was typed or imported: groups can be at its start or at its
+// end, formats that begin at the same position can have any order, and tables can differ as described at
+// `NormalizeTables`.
 std::vector<uint8_t> Normalize(common::Bytes text) {
   std::vector<common::SifItem> formats;  // formats that begin at the current position
   std::vector<uint8_t> ordered, groups;
@@ -135,7 +136,7 @@ STAVID PositionFinder::FindRoot(const STAVID& id) {
   return root;
 }
 
-// Returns the position after which the next record of this root must be placed. Returns nothing if the root
+// Returns the position after which the next record with this root must be placed. Returns nothing if the root
 // no longer exists.
 std::optional<CTumbler> PositionFinder::FindLast(const STAVID& root) {
   if (const auto last = last_.find(root); last != last_.end()) return last->second;
@@ -214,8 +215,8 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
-// Reports whether the master's record was changed after the last edition, or has another text than the one
-// that the reader has seen.
+// Reports whether the master's record was changed after the last edition, or has a different text from the
+// one that the reader has seen.
 bool RecordReconcile::HasChangedInMaster(const CBRecord& masterRecord) const {
   if (masterRecord.version > masterVersion_) return true;
   return Exists(layers_.file, CBOldRecord::KeyForRecord(masterRecord.id)) &&
@@ -230,8 +231,9 @@ bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* master
     return PhysicalRetrieve(layers_.file, CBHeading::KeyForLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
   if (masterRecord && !HasChangedInMaster(*masterRecord)) return true;
-  // Only a deletion marker proves that the reader has removed the heading. The file can also contain headings
-  // of the new edition, if the reader has changed the headings around them.
+  // The master's record was changed or is missing. Therefore, only a deletion marker proves that the reader
+  // has removed the heading. The file can also contain an entry for the new edition's heading, if the reader
+  // has changed other headings near it.
   return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
 }
 
@@ -284,8 +286,9 @@ void RecordReconcile::FindPositions() {
             [](auto& a, auto& b) { return a.newPosition < b.newPosition; });
 }
 
-// Finds deleted records whose text was moved to another record before, and has been changed in the master
-// since. The deleted records are displayed again, and the records that contain their old text must be merged.
+// Finds records whose text was moved to another record before they were deleted, and whose text in the master
+// has changed since. These records are displayed again, and the records that contain their old text must be
+// merged.
 void RecordReconcile::FindMovedTexts(const std::map<STAVID, std::string>& deleted) {
   std::set<STAVID> moved;
   for (const OwnRecord& own : ownRecords_) {
@@ -407,9 +410,10 @@ void RecordReconcile::Store(const OwnRecord& own) {
   if (!masterRecord || !CopyMasterMarks(record, *masterRecord)) toMerge_.Add(own.newPosition);
 }
 
-// Updates a set of marked records after they have moved, and adds `added`. `marks` is the set, and `removed`
-// is the set of positions that were removed from it. All old positions must be removed first, because a
-// record may have moved to the old position of another one.
+// Updates one of the stored sets of records, such as the records to merge, after its records have moved.
+// `marks` specifies this set. Also adds the positions in `added`. The set `removed` receives the positions
+// that are no longer in `marks`. The new set is created from scratch, because a record may have moved to the
+// old position of another one.
 void RecordReconcile::MoveMarks(LocalSet marks, LocalSet removed, const Set& added) {
   const std::shared_ptr<const Set> before = GetLocalSets(layers_.file).Get(marks);
   Set now;

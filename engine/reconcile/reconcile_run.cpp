@@ -137,7 +137,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Allocates a temporary page. Its address never changes, so locking a page has no effect.
+  // Allocates a temporary block of memory. Its address never changes, so locking the block has no effect.
   static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
     return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
       *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();

@@ -17,7 +17,8 @@ struct TextVersion {
   storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
   storage::VHANDLE text;  // null if the text is empty
   uint16_t compression = 0;
-  // The master has deleted the record. The merged text contains a remark instead of its text.
+  // Whether the master has deleted the record. In this case, the merged text contains a remark about this
+  // instead of the version's text.
   bool isRemoved = false;
   std::optional<std::vector<uint8_t>> loadedText;  // used instead of the stored text, if it is set
 };

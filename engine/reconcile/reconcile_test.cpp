@@ -131,7 +131,7 @@ TEST_F(ReconcileTest, KeepsOwnDefinitionsUnderUniqueNames) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// In a new edition, a level may have another ID.
+// In a new edition, the same level may have a different ID.
 TEST_F(ReconcileTest, HeadingWithNotesGetsNewLevelOfMaster) {
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees", chapter);
@@ -147,7 +147,7 @@ TEST_F(ReconcileTest, HeadingWithNotesGetsNewLevelOfMaster) {
   EXPECT_THAT(GetIdsToReconcile(shadow), IsEmpty());
 }
 
-// The reader has added a note to the paragraph, and a heading above it, before reconciling.
+// Before reconciling, the reader has added a note to the paragraph and a heading above it.
 TEST_F(ReconcileTest, ParagraphWithNotesCanBecomeHeading) {
   const STAVID part = AddLevel(master, "Part"), chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees");
@@ -376,7 +376,8 @@ TEST_F(ReconcileTest, OwnRecordsStayAfterRecordThatWasDeletedAndRestored) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "my note", "third"));
 }
 
-// If a user undoes the deletion after a save, the records are created one by one, and get new positions.
+// If a user undoes the deletion of several records after a save, the records are created one by one, and get
+// new positions.
 TEST_F(ReconcileTest, RestoredRecordsKeepTheirOrder) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second"),
                third = Write(master, second, "third"), chapter = AddLevel(master, "Chapter");
@@ -407,8 +408,8 @@ TEST_F(ReconcileTest, RestoredRecordsKeepTheirOrder) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "my note", "second", "no heading"));
 }
 
-// The notes must be indexed by the same rule as the current edition. Words that were indexed by an older rule
-// must be removed.
+// The notes must be indexed by the same word rule as the current edition. Words that were indexed by a
+// different rule must be removed.
 TEST_F(ReconcileTest, IndexesNotesByWordRuleOfMaster) {
   const STAVID first = Write(master, {}, "law");
   StoreWordRule(*master->infobase, WordRule::kOlder);
@@ -573,7 +574,7 @@ TEST_F(OlderMaster, CanBeOldCopyWhoseNotesAreMergedLater) {
   EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(id));
 }
 
-// Both copies have been saved once since they were identical.
+// There are two copies of the notes. Each of them has been saved once since they were identical.
 TEST_F(ReconcileTest, ReloadsNotesAfterAnotherCopyHasReplacedThem) {
   PublishEdition();
   Srv_CloseInfobase(shadow);
@@ -620,7 +621,7 @@ TEST_F(ReconcileTest, DetectsChangesInCopyOfMaster) {
   PublishEdition();
   Rewrite(shadow, term, "three months, I think");
   Rewrite(shadow, same, "Trees are not let, alas.");
-  Rewrite(shadow, moved, "");  // windows do this first, so that the shadow keeps the master's text
+  Rewrite(shadow, moved, "");  // text windows do this first, so that the shadow keeps the master's text
   Destroy(shadow, moved);
   Rewrite(shadow, other, "Boats are let by the day. Sheds are let by the year.");
   Commit(shadow);

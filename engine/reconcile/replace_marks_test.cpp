@@ -57,7 +57,7 @@ TEST(MasterMarks, CopiesMarksToShadowText) {
       {"abcdef", "1abcd2ef3", "a new cdef", "1a new cd2ef3"},
       {"(xa) text[y", "(pa) text", "(xa) *text*[y", "(pa) *text*"},
       {"#12text", "#23text", "#128*text*", "#283*text*"},
-      {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // more than marks has changed
+      {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // more than just the marks has changed
       {"(xlink) text", "link text", "(xlink) *text*", ""},
   };
   for (const auto& [old, now, own, expected] : cases) {

@@ -184,7 +184,7 @@ class Sessions : public ShadowTest {
     return id;
   }
 
-  // The expected contents of the shadow after reconciling.
+  // The contents that the shadow should have after reconciling.
   struct Expected {
     std::map<STAVID, Record> records;
     // Records that were created in the shadow after a record of the master, or at the start (zero ID).
@@ -389,7 +389,7 @@ class Sessions : public ShadowTest {
   std::vector<STAVID> levels;  // in any order
   uint32_t names = 0;
   bool isOlderCopy = false;
-  std::set<STAVID> written;                  // records written by the master since the last edition
+  std::set<STAVID> written;                  // records written in the master since the last edition
   std::set<STAVID> stored;                   // records stored in the shadow, including deleted ones
   std::set<STAVID> toReconcile, reconciled;  // records to reconcile, and reconciled ones
   std::map<STAVID, Record> originals;  // the master's records when the shadow first stored its own version

@@ -26,8 +26,8 @@ void ForEachShadowItem(const ShadowLayers& layers, size_t treeIndex, Visit&& vis
   }
 }
 
-// Removes all items of this kind from the shadow's file when it is saved next. If another item is stored
-// under the same key before that, it remains.
+// Removes all items of this kind from the shadow's file during the next save. An item that is stored under
+// the same key before the save isn't removed.
 template <class Item>
 void RemoveAllShadowItems(const ShadowLayers& layers) {
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)

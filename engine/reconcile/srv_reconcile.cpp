@@ -23,8 +23,9 @@ int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, u
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });
-  // Notify the pages of all windows, because none of them has written the new text. Pages may also display
-  // which records still need to be reconciled.
+  // Notify all views of search results, including the one from which this function was called, because the
+  // client hasn't written the new text itself. A view may also display which records still need to be
+  // reconciled.
   if (result == TAV_OK)
     engine::RunForReading(infobase, nullptr, nullptr, [&](CInfobase& open) {
       open.NotifyBinders([&](engine::Binder& binder) { binder.PostUpdateRecord(nullptr, position, {}, {}); });

@@ -1,5 +1,5 @@
-// Windows and imports store the same table in different ways: its formats can have any order, and empty
-// formats can be left out. This function removes such differences.
+// The same table can be stored differently, depending on whether it was created in a window or imported: its
+// formats can have any order, and empty formats can be left out. `NormalizeTables` removes such differences.
 #pragma once
 
 #include <vector>

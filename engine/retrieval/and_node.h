@@ -1,5 +1,5 @@
-// Finds records that match all operands. If the query has partitions, it is enough if each operand matches
-// some record of the same partition.
+// Finds records that match all operands. If the query searches partitions, such as chapters, instead of
+// single records, the operands can also match different records in the same partition.
 #pragma once
 
 #include "engine/retrieval/query_node.h"

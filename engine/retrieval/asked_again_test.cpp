@@ -113,12 +113,13 @@ class RepeatedQueryTest : public PagesTest {
     window.pages = pages;
     return window;
   }
-  // Sets a description with the same order, for which the page doesn't have to be sorted again.
+  // Gives the page a new description with the same sort order, so that the page doesn't have to be sorted
+  // again.
   void ChangeSorted(const Window& window) {
     ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Random(2)], &version, error), 0) << error;
   }
-  // Checks that a new window finds the same. In the sorted pages, from index 3 on, the order may be
-  // different.
+  // Checks that a new window finds the same records. In the sorted pages, which start at index 3, the order
+  // may be different.
   void Compare(const Window& window) {
     const Window fresh = OpenWindow(window.query);
     for (size_t i = 0; i < window.pages.size(); ++i) {
@@ -247,7 +248,8 @@ TEST_F(RepeatedQueryTest, FindsTheSameAsANewWindow) {
   }
 }
 
-// Also checks words after a new note, and phrases that a correction has created or broken up.
+// Hits must be highlighted in the same way as in a new window, even after a note was inserted before them, or
+// after a correction has created or broken up a phrase.
 TEST_F(RepeatedQueryTest, HighlightsTheSameAsANewWindow) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   const auto readHits = [this](const Window& window) {
@@ -327,7 +329,7 @@ TEST_F(RepeatedQueryTest, RestoredHitsReturnToTheirPositions) {
 }
 
 TEST_F(RepeatedQueryTest, SearchesOnlyChangedRecordsAfterTheFirstSave) {
-  const STAVID title = AddField("Title", 1, engine::kIndexWords);  // phrases are searched for in the texts
+  const STAVID title = AddField("Title", 1, engine::kIndexWords);  // no positions, so texts must be searched
   const std::string text =
       MemoryInfobase::MakeBeginTag(title) + "old oak" + MemoryInfobase::MakeEndTag(title);
   for (int i = 0; i < 40; ++i) Append(text + std::string(3000, 'x'));
@@ -366,10 +368,10 @@ TEST_F(RepeatedQueryTest, DoesNotSearchAgainAfterARollback) {
     EXPECT_EQ(Read(pages[0]), before) << query;
     uint32_t callCount = 0;
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &callCount, &version, error), 0) << error;
-    EXPECT_EQ(callCount, 1u) << query;  // only the message that it is finished
+    EXPECT_EQ(callCount, 1u) << query;  // only the message that the query is finished
     EXPECT_EQ(Read(pages[0]), before) << query;
 
-    // Results from before a cancellation aren't reused.
+    // If an evaluation was canceled, the results from before it aren't reused.
     Rewrite(tav, last, "cat dog cat dog");
     Commit(tav);
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
@@ -440,7 +442,8 @@ TEST_F(RepeatedQueryTest, KeepsRestoredHitsIfTheRefreshIsCanceled) {
   Srv_DestroyBinder(window.binder);
 }
 
-// In each round, only the last of the four saves changes whether the last record is a hit.
+// Each round consists of four saves. Only the last one makes the last record a hit, or makes it stop being
+// one.
 TEST_F(RepeatedQueryTest, FindsTheLatestChangesOfOtherUsers) {
   for (int i = 0; i < 40; ++i) Append("cat " + std::string(3000, 'x'));
   Commit(tav);

@@ -1,4 +1,4 @@
-// Finds the most relevant of very many records that contain at least one of the words.
+// Finds the most relevant records for the words of a query, even if very many records contain one of them.
 #pragma once
 
 #include <algorithm>
@@ -36,12 +36,12 @@ struct ScoredWord {
 };
 
 // Returns the best records, at most `maxCount`, with their ordinals in `candidates`. Returns nothing if one
-// of the best records could be missing in `candidates`. `relativeLength` returns the length of a record,
+// of the best records could be missing from `candidates`. `relativeLength` returns the length of a record,
 // given its ordinal.
 //
-// All words are scored together for one window of records at a time, so that this needs little memory. As
-// soon as enough records have a better score than the last words alone could reach, these words are looked up
-// only in records that also contain other words.
+// To save memory, all words are scored together for one window of records at a time. Most time is saved with
+// the last words. As soon as enough records have a better score than a record with only these words could
+// reach, the last words are looked up only in records that also contain other words.
 template <class RelativeLength>
 std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evaluation,
                                                          std::span<const ScoredWord> words,
@@ -65,7 +65,8 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
   std::vector<ScoredRecord> best;  // once it is full, a heap with the worst record in front
   double minScore = 0;             // a record needs a higher score to be added
   std::vector<double> scores(kWindow);
-  // A bit for each record in the window that has a score. Usually, few of them are set.
+  // One bit for each record in the window, which is set if the record has a score. Usually, only a few of the
+  // bits are set.
   std::array<uint64_t, kWindow / kWord> scored{};
   const auto forEachScored = [&](auto&& take) {
     for (uint32_t word = 0; word < scored.size(); ++word)
@@ -89,8 +90,8 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         continue;
       }
       while (!at.AtEnd()) {
-        // The next record with this word is usually in the same run of candidates, because these runs are
-        // long.
+        // The next record with this word is usually in the same series of consecutive candidates, because
+        // these series are long.
         uint32_t before = in.CountInRunBefore(at.GetPackedPosition());
         if (before == 0 || before == in.CountRemainingInRun()) {
           in.SkipTo(at.GetPackedPosition());

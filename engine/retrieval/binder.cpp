@@ -52,7 +52,8 @@ class CBinder::RecordChange {
       return retrieval::AddRecord(binder_.searchedInfobase, set, record_, true);
     });
   }
-  // Adds a deleted record again, at the rank that it had in `before`. Does nothing if it wasn't there.
+  // Adds a deleted record again, at the rank that it had in `before`. Does nothing if `before` doesn't
+  // contain the record.
   AnySetPtr RestoreIn(const AnySetPtr& set, const AnySetPtr& before) {
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
                          before->GetType() != storage::SetType::RankedRanges && Contains(before, record_);
@@ -361,7 +362,8 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
 }
 
 // Deselects the branch of a heading that is deleted or gets a different level. If the records before the
-// heading are selected, too, the branch stays selected, because it becomes a part of theirs.
+// heading are selected, too, the branch stays selected, because its records become part of the branch before
+// it.
 void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
   const bool isBehindSelected = selected_.Contains(heading) && selected_.FindExactTumbler(heading).order != 0;
   if (selected_.GetCount() == 0 || isBehindSelected || !SelectBranch(heading, false)) return;

@@ -36,8 +36,8 @@ class CBinder final : public tagSRVBINDER,
   // Evaluates a query. If the first query of a binder is invalid, the binder uses an empty query instead. If
   // a later one is invalid, the binder keeps it with its error, and evaluates the part before the error.
   void SetNewQuery(const std::string& queryText);
-  // Replaces the current query by one that has already been evaluated. If a page can't be built, this throws
-  // an exception, nothing changes, and `tree` still belongs to the caller.
+  // Replaces the current query with one that has already been evaluated. If a page can't be built, this
+  // throws an exception, nothing changes, and `tree` still belongs to the caller.
   void SetQueryChange(const std::string& queryText, const QueryResult& result,
                       std::unique_ptr<CQueryTree>&& tree);
   // Evaluates a query. Results that are already known are reused.
@@ -50,15 +50,15 @@ class CBinder final : public tagSRVBINDER,
 
   CQueryTree* GetTree() { return answer_.GetTree().get(); }
   const QueryHits& GetHits() const { return hits_; }
-  // Returns the hits in the order in which clients number them: that of this page if it is sorted, or
-  // otherwise that of the newest sorted page.
+  // Returns the hits in the order in which clients number them. This is the order of the page if it is
+  // sorted, or otherwise the order of the newest sorted page.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
   // Returns the positions of words that are hits only because of where they are, such as the words of a
   // phrase.
   std::vector<uint32_t> FindHitPositions(const storage::CTumbler& record);
 
-  bool countsPartitions = false;         // the hit counts of operators are numbers of partitions
+  bool countsPartitions = false;         // counts partitions with hits, such as chapters, not records
   std::unique_ptr<CProcessQuery> query;  // the query that a client is evaluating; can be null
 
   // ---- Pages
@@ -82,7 +82,7 @@ class CBinder final : public tagSRVBINDER,
   // Returns whether anything has changed.
   bool SelectBranch(const storage::CTumbler& heading, bool isSelected);
 
-  // ---- For shadows: records that were changed both here and in a new edition of the master.
+  // ---- For shadows: records that were changed both in the shadow and in a new edition of the master.
   AnySetPtr GetRecordsToReconcile() const;
   AnySetPtr GetReconciledRecords() const;
 
@@ -96,9 +96,9 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // Evaluates the query again. Hits keep their order, and new ones come last. The hits are sorted again only
-  // if the client has set the same description again for a page that returns texts. If the client cancels the
-  // evaluation, the old hits are kept.
+  // Evaluates the query again. Hits keep their order, and new ones come last. To have all hits sorted again,
+  // the client must first set the same description again for a page that returns texts. If the client cancels
+  // the evaluation, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
   void OnInfobaseSaved() override;
   void OnOtherUsersSaved() { answer_.MarkAllRecordsChanged(); }
@@ -111,11 +111,12 @@ class CBinder final : public tagSRVBINDER,
   void ApplyQueryResult(const std::string& queryText, const storage::CRangeSet& branches,
                         const QueryResult& result, std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged,
                         Query query, storage::ShareTime* work = nullptr);
-  uint32_t GetPartitionDepth() const;  // 0 if the query has no partitions
+  uint32_t GetPartitionDepth() const;  // 0 if hits aren't grouped by a level
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
   void RememberDeletedHit(const storage::CTumbler& record);
-  // Removes a record from `deletedHits_` and returns its relevance, if it is there.
+  // Returns the relevance of a deleted hit and removes it from `deletedHits_`. Returns nothing if the record
+  // isn't there.
   std::optional<double> TakeDeletedHit(const storage::CTumbler& record);
 
   const SrvPageEventProc proc_;
@@ -123,10 +124,10 @@ class CBinder final : public tagSRVBINDER,
   Pages pages_;
   uint32_t changeCount_ = 0;
   LastQueryResult answer_;
-  QueryHits hits_;  // current hits, including later changes
+  QueryHits hits_;  // the current hits, including changes since the evaluation
   storage::CRangeSet selected_;
   storage::CRangeSet queriedBranches_;  // branches that were selected when the query was evaluated
-  uint32_t version_ = 0;                // of the infobase when the query was evaluated
+  uint32_t version_ = 0;                // version of the infobase when the query was evaluated
   // Hits that were deleted, with their relevance. Undo can bring them back.
   std::map<STAVID, double> deletedHits_;
   bool wantsNewOrder_ = false;

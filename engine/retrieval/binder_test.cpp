@@ -1,4 +1,4 @@
-// Pages must stay correct when records are added, changed and deleted.
+// Pages, which are views of search results, must stay correct when records are added, changed and deleted.
 #include <map>
 #include <random>
 
@@ -340,7 +340,8 @@ TEST_F(BinderTest, KeepsTheSelectedBranches) {
   Srv_DestroyBinder(binder);
 }
 
-// A user who has corrected a hit must be able to continue typing in it.
+// A user who has corrected a hit must be able to continue typing in it, even if it no longer matches the
+// query.
 TEST_F(BinderTest, KeepsEditedRecordsInThePage) {
   const STAVID one = Append("cat"), two = Append("cat cat cat cat");
   Append("dog");
@@ -506,7 +507,7 @@ TEST_F(BinderTest, LocksRecordsForOtherWindowsUntilTheyAreWritten) {
   Srv_DestroyBinder(binder);
 }
 
-// A client can close binders and infobases in any callback.
+// A client that closes all of its binders in each callback. This must always be possible.
 class ClosingClientTest : public PagesTest {
  public:
   using PagesTest::tav;

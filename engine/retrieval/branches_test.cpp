@@ -13,7 +13,8 @@ namespace {
 using storage::CTumbler;
 using storage::Set;
 
-// The length of a heading's name is its depth: part A contains chapter A1, which contains section A1a.
+// In these tests, the length of a heading's name is its depth: part A contains chapter A1, which contains
+// section A1a.
 class BranchesTest : public PagesTest {
  protected:
   void SetUp() override {
@@ -224,7 +225,8 @@ TEST_F(BranchesTest, ShowNewHeadingsBelowNewLevel) {
   Srv_DestroyBinder(binder);
 }
 
-// The client hasn't closed the contents. They are only empty because two users have deleted all headings.
+// The table of contents is empty only because two users have deleted all headings, and not because the client
+// has closed it.
 TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
   tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]"});
   ASSERT_NO_FATAL_FAILURE(Toggle({"B", "B"}));
@@ -243,7 +245,7 @@ TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
 
 using Headings = std::vector<std::pair<CTumbler, uint32_t>>;  // positions and depths
 
-// Returns what KeepOpenBranches must return, one branch after another instead of level by level.
+// Computes the expected result of KeepOpenBranches, one branch at a time instead of level by level.
 struct SimpleContents {
   const Headings& headings;
   const Set &shown, &known;

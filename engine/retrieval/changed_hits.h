@@ -1,4 +1,4 @@
-// The results of a query after single records have been added or removed.
+// The results of a query after individual records have been added or removed.
 #pragma once
 
 #include <vector>
@@ -7,8 +7,8 @@
 
 namespace retrieval {
 
-// A plain set of records that looks up the positions of their hits in the original results. As these aren't
-// copied, adding or removing a record is fast even if there are many results.
+// A plain set of records that looks up the positions of their hits in the original results. These results
+// aren't copied, so adding or removing a record is fast even if there are many hits.
 class ChangedHits final : public storage::Set {
  public:
   // Returns null if the positions of the hits in this set aren't known.

@@ -20,7 +20,7 @@ uint32_t ContentsUpdate::GetLevelDepth(const STAVID& level) const {
 bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown,
                                     const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
   if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
-  if (clause.records != kToc) return depth <= clause.depth;  // other records don't mean that a branch is open
+  if (clause.records != kToc) return depth <= clause.depth;  // other records don't show that a branch is open
   const bool wasInClosedBranch = oldDepth <= clause.depth;
   if (Contains(shown, heading) || (depth <= clause.depth && !wasInClosedBranch)) return true;
   // The branch is open if other headings below the same parent are shown.
@@ -92,10 +92,11 @@ void ContentsUpdate::ShowHeadingsLeavingBranch(const CTumbler& heading, uint32_t
       const CTumbler previous = shown->GetOrderedSet().At(row - 1);
       const uint32_t previousDepth = GetHeadingDepth(previous);
       if (previousDepth < oldDepth) break;  // the parent of `heading`, whose branch is open
-      // If others have deleted this heading, the page contains it until the next refresh.
+      // If others have deleted the previous heading, the page contains it until the next refresh.
       const bool isLeaf = previousDepth == kNoLevel || searchedInfobase_.FindFirstChild(previous).Empty();
       if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {
-        // The headings below are already shown, so the branch to which they are added must be opened.
+        // The headings below `heading` are already shown, so the branch to which they are added must be
+        // opened.
         const AnySetPtr opened = AddChildren(shown, previous);
         if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
       }
@@ -154,7 +155,7 @@ void ContentsUpdate::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, 
     if (!clause) continue;
     AnySetPtr shown = page->GetSets().includes[*clause];
     const uint32_t contentsDepth = page->GetDescription().includes[*clause].depth;
-    // New headings below the usual levels are only shown if their branch was open.
+    // New headings below the levels that the clause specifies are only shown if their branch was open.
     if ((oldDepth == kNoLevel && depth > contentsDepth) || isAlreadyOpen(shown)) continue;
     bool isParentShown = false;
     CTumbler child = heading;
@@ -174,7 +175,8 @@ void ContentsUpdate::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, 
   }
 }
 
-// Does nothing if the page already shows these headings.
+// Replaces the headings that a clause of the page includes, and notifies the client. Does nothing if the page
+// already shows these headings.
 void ContentsUpdate::ShowHeadings(CPage& page, size_t clause, AnySetPtr headings) {
   PageSets sets = page.GetSets();
   if (headings->GetCount() == sets.includes[clause]->GetCount()) return;

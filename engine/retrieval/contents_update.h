@@ -10,8 +10,8 @@ namespace retrieval {
 
 inline constexpr uint32_t kNoLevel = UINT32_MAX;  // depth of ordinary text, which is below all levels
 
-// Each function gets the depth of a heading before or after the change, or both. If the record isn't a
-// heading before or after the change, this depth is kNoLevel.
+// Updates the tables of contents of a binder. Each function gets the depth of a heading before or after the
+// change, or both. If the record isn't a heading before or after the change, this depth is kNoLevel.
 class ContentsUpdate {
  public:
   explicit ContentsUpdate(CBinder& binder)
@@ -22,16 +22,17 @@ class ContentsUpdate {
 
   // Reports whether a table of contents shows a heading that was added or whose level has changed. `shown`
   // contains the records that the clause includes now. Headings that were shown remain visible. Others are
-  // only shown if they are new headings of the usual levels, or if the client has opened the branch that
-  // contains them now.
+  // only shown if they are new headings on the levels that the clause specifies, or if the client has opened
+  // the branch that contains them now.
   bool IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown, const storage::CTumbler& heading,
                       uint32_t depth, uint32_t oldDepth) const;
-  // Call this before a heading is deleted or moved to a lower level. The headings below it will then belong
-  // to the headings before it. A table of contents must show them if it shows the branches to which they are
-  // added.
+  // Call this before a heading is deleted or moved to a lower level. The headings below it then become part
+  // of the branches of earlier headings. If a table of contents shows such a branch, it must also show the
+  // headings that are added to the branch.
   void ShowHeadingsLeavingBranch(const storage::CTumbler& heading, uint32_t oldDepth, uint32_t newDepth);
-  // Call this after a heading was added or moved to another level, and the pages that show it contain it.
-  // Shows the other headings in the branches that are open because of it.
+  // Call this after a heading was added or moved to another level, and after the pages that show it have been
+  // updated. If this has opened a branch of the table of contents, the function also shows the other headings
+  // in the branch.
   void CompleteBranches(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
 
  private:

@@ -43,7 +43,7 @@ class ParentsNode final : public FamilyNode {
   const bool includeMembers_;
 };
 
-// Finds those of the operand's records that are headings of a certain level, with all records below them.
+// Finds the operand's records that are headings of a certain level, and all records below these headings.
 class ChildrenNode final : public FamilyNode {
  public:
   ChildrenNode() : FamilyNode(common::kQueryChildren) {}

@@ -10,8 +10,8 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  // If a field is indexed by whole values, an entire value is a hit. Its position would mark only its first
-  // word.
+  // If the field is indexed by whole values, an entire value is a hit. It must be listed as a term. A
+  // position would mark only the first word of the value.
   void BuildHitTermList(CHitList& list) const override {
     if (item.HasIndexOption(engine::kIndexValue))
       CQueryTreeNode::BuildHitTermList(list);

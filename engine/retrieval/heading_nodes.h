@@ -6,8 +6,9 @@
 
 namespace retrieval {
 
-// Finds headings by a path of texts. The first text belongs to a heading of a certain level, the second one
-// to a heading below it, and so on. Can also include all records below the headings that were found.
+// Finds headings by a path that consists of the texts of headings. The first text belongs to a heading of a
+// certain level, the second one to a heading below it, and so on. Can also include all records below the
+// headings that were found.
 class HeadingsNode final : public LeafNode {
  public:
   HeadingsNode(std::string path, bool includeContents)

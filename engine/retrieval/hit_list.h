@@ -15,15 +15,16 @@ class TermNode;
 struct CHitListNode {
   STAVID item{};
   bool isWhole = false;  // all words and values inside the item are hits
-  // If `isWhole` is set: whether this includes words inside the item that are indexed only for the text
-  // field.
+  // If `isWhole` is set: whether this includes words inside the item that the index contains only as ordinary
+  // text.
   bool isTextIndexed = false;
   std::vector<const TermNode*> terms;
 
   bool IsMatch(const TermKey& key) const;
 };
 
-// Valid until the query tree is evaluated again or destroyed.
+// The words and values that are hits, grouped by the field or other item in which they must occur. The list
+// is valid until the query tree is evaluated again or destroyed.
 class CHitList {
  public:
   explicit CHitList(const STAVID& textField) : textField_(textField) {}

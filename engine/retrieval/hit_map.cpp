@@ -70,7 +70,7 @@ class HitFinder final : public engine::ParseInfo {
     return true;
   }
   void Add(const TextPosition& place, bool isMerged) {
-    if (place.characterCount == 0) return;  // tags have no text
+    if (place.characterCount == 0) return;  // the marks where a field begins or ends have no text
     found_.AddHit({{place.character, place.character + place.characterCount},
                    place.word,
                    std::max(place.wordCount, 1u)},

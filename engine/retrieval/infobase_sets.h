@@ -1,4 +1,5 @@
-// Sets of records, headings and partitions that binders, pages and queries need.
+// Sets of records, of headings, and of partitions, which are sections such as chapters. Queries need these
+// sets, and so do the binders and pages that hold their results.
 #pragma once
 
 #include "engine/retrieval/searched_infobase.h"
@@ -7,13 +8,13 @@ namespace retrieval {
 
 SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that the user is allowed to see
 
-// Returns a range for each heading of a level, from the heading to the end of its branch. Like those of the
-// next function, the ranges are kept in the infobase's set cache.
+// Returns a range for each heading of a level, from the heading to the end of its branch. The results of this
+// function and the next one are kept in the infobase's set cache.
 RangeSetPtr GetLevelBranches(SearchedInfobase& infobase, const STAVID& level);
 // Returns a range for each heading of this or a higher level, and one for the text before the first heading.
 RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level);
 
-// Returns the partitions of a level that contain at least one record of the set.
+// Returns the partitions of a level, such as chapters, that contain at least one of these records.
 RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& records);
 // Converts ranges to the set of all visible records in them. Returns any other set unchanged.
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set);
@@ -24,10 +25,10 @@ storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth);
 // Does the same, but returns only headings whose range contains a record of the filter.
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter);
 
-// Returns the fields whose words don't belong to the text field (engine::kIndexLeftOutOfText).
+// Returns the fields whose words aren't indexed as part of the ordinary text (engine::kIndexLeftOutOfText).
 std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase);
-// Returns the records that contain such fields. In these records, words of other fields may be missing from
-// the text field, too, because fields can be nested.
+// Returns the records that contain such fields. In these records, words of other fields may not be indexed as
+// part of the ordinary text, either, because fields can be nested.
 storage::Set GetRecordsWithFieldsNotInTextField(SearchedInfobase& infobase);
 
 }  // namespace retrieval

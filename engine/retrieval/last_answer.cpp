@@ -141,8 +141,8 @@ bool LastQueryResult::IsUpToDateFor(const CQueryTree& tree) const {
   return savedState_ && savedState_ == GetSavedState() && tree.GetRoot() && tree.IsSame(*tree_);
 }
 
-// Also keeps earlier hits that better ones have pushed beyond the maximum number of results, as long as the
-// query still matches them.
+// Earlier hits stay in the result as long as they match the query, even if they are no longer among the best
+// ones. The result can therefore contain more hits than the maximum number in the query.
 QueryResult LastQueryResult::KeepPreviousOrder(const QueryResult& result, const QueryHits& hits,
                                                const CQueryTree& tree, const SetPtr& universe) const {
   const CRankSet* const before = GetRankSet(hits.records);

@@ -12,12 +12,13 @@
 
 namespace retrieval {
 
-// The results of a query that a client has tried out but not applied, with its tree and the records searched.
+// The results of a query that a client has tried out but not applied, with the query's tree and the records
+// that were searched.
 struct TriedQuery {
   std::unique_ptr<CQueryTree> tree;  // null if there is no such query
   SetPtr universe;
   QueryResult result;
-  uint64_t revision = 0;  // of the infobase when the query was evaluated
+  uint64_t revision = 0;  // revision of the infobase when the query was evaluated
   bool countsPartitions = false;
 };
 
@@ -38,7 +39,7 @@ class LastQueryResult {
   // ---- Marking records as changed.
   void MarkRecordChanged(const storage::CTumbler& record);
   void MarkAllRecordsChanged() { changed_.reset(); }
-  // Must be called if the results don't come from an evaluation. The next call of Evaluate then searches all
+  // Must be called if the results don't come from an evaluation. The next call to Evaluate then searches all
   // records.
   void MarkAllRecordsOutdated();
   bool HasRecordChanged(const storage::CTumbler& record) const {
@@ -48,11 +49,12 @@ class LastQueryResult {
   // ---- Evaluating a query again.
 
   // Evaluates a query. If it is the same as the last one, and if each record or partition matches
-  // independently of all others, only those that have changed since then are searched.
+  // independently of all others, searches only records or partitions that have changed since then.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
                        bool countsPartitions);
-  // Reports whether `tree` is the same query and the infobase has the same contents as when it was evaluated,
-  // for example because changes have been rolled back.
+  // Reports whether the stored results are also valid for `tree`. This requires that `tree` is the same
+  // query, and that the infobase has the same contents as when the stored query was evaluated, for example
+  // because changes have been rolled back.
   bool IsUpToDateFor(const CQueryTree& tree) const;
   QueryResult ReuseResult(CQueryTree& tree) const {
     return EvaluateOutdatedRecords({}, tree, nullptr, nullptr, false);
@@ -61,7 +63,7 @@ class LastQueryResult {
   // last.
   QueryResult KeepPreviousOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                                 const SetPtr& universe) const;
-  // Used if a client cancels the evaluation. Returns those of `hits` whose records still exist.
+  // Returns the members of `hits` whose records still exist. Used if a client cancels the evaluation.
   QueryResult RemoveDeletedHits(const QueryHits& hits) const;
 
  private:

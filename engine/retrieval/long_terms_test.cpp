@@ -84,7 +84,7 @@ TEST_F(LongTermsTest, FindsLongValues) {
     for (char& c : pattern)
       if (c != ' ' && random() % 20 == 0) c = '?';
     const std::string indexedPattern = indexed(pattern);
-    if (indexedPattern.find('?') != indexedPattern.npos) {  // otherwise, it is a value that may be incomplete
+    if (indexedPattern.find('?') != indexedPattern.npos) {  // otherwise, it may be the beginning of a value
       ASSERT_EQ(Search("[field,Name:" + pattern + ']'), findMatching([&](const std::string& text) {
                   return engine::LanguageInfo::StrMatchWithWildcards(indexedPattern, text);
                 }))

@@ -7,7 +7,7 @@ namespace retrieval {
 
 class MaskedTerm final : public TermNode {
  public:
-  // `mask` contains the bits of those parts that are given.
+  // `mask` contains the bits of the parts that are given.
   MaskedTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
 
   bool MatchesTerm(const TermKey& key) const override {

@@ -1,5 +1,6 @@
-// Finds the records of a field that don't match the operand. If the query has partitions, finds the first
-// record of each partition without any match.
+// Finds the records that contain the searched field, but don't match the operand. If the query searches
+// partitions, such as chapters, instead of single records, finds the first record of each partition in which
+// nothing matches.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"

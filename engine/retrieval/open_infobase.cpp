@@ -84,7 +84,7 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
   TermKey GetKey() const override { return Stored<Value>::GetValue(term_); }
   HitSetPtr GetSet(HitData hitsToLoad) const override {
-    // If there is no master, this layer contains all records of the term, so that nothing has to be merged.
+    // If there is no master, this layer contains all records of the term, so nothing has to be merged.
     return MakeHitSet(
         work_.GetMaster()
             ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::GetValue(term_)), hitsToLoad)

@@ -27,8 +27,8 @@ AnySetPtr Combine(const AnySetPtr& a, const AnySetPtr& b) {
   return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
 }
 
-// Adds those of `records` that were in `before` to a set. If the set is ranked, each of them is inserted
-// after the record that it followed before.
+// Adds the members of `records` that were in `before` to a set. If the set is ranked, each of them is
+// inserted after the record that it followed in `before`.
 AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
   if (kept.Empty()) return set;
@@ -47,7 +47,8 @@ AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, co
 }  // namespace
 
 // If `previousHits` isn't null, the hits keep their order: records that are no longer hits are removed, and
-// new hits are added at the end. Hits that exceeded the maximum number before are still left out.
+// new hits are added at the end. Hits that were left out before, because there were too many, are still left
+// out.
 AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
                           const QueryHits* previousHits) const {
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedRecords) : nullptr;

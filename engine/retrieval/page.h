@@ -19,7 +19,7 @@ class CBinder;
 // The results of a query.
 struct QueryHits {
   AnySetPtr records;
-  AnySetPtr partitions;  // the partitions with hits; the same as `records` if there are no partitions
+  AnySetPtr partitions;  // partitions with hits, such as chapters; `records` if the query has none
   STAVID partition{};    // level whose headings start the partitions; zero if there are none
 };
 
@@ -33,8 +33,8 @@ struct PageSets {
   // shown, including those in branches that are closed now. Otherwise null.
   AnySetPtr knownHeadings;
 
-  // Call this before the table of contents shows a heading below its usual levels, so that the heading is
-  // still shown after the infobase has been refreshed.
+  // Call this before the table of contents shows a heading below the levels that the clause specifies. The
+  // heading is then still shown after the infobase has been refreshed.
   void KeepBranchesOpen(size_t clause) {
     if (!knownHeadings) knownHeadings = includes[clause];
   }
@@ -66,8 +66,8 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& visibleRecords,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
-  // Use this instead of CommitSets if the sets were built from scratch. The page also remembers them in this
-  // state, because a deleted record that is restored returns to the position that it had in them.
+  // Use this instead of CommitSets if the sets were built from scratch. The page also keeps a copy of these
+  // sets, because a deleted record that is restored returns to the position that it has in this copy.
   void ApplyBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
@@ -99,7 +99,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   Record ReadRecord(uint32_t index) const;
 
  private:
-  // If the page is sorted, `hits` may contain only the first of `allHits`.
+  // If the page is sorted and limits the number of records, `hits` contains only the first of `allHits`.
   AnySetPtr BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                                  const storage::Set& allHits) const;
   AnySetPtr CombineIncludedRecords(const PageDescription& description,

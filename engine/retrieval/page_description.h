@@ -19,7 +19,7 @@ enum IncludedRecords : uint32_t {
   kTagged = 0x2,
   kNotTagged = 0x4,
   kHitRecords = 0x8,
-  kHitParts = 0x10,         // all records of each partition with hits
+  kHitParts = 0x10,         // all records in each partition, such as a chapter, with hits
   kHitPartHeadings = 0x20,  // the first record of each of these partitions
   kHitToc = 0x40,           // headings with hits below them
   kToc = 0x80,
@@ -64,7 +64,7 @@ struct IncludeClause {
 struct PageDescription {
   std::string text;  // as specified by the client
   std::vector<IncludeClause> includes;
-  bool isSorted = false;  // by `sortFields`, or like the results of the query
+  bool isSorted = false;  // by `sortFields` or, if there are none, in the order of the query results
   bool hasRelevance = false;
   uint32_t sortCount = 1000;
   std::vector<SortField> sortFields;

@@ -186,7 +186,7 @@ class RecordReader {
   common::CWriteSIF out_;
 
   bool isVisible_ = false;
-  bool isHighlighted_ = false;  // for the clause that is being written
+  bool isHighlighted_ = false;  // as specified by the clause that is being written
   bool isHitKnown_ = false, isHit_ = false;
   std::vector<uint32_t> offsets_;  // result of FindHitPositions
   std::optional<std::vector<uint8_t>> text_;

@@ -24,9 +24,9 @@ Set GetMembers(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
-// Returns where the range that starts at `start` ends after the heading `removedHeading` has been removed.
-// `start` isn't always a heading: it can be the text before the first heading, or another user may have
-// deleted the heading.
+// Returns the new end of the range that starts at `start`, given that the heading `removedHeading` has been
+// removed. `start` isn't always a heading: it can be the text before the first heading, or another user may
+// have deleted the heading.
 CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& removedHeading) {
   for (const CTumbler& heading : {start, removedHeading}) {
     try {
@@ -112,7 +112,7 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
   return MakeSharedSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetBranchEnd(heading)));
 }
 
-// Goes through the levels from top to bottom. On each level, those headings are shown whose parents are open.
+// Goes through the levels from top to bottom. On each level, shows the headings whose parents are open.
 Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, uint32_t depth,
                      const Set* filter) {
   std::vector<Set> levels;

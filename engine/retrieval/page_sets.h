@@ -38,8 +38,8 @@ uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumb
 // The next two functions accept only plain sets, and throw msg::kNotImplemented for others.
 
 // Adds the headings directly below a heading, or with `includeDescendants`, all headings below it. If
-// `filter` isn't null, only those headings are added whose branch contains a record of the filter.
-// `addedCount` receives the number of these headings.
+// `filter` isn't null, adds only headings whose branch contains a record from the filter. `addedCount`
+// receives the number of these headings.
 AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading,
                       bool includeDescendants, const storage::Set* filter, uint32_t& addedCount);
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
@@ -47,13 +47,13 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 // Returns the headings that a table of contents shows after headings have been added, deleted or moved to
 // other levels. `shown` contains the headings that were shown before, and `known` also those in branches that
 // the client has closed. Open branches stay open and get their new headings, and closed ones stay closed. New
-// branches are open down to the level `depth`. If `filter` isn't null, only headings whose branch contains a
-// record of the filter are returned.
+// branches are open down to the level `depth`. If `filter` isn't null, returns only headings whose branch
+// contains a record from the filter.
 storage::Set KeepOpenBranches(SearchedInfobase& infobase, const storage::Set& shown,
                               const storage::Set& known, uint32_t depth, const storage::Set* filter);
 
 // Reports whether there are headings below the one at `index`, and whether its branch is open. A branch is
-// open if it contains records of `filter`. If `filter` is null, `set` is used instead.
+// open if it contains records from `filter`. If `filter` is null, `set` is used instead.
 enum class BranchKind : uint32_t { kNoChildren, kClosed, kOpen };
 BranchKind BranchInfo(SearchedInfobase& infobase, const storage::CBasicSet& set, uint32_t index,
                       const storage::Set* filter);

@@ -62,8 +62,8 @@ TEST_F(PageTest, ReturnsTheDataInItsDescription) {
   }
 }
 
-// The text of such a field is found and highlighted only by queries that search in this field, or in a field
-// nested in it.
+// If the content of a field doesn't also belong to the text around it, it is found and highlighted only by
+// queries that search in this field, or in a field nested in it.
 TEST_F(PageTest, MarksOnlyHitsOfTheSearchedField) {
   const STAVID note = AddField("Note", 1, engine::kIndexWords);
   const STAVID name = AddField("Name", 1, engine::kIndexTags | engine::kIndexInOuterField);
@@ -112,8 +112,8 @@ TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {
   Srv_DestroyBinder(binder);
 }
 
-// For fields with tags, the index contains only how many records have each word, so words must be found in
-// other ways.
+// If the beginning and end of a field are indexed (kIndexTags), the index stores only how many records
+// contain each of the field's words. To find these records, queries must search for the words in other ways.
 TEST_F(PageTest, FindsTextInFieldsWithTags) {
   constexpr uint32_t kTags = engine::kIndexTags;
   const STAVID name = AddField("Name", 1, kTags | engine::kIndexValue);
@@ -216,7 +216,7 @@ TEST_F(PageTest, SortsManyRecordsOnSeveralThreads) {
   Srv_DestroyBinder(binder);
 }
 
-// Clients can tag records of a page.
+// Clients can tag records in a page.
 TEST_F(PageTest, KeepsTaggedRecords) {
   for (const char* text : {"one", "two", "three"}) Append(text);
   tagSRVBINDER* binder = OpenBinder("", {""});

@@ -14,23 +14,22 @@ enum class PositionSource : uint8_t {
   kUnknown,
   // The index stores the positions with the field's own terms.
   kOwnIndex,
-  // The index contains tags where the field begins and ends. Its words are looked up as terms of the text
-  // field, which have positions, and only those between the tags count.
+  // The index contains tags where the field begins and ends. Its words are looked up in the built-in text
+  // field, where they have positions. Only words between the tags are used.
   kTextIndex,
-  // The index contains such tags, but it lacks the positions of some words, or some of the field's words
-  // aren't terms of the text field. Each word is searched for in the texts of all records that may contain
-  // it.
+  // The index contains these tags, too, but the built-in text field lacks some of the field's words, or their
+  // positions. Therefore, each word is searched for in the texts of all records that may contain it.
   kTexts,
 };
 
 PositionSource GetPositionSource(const engine::FieldDefinition& field,
                                  const engine::FieldDefinition& textField);
 
-// Reports whether the words of a field are also terms of the text field. They aren't if the field is indexed
-// by whole values, is case-sensitive or doesn't belong to the text.
+// Reports whether the words of a field are also indexed in the built-in text field. This isn't the case if
+// the field is indexed by whole values, is case-sensitive or doesn't belong to the text.
 bool AreWordsInTextField(const engine::FieldDefinition& field);
 
-// Reports whether the index contains the positions of all words of the field as terms of the text field.
+// Reports whether all words of the field are also indexed in the built-in text field, with their positions.
 bool ArePositionsInTextField(const engine::FieldDefinition& field, const engine::FieldDefinition& textField);
 
 }  // namespace retrieval

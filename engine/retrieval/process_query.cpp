@@ -15,7 +15,7 @@ constexpr uint32_t kPagesInSlice = 2;
 constexpr uint32_t kMaxAttemptsWithoutLock = 3;
 constexpr int32_t kCancel = -1;  // returned by a client that wants to cancel
 
-uint32_t queryCount = 0;  // number of objects; protected by the server lock
+uint32_t queryCount = 0;  // number of CProcessQuery objects; protected by the server lock
 
 class Busy {
  public:

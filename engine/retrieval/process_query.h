@@ -23,8 +23,8 @@ class CProcessQuery final : public QueryProgress {
   bool CanReleaseLock() const { return canReleaseLock_; }
   // Reports whether the query is being evaluated or applied. During that time, it can't be changed or ended.
   bool IsBusy() const { return isBusy_; }
-  // Evaluates a text, unless it means the same as the last one. Returns false if the client cancels the
-  // query.
+  // Evaluates a new text of the query, unless it means the same as the last one. Returns false if the client
+  // has canceled the query.
   bool Update(const std::string& queryText);
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
@@ -35,11 +35,13 @@ class CProcessQuery final : public QueryProgress {
   // Calls `evaluate` for the query that the binder already has. As with `Update`, the client is informed of
   // the progress and can cancel it.
   QueryResult RunWithProgress(const std::function<QueryResult(QueryProgress*)>& evaluate);
-  // Returns the results of the last text if the client doesn't apply them. The binder may reuse them later.
+  // Call this if the client doesn't apply the results of the last text. Returns these results, which the
+  // binder may reuse later.
   TriedQuery TakeResult();
 
   // Applies the results of the last text to the binder. Returns false if the client has canceled the query.
-  // Call this only once, or again if it has thrown an exception.
+  // After a successful call, this function must not be called again. If it has thrown an exception, the call
+  // can be repeated.
   bool Apply();
 
  private:
@@ -57,14 +59,14 @@ class CProcessQuery final : public QueryProgress {
   const bool canReleaseLock_;
   bool isBusy_ = false;
   bool isCanceled_ = false;
-  uint32_t attempts_ = 0;  // evaluations since the last one that was completed
+  uint32_t attempts_ = 0;  // number of evaluations since the last one that was completed
 
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
   SetPtr universe_;
   QueryResult result_;
-  uint64_t revision_ = 0;  // of the infobase, when the evaluation began
-  STAVID partition_{};     // last reported to the client
+  uint64_t revision_ = 0;  // revision of the infobase when the evaluation began
+  STAVID partition_{};     // level that was last reported to the client
 };
 
 // Creates `binder.query` for a query that is evaluated within a single call, and deletes it afterwards.

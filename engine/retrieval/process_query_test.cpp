@@ -57,7 +57,7 @@ TEST_F(ProcessQueryTest, AppliesResultsOnlyIfTheClientAgrees) {
                      EXPECT_EQ(value, 50u);
                      EXPECT_EQ(Srv_ChangeQuery(binder, "even", nullptr, nullptr, nullptr, error),
                                TAV_REFUSED);
-                     Srv_DestroyBinder(binder);  // this is refused, too
+                     Srv_DestroyBinder(binder);  // this call is refused, too
                      return ++callCount < 3 ? 1 : 0;
                    }),
             0)
@@ -97,7 +97,8 @@ TEST_F(ProcessQueryTest, CanBeCanceledWhileOthersSave) {
   EXPECT_THAT(error, StartsWith("Current operation has been canceled."));
   EXPECT_EQ(callCount, 1);
 
-  // Another thread has to restart its work while this one has released the lock.
+  // While this thread has temporarily released the lock, another thread must restart its work because its
+  // data is outdated.
   Srv_SetContentSession(session);
   std::thread other;
   Answer cancel = [&](uint32_t, uintptr_t) {

@@ -129,8 +129,8 @@ storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::ve
   return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, &field.Get());
 }
 
-// Called if the index doesn't contain the word positions of the field. They are read from the texts of those
-// records that contain all operands.
+// Called if the index doesn't contain the word positions for the field. Reads these positions from the texts
+// of the records that contain all operands.
 HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
                                                 std::vector<HitSetPtr> sets) const {
   SearchedInfobase& infobase = evaluation.infobase;
@@ -150,9 +150,9 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
       infobase, ReadPositionsFromTexts(evaluation, item.id, operands, candidates, hitsToRead), GetHitData()));
 }
 
-// Reduces the number of texts that must be read. The words of a field are usually also indexed as words of
-// the text field, which can have positions. Records are skipped if all of their words are indexed there, but
-// the words of the query aren't near each other.
+// Uses the index of the built-in text field to reduce the number of texts that must be read. This index
+// usually contains the words of other fields, too, and may contain their positions. A record is skipped if
+// all of its words are in this index, but the words of the query aren't near each other.
 storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                                                const std::vector<Alternatives>& operands,
                                                storage::Set candidates) const {
@@ -176,8 +176,8 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }
 
-// Adds only the item to the list, because the words of this operator are hits by their positions. Positions
-// are ignored inside items that aren't in the list.
+// Adds only the item itself to the list, without its words, because the words of this operator are hits only
+// at certain positions. These positions are ignored inside items that aren't in the list.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
   if (item.HasFieldTags())
     list.GetTextNode();

@@ -44,8 +44,9 @@ class ProximityNode : public CQueryTreeNode {
 // The terms that can match one operand, for example all words of an "or".
 using Alternatives = std::vector<const TermNode*>;
 // Parses the texts of `records` to find the positions of the operands in a field. Returns one set for each
-// operand. To search outside of all fields, pass the text field. `includesLeftOutText` determines whether
-// this also finds words that don't belong to the text field (engine::kIndexLeftOutOfText).
+// operand. To search outside of all fields, pass the built-in text field. `includesLeftOutText` determines
+// whether this also finds words that aren't indexed as part of the ordinary text
+// (engine::kIndexLeftOutOfText).
 std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, const STAVID& field,
                                               const std::vector<Alternatives>& operands,
                                               const storage::Set& records, storage::HitData hitsToKeep,
@@ -55,7 +56,8 @@ std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, cons
 // indexed as terms of the tag field.
 HitSetPtr GetTagPositions(SearchedInfobase& infobase, std::string_view tag);
 
-// The positions where a field begins and ends. They are needed if its words are looked up in the text field.
+// The positions where a field begins and ends. They are needed if the words of the field are looked up in the
+// built-in text field, which also contains the text around it.
 class FieldBoundarySets {
  public:
   FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field);
@@ -65,11 +67,12 @@ class FieldBoundarySets {
   const HitSetPtr begins_, ends_;
   const storage::FieldBoundaries marks_;
 };
-// Finds the records in which all operands are inside the same occurrence of such a field.
+// Finds the records in which all operands are inside the same occurrence of a field. The words of the field
+// must be looked up in the built-in text field.
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep);
-// Does the same for a single operand. If the item isn't such a field, returns the operand unchanged, because
-// it was already searched for only inside this item.
+// Does the same for a single operand. If the words of the item aren't looked up in the built-in text field,
+// returns the operand unchanged, because it was already searched for only inside this item.
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

@@ -32,7 +32,8 @@ namespace {
 using namespace common;
 
 constexpr size_t kMaxParameters = 255, kMaxNesting = 30, kMaxName = 128, kMaxErrorOperator = 512;
-// The parts of a date or time, the lowest first. If a part is a wildcard, all of its bits are set.
+// Bit masks for the parts of a date or time, the lowest part first. If a part is a wildcard, all of its bits
+// are set.
 constexpr int32_t kParts[] = {0xFF, 0xFF00, 0x7FFF0000};
 
 // Errors that the grammar doesn't cover.
@@ -339,8 +340,8 @@ void CQueryBuilder::BeginItemNode(const Event& event) {
     ThrowQueryError(kTypedFieldInRank, context.name);
 
   const Item& text = contexts_.front().searched;
-  // If the index contains only the begin and end tags of a field, its words are looked up in the text field,
-  // which isn't case-sensitive.
+  // If the index contains only where a field begins and ends, but not its words, the words are looked up in
+  // the built-in text field, which isn't case-sensitive.
   if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
     item.definition.options &= ~engine::kIndexCaseSensitive;
   item.positionSource = GetPositionSource(item.definition, text.definition);
@@ -435,8 +436,8 @@ int CQueryBuilder::GetTermDisplayId() const {
 
 void CQueryBuilder::AddTerm(NodePtr termNode, const SourceRange& sourceRange) {
   if (termNode->displayId == kQueryNone) termNode->displayId = GetTermDisplayId();
-  // "*" finds all records that contain the field, even if the field's other words are looked up in the text
-  // field.
+  // "*" finds all records that contain the field, even if other words are looked up in the built-in text
+  // field instead.
   const auto* wildcard = dynamic_cast<const WildcardTerm*>(termNode.get());
   const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
   Add(std::move(termNode), item, sourceRange, false);
@@ -544,7 +545,8 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     }
     if (length == 0 || isIncomplete) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
-      // If only the first part of a value is valid, as in "1.5" for a whole number, report the entire value.
+      // If only the first part of a value is valid, as in "1.5" for an integer field, report the entire
+      // value.
       const size_t start = at == 0 ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
       ThrowQueryError(
           field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
@@ -568,8 +570,9 @@ int32_t FindGivenParts(int32_t value) {
 }
 
 // Finds all numbers that are equal to `value` when rounded to `decimals` decimal places, which is how many
-// the user typed. With very many digits, both bounds would be equal to `value`. Because one of them is
-// exclusive, nothing would be found, so each bound is at least the next representable number.
+// the user typed. If the user typed very many digits, both bounds of this range would be equal to `value`.
+// Because one of them is exclusive, nothing would be found. Therefore, each bound is at least the next
+// representable number.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
   constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;

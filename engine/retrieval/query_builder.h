@@ -26,7 +26,7 @@ class CQueryBuilder final : private common::CQueryParser {
   struct SourceRange {
     size_t start, length;
   };
-  // Passed to the functions that handle the start of an operator.
+  // The start of an operator, as it is passed to the function that handles it.
   struct Event {
     int id;
     SourceRange place;
@@ -43,7 +43,7 @@ class CQueryBuilder final : private common::CQueryParser {
   struct Context {
     Item item;                        // the field or other item itself
     Item searched;                    // the field in whose index its words are looked up
-    bool isField = false;             // the query map shows its name with each word inside
+    bool isField = false;             // when the query is displayed, its name appears with each word inside
     bool hasWildcards = false;        // its name contains wildcards
     bool hasNodes = false;            // it contains something to search for
     CQueryTreeNode* words = nullptr;  // its FieldWordsNode; null if it has none
@@ -87,8 +87,9 @@ class CQueryBuilder final : private common::CQueryParser {
   CQueryTreeNode& Add(NodePtr node, const Item& item, const SourceRange& sourceRange, bool isOpen);
   void SetNodeLabel(CQueryTreeNode& node, const Event& event, size_t usedParameters);
   const Context& GetContext() const { return contexts_.back(); }
-  // Returns the item that is assigned to new operators. If a field's words are looked up in the index of the
-  // text field, this is the field itself, because the operators need to know where it begins and ends.
+  // Returns the item that is assigned to new operators. Even if the words of a field are looked up in the
+  // built-in text field, this is the field itself, because the operators need to know where it begins and
+  // ends.
   const Item& GetBoundItem() const { return GetContext().words ? GetContext().item : GetContext().searched; }
   int GetTermDisplayId() const;
 
@@ -122,7 +123,7 @@ class CQueryBuilder final : private common::CQueryParser {
 
   NodePtr root_;
   std::vector<CQueryTreeNode*> open_;  // open operators, the innermost last
-  std::vector<Context> contexts_;      // open fields and other items; the first is the text field
+  std::vector<Context> contexts_;      // open fields and other items; the first is the built-in text field
   size_t proximities_ = 0;             // number of open proximity operators
   SourceRange embedded_{};
 
@@ -130,7 +131,7 @@ class CQueryBuilder final : private common::CQueryParser {
   struct Comparison {
     int id;
     std::string label;
-    std::optional<OwnedKey> lowest;  // the lowest value of the type; set with the operand
+    std::optional<OwnedKey> lowest;  // lowest value of the operand's type; set when the operand is parsed
     std::optional<TermRange::Bound> lower, upper;
     SourceRange place;
   };

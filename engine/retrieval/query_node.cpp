@@ -134,8 +134,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
   return sets;
 }
 
-// Evaluates the rarest operands first. If an operand is much more common, only those of its records are read
-// that also match the rarest one.
+// Evaluates the rarest operands first. If an operand is much more common than the rarest one, reads only
+// those of its records that also match the rarest one.
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
                                                                const Scope& scope) {
   constexpr uint32_t kMany = 1000, kMuchMore = 4;
@@ -162,9 +162,9 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       children[i]->SetHitCount(count);
     }
   }
-  // If the query has partitions, the operands can match different records of the same partition. In that
-  // case, read the word positions from all records of each operand, not only from those that match all of
-  // them.
+  // If the query has partitions, such as chapters, the operands can match different records in the same
+  // partition. In that case, read the word positions for all records of each operand, not only for those that
+  // match all operands.
   const std::vector<HitSetPtr> none;
   for (size_t i = 0; i < children.size(); ++i)
     sets[i] = children[i]->AddMissingPositions(evaluation, sets[i], scope.partitions ? none : sets);

@@ -1,8 +1,8 @@
 // A node of a query tree: an operator such as "and", a word, or a range of values.
 //
-// Each operator has its own class in its own file. A new operator derives from CQueryTreeNode, implements
-// `Evaluate`, which finds its records, and overrides those of the small virtual functions below whose default
-// doesn't fit.
+// Each operator has its own class in its own file. A new operator derives from CQueryTreeNode, and implements
+// `Evaluate`, which finds its records. It also overrides any of the small virtual functions below whose
+// default implementation isn't suitable.
 #pragma once
 
 #include <memory>
@@ -36,7 +36,7 @@ constexpr int32_t kCanceled = 16385;
 
 struct QueryResult {
   AnySetPtr hits;        // the records found, sorted by relevance if the query is ranked
-  AnySetPtr partitions;  // the partitions that contain hits; null if the query has no partitions
+  AnySetPtr partitions;  // partitions with hits, such as chapters; null if the query has no partitions
   bool isCanceled = false;
 };
 
@@ -77,7 +77,7 @@ class CQueryTreeNode {
 
   // The field or other item that the node refers to. A level or heading has only an ID and a name here.
   Item item;
-  int displayId;      // the keyword that the query map shows for this node; common::kQueryNone for none
+  int displayId;      // keyword for this node when the query is displayed; common::kQueryNone for none
   std::string label;  // shown instead of the keyword, unless it is empty
   double weight = 1;
   std::vector<std::unique_ptr<CQueryTreeNode>> children;
@@ -88,17 +88,17 @@ class CQueryTreeNode {
 
   // Returns the matching records; never null. The result is cached until the scope changes.
   HitSetPtr GetHitSet(const Evaluation& evaluation, const Scope& scope);
-  // Returns the number of matching records if it is faster to get only this number than all records.
+  // Returns the number of matching records, but only if counting them is faster than reading them.
   std::optional<uint32_t> CountRecordsWithoutReading(const Evaluation& evaluation, const Scope& scope) const;
-  // Returns those matching records that are in `records`. If the node matches much more often than the other
-  // operands, this is faster than GetHitSet.
+  // Returns the matching records that are also in `records`. If the node matches much more often than the
+  // other operands, this is faster than GetHitSet.
   HitSetPtr GetHitSetInRecords(const Evaluation& evaluation, const storage::Set& records) const;
   // Evaluates the node as the root of the query. Sets the hit count to the number of records or partitions
   // found.
   virtual QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope);
 
-  // What determines whether a record matches: only the record itself, the records in its partition, or any
-  // record of the infobase.
+  // What determines whether a record matches: only the record itself, all records in the same partition (such
+  // as a chapter), or any record in the infobase.
   enum class Dependency { kRecord, kPartition, kInfobase };
   Dependency GetDependency(bool hasPartition) const;  // of this node and all nodes below it
 
@@ -113,9 +113,9 @@ class CQueryTreeNode {
   storage::HitData GetHitData() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
-  void ResetHitCount();  // also resets all nodes below this one
-  // Remembers the records that were found, so that CopyRecords can use them later. The positions of the hits
-  // aren't kept, which saves memory.
+  void ResetHitCount();  // also resets the hit counts of all nodes below this one
+  // Remembers the records that were found, so that ReuseFoundRecords can use them later. The positions of the
+  // hits aren't kept, which saves memory.
   void RememberFoundRecords();
   // Completes a node that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, the same node in an earlier tree of the same query.
@@ -147,7 +147,8 @@ class CQueryTreeNode {
   storage::HitData Setup(CQueryTree& tree, storage::HitData hitsToKeep);
 
  protected:
-  // Finds the records that match, with the hit data that GetHits() specifies. Null means that there are none.
+  // Finds the records that match, with the hit data that GetHitData() specifies. Null means that there are
+  // none.
   virtual HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) = 0;
   // The next three functions are called only if all records are searched. This one returns the number of
   // matching records if it is known without reading them.
@@ -186,7 +187,7 @@ class CQueryTreeNode {
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
   // Evaluates the children of an operator that finds only records matching all of them. To save time, records
-  // that don't match all children may be missing in the sets.
+  // that don't match all children may be missing from the sets.
   std::vector<HitSetPtr> EvaluateForIntersection(const Evaluation& evaluation, const Scope& scope);
   std::string GetNameParameter() const;
   // Reports whether the parent needs the positions of the words.

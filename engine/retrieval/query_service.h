@@ -5,7 +5,7 @@
 
 namespace retrieval {
 
-// Returns the service, which every program that contains this file registers automatically.
+// Returns the service. Programs that contain query_service.cpp register it automatically when they start.
 engine::QueryService& GetQueryService();
 
 }  // namespace retrieval

@@ -99,7 +99,8 @@ struct Query {
 class QueryTest : public platform::TestFolder {
  protected:
   void Fill(std::mt19937& random, MemoryInfobase& infobase) {
-    // These options must not affect the results, as each word has only one spelling and none is a stop word.
+    // These options must not affect the results, because each word has only one spelling, and none is a stop
+    // word.
     constexpr uint16_t kAny = engine::kIndexCaseSensitive | engine::kIndexNoStopWords;
     const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
     for (bool& isLeftOut : areLeftOutOfText_) isLeftOut = random() % 4 == 0;
@@ -247,7 +248,7 @@ class QueryTest : public platform::TestFolder {
                       if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
                       const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
                       if (field == kFieldWithTags && words[*low].field[field] != words[*high].field[field])
-                        return false;  // not in the same occurrence
+                        return false;  // not in the same occurrence of the field
                       if (kind < 2) return *high - *low < size;
                       if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
                       return words[*low].sentence == words[*high].sentence;
@@ -492,7 +493,7 @@ class QueryTest : public platform::TestFolder {
   }
 
   std::vector<Record> records_;
-  bool areLeftOutOfText_[2] = {};  // for the first entries in Word::field
+  bool areLeftOutOfText_[2] = {};  // for the first two entries in Word::field
   std::vector<storage::CTumbler> positions_;
 };
 
@@ -500,7 +501,7 @@ TEST_F(QueryTest, FindsTheSameAsASimpleSearch) {
   const uint32_t seed = platform::GetTestSeed();
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
-    // Test with and without word positions in the text field.
+    // Test with and without word positions in the built-in text field.
     MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0) |
                             (round % 3 ? 0 : engine::kIndexNoStopWords));
     Fill(random, infobase);
@@ -531,8 +532,8 @@ TEST_F(QueryTest, FindsTheSameAsASimpleSearch) {
   }
 }
 
-// If the index of the text field isn't sufficient, the query uses the field's own words, or reads the
-// records.
+// If the index of the built-in text field isn't sufficient, the query uses the field's own words in the
+// index, or reads the texts of the records.
 TEST_F(QueryTest, FindsWordsInAnyFieldWithTags) {
   constexpr uint16_t kWords = engine::kIndexWords, kPlaces = engine::kIndexPositions;
   const std::string begin = MemoryInfobase::MakeBeginTag(kWithTags),
@@ -546,13 +547,14 @@ TEST_F(QueryTest, FindsWordsInAnyFieldWithTags) {
       {kWords, "oak", {{1}, {3}, {4}}},
       {kWords, "[orderedprox,0:oak tree]", {{1}, {3}}},
       {kWords, "[and:the [not:tree]]", {}},
-      {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in the same occurrence
+      {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in the same occurrence of the field
       {kWords, "elm", {{7}}},                           // even if it is inside another field
       {kWords, "*", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {kWords, "[or:elm *]", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {0, "the", {{3}}},
       {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
-      {engine::kIndexCaseSensitive, "Oak", {{1}, {3}, {4}}},  // without its own words, it ignores case
+      {engine::kIndexCaseSensitive, "Oak", {{1}, {3}, {4}}},  // ignores case, because the field's own words
+                                                              // aren't indexed
       {kWords | engine::kIndexCaseSensitive, "Oak", {{1}, {4}}},
       {kWords | engine::kIndexCaseSensitive, "[orderedprox,0:Oak tree]", {{1}}},
       {engine::kIndexValue, "oak tree", {{1}}},
@@ -580,8 +582,8 @@ TEST_F(QueryTest, FindsWordsInAnyFieldWithTags) {
   }
 }
 
-// If many records contain the words, a proximity operator first uses the index of the text field to find out
-// which records it has to read. This index doesn't contain values.
+// If many records contain the words, a proximity operator first uses the index of the built-in text field to
+// find out which records it has to read. This index doesn't contain values.
 TEST_F(QueryTest, FindsValuesNearEachOther) {
   constexpr uint32_t kMany = 150;
   MemoryInfobase infobase;
@@ -610,7 +612,7 @@ TEST_F(QueryTest, WordsWithoutPositionsMatchAnywhereInTheRecord) {
   }
 }
 
-// Records in which the words aren't near each other in the text field are skipped, unless the text field
+// Records in which the words aren't near each other in the built-in text field are skipped, unless this field
 // doesn't contain all words.
 TEST_F(QueryTest, FindsPhrasesInFieldsThatAreNestedInLeftOutOnes) {
   constexpr STAVID kNote{10}, kPlain{11};

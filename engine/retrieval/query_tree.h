@@ -23,10 +23,8 @@ class CQueryTree {
   // What is wrong with the query text; empty if it is valid.
   const std::string& GetError() const { return error_; }
   void SetError(std::string error) { error_ = std::move(error); }
-  CQueryTreeNode* GetRoot() const { return root_.get(); }  // null for an empty query
-  bool IsLimitedToSelectedBranches() const {
-    return isSelected_;
-  }  // whether only selected branches are searched
+  CQueryTreeNode* GetRoot() const { return root_.get(); }           // null for an empty query
+  bool IsLimitedToSelectedBranches() const { return isSelected_; }  // searches only selected branches
   void SetLimitedToSelectedBranches(bool isLimited) { isSelected_ = isLimited; }
   // The level whose headings divide the infobase into partitions; zero if the query has no partitions. Hits
   // are then counted and shown by partition. `kDefault` means that the query doesn't specify a level, so that
@@ -108,7 +106,7 @@ class CQueryTree {
   Partition partitionKind_ = Partition::kDefault;
   RangeSetPtr partitions_;
   bool countPartitions_ = false;
-  uint64_t revision_ = 0;  // of the infobase, when the records were found
+  uint64_t revision_ = 0;  // revision of the infobase when the records were found
   // Path to the node that is being evaluated: the index of the child on each level.
   std::vector<size_t> path_;
   std::unique_ptr<CHitList> hitTerms_;

@@ -85,7 +85,8 @@ TEST_F(QueryTreeTest, CountsPartitions) {
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 3", "cat 0 2", "[or] 2 2"));
   tree->DoQuery(infobase_, nullptr, nullptr, true);
   EXPECT_THAT(Map(*tree), ElementsAre("dog 0 2", "cat 0 1", "[or] 2 2"));
-  // With partitions, "and" means in the same chapter, and "not" finds chapters without the word.
+  // If the query has partitions, "and" finds chapters that contain both words, and "not" finds chapters
+  // without the word.
   EXPECT_EQ(CreateQueryTree(infobase_, "[partition,Chapter][and:emu dog]")
                 ->DoQuery(infobase_, nullptr)
                 .hits->GetOrderedSet(),
@@ -148,7 +149,8 @@ TEST_F(QueryTreeTest, ListsWordsThatAreHitsAnywhere) {
   EXPECT_FALSE(isHit(&title, "dog"));
 }
 
-// Searching a text for many words takes long, so a query must not read many texts before it can be canceled.
+// It takes a long time to search a text for many words, so a query must not read many texts before it can be
+// canceled.
 TEST_F(QueryTreeTest, LongPhraseIsCanceledAfterFewTexts) {
   const uint32_t threads = std::thread::hardware_concurrency();
   std::string words;

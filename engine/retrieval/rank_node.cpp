@@ -31,7 +31,8 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   constexpr uint32_t kMaxRanked = UINT16_MAX;
   const auto [within, first] = EvaluateDomain(evaluation, scope);
 
-  // The operands, sorted from rare to common. Of equally rare operands, the last one comes first.
+  // The operands, sorted from rare to common. If several operands are equally rare, the last of them comes
+  // first.
   struct Operand {
     RankedWord word;  // its records are null until they have been read
     size_t child;
@@ -81,7 +82,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
   }
 
   // Tries to find the best records without reading all records of the common words. This usually works,
-  // because the best records also contain a rare word. Returns null if it doesn't.
+  // because the best records also contain a rare word. If it doesn't work, returns null.
   const auto rankRecordsOfRareWords = [&]() -> AnySetPtr {
     if (std::ranges::none_of(words, isUnread)) return nullptr;
     const size_t decisive = CountDecisiveWords(evaluation.infobase, words, maxResults);

@@ -112,8 +112,8 @@ std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& rang
   const CSmartSet* const sets[] = {&records, &heads};
   CSmartSet all = Union(sets, records.GetHitData());
 
-  // Sorted by the rank of the range, then by the record's own rank. The first record of a range always comes
-  // first.
+  // A record of the new set. Records are sorted by the rank of their range, then by their own rank. The first
+  // record of a range always comes first.
   struct Member {
     uint32_t range, rank, ordinal;
     bool operator<(const Member& other) const {

@@ -55,7 +55,7 @@ inline const CRankSet* GetRankSet(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
 }
 
-// Replaces the ordinals of ranked members by their ordinals in a set of only these members, and returns the
+// Replaces the ordinals of ranked members with their ordinals in a set of only these members, and returns the
 // old ordinals in increasing order. For example, 7 2 5 becomes 2 0 1, and 2 5 7 is returned.
 std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& rankedOrdinals);
 
@@ -67,8 +67,8 @@ std::shared_ptr<const CRankSet> InsertRecordAtRank(const CRankSet& records, cons
                                                    uint32_t rank);
 // Returns a copy of the set without this record, or without the range that starts with it.
 std::shared_ptr<const CRankSet> RemoveRankedRecord(const CRankSet& set, const storage::CTumbler& record);
-// Combines the first record of each range with the hits. They are sorted by the rank of their range and get
-// its relevance. Hits outside of all ranges come last.
+// Returns a set with the hits and the first record of each range. All of these records are sorted by the rank
+// of their range and get its relevance. Hits outside of all ranges come last.
 std::shared_ptr<const CRankSet> Union(const CRankSet& hits, const CRankSet& ranges);
 
 }  // namespace retrieval

@@ -19,8 +19,8 @@ using storage::SetCursor;
 
 namespace {
 
-// Returns the factor of a word, which is its weight if the word is very rare, and almost 0 if it occurs in
-// all records.
+// Returns the weight of a word, reduced according to its frequency. Very rare words keep their full weight,
+// and words that occur in all records have almost none.
 double GetFactor(const RankedWord& word, uint32_t recordCount) {
   return word.weight * (1 - std::log(word.recordCount) / std::log(recordCount + 2.0));
 }
@@ -78,7 +78,7 @@ std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t maxCo
   return best;
 }
 
-// Returns the scores in relation to the best one, which becomes 1.
+// Returns the scores relative to the best one, which becomes 1.
 std::vector<double> GetValues(const std::vector<double>& scores, const std::vector<uint32_t>& best) {
   std::vector<double> values;
   for (const uint32_t i : best) values.push_back(scores[i] / scores[best[0]]);

@@ -1,6 +1,6 @@
 // Ranks records, or ranges of records, by their relevance to the words of a query.
 //
-// A word counts more if it is rare, and if it occurs often in relation to the length of the record.
+// A word has more weight if it is rare, and if it occurs often relative to the length of the record.
 #pragma once
 
 #include <span>
@@ -17,21 +17,22 @@ struct RankedWord {
   HitSetPtr records;     // these records, with word frequencies
 };
 
-// Returns how many of the words to use for ranking, starting with the rarest. Very common words take long to
-// evaluate and say little about the relevance of a record.
+// Returns how many of the words to use for ranking, starting with the rarest. Evaluating very common words
+// takes a long time, and they say little about the relevance of a record.
 size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options);
 
-// Returns how many of the words, starting with the rarest, probably determine which records are the best. As
-// these records then all contain one of these words, the other words have to be looked up only there.
+// Returns how many of the words, starting with the rarest, probably determine which records are the best.
+// Each of the best records then contains at least one of these words. Therefore, the other words only have to
+// be looked up in records that contain one of these words.
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
 
-// Returns the best records, at most `maxRecords`. The result includes the positions of all words for which
-// they are known. `words` must be sorted from rare to common and contain at least one word.
+// Returns the best records, at most `maxRecords`. The result includes the positions of the words, if they are
+// known. `words` must be sorted from rare to common and contain at least one word.
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords);
 // Ranks only `candidates`. These must include all records with one of the first `decisiveWordCount` words.
-// The sets of the other words contain only candidates. Returns null if any other record could be just as
-// good.
+// The sets of the other words contain only candidates. Returns null if a record that isn't a candidate could
+// be just as good.
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
                                                size_t decisiveWordCount, const storage::Set& candidates);

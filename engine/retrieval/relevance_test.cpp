@@ -131,7 +131,7 @@ TEST_F(RelevanceTest, ReturnsTheBestRecordsFirst) {
 }
 
 // When a query is new, common words are looked up only in the records of rarer words. When it is repeated,
-// all of their records are in memory. In both cases, it must find, count and highlight the same.
+// all of their records are in memory. The results, hit counts and highlights must be the same in both cases.
 TEST_F(RelevanceTest, FindsTheSameIfCommonWordsAreReadInPart) {
   std::mt19937 random(1);
   for (int i = 0; i < 3000; ++i) {
@@ -172,7 +172,7 @@ TEST_F(RelevanceTest, FindsTheSameIfCommonWordsAreReadInPart) {
   }
 }
 
-// Compares the scores with the formula.
+// Compares the scores with the results of a simple formula, which is in `score` below.
 TEST_F(RelevanceTest, ScoresDependOnTheLengthOfRecords) {
   std::vector<std::pair<uint32_t, uint32_t>> places;  // occurrences and number of words in each record
   for (uint32_t i = 0; i < 40; ++i) {

@@ -123,7 +123,7 @@ TEST_F(RestoredRecordsTest, ReturnToTheirPositions) {
           ASSERT_NO_FATAL_FAILURE(Undo());
         } else if (action < 38) {
           ASSERT_EQ(Srv_ChangeQuery(binder, "red", nullptr, nullptr, &version, error), 0) << error;
-          deletions.clear();  // the page may show other records between them now
+          deletions.clear();  // the page may now show other records between the deleted ones
         } else if (kind == Kind::kSaved || kind == Kind::kShadow) {
           if (action == 38) {
             Commit(tav);

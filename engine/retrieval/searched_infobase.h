@@ -55,7 +55,7 @@ class SearchedInfobase {
   virtual ~SearchedInfobase() = default;
 
   // ---- Definitions.
-  virtual engine::ParsedInfobase GetParserContext() = 0;            // language, text field and tag field
+  virtual engine::ParsedInfobase GetParserContext() = 0;            // language and built-in fields
   virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // can be used by parsers on other threads
   virtual std::optional<Item> GetItem(const STAVID& id) = 0;
   virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
@@ -68,13 +68,13 @@ class SearchedInfobase {
   virtual uint32_t GetDepthOfLevel(const STAVID& level) = 0;
   virtual uint32_t GetMaxLevelDepth() = 0;
   virtual STAVID GetLevelIdAtDepth(uint32_t depth) = 0;
-  virtual STAVID GetDefaultPartition() = 0;  // a level; zero if there is none
+  virtual STAVID GetDefaultPartition() = 0;  // the level by which results are grouped; zero for none
 
   // Returns the record ID of a heading. `path` contains the texts of the headings from the top level down to
   // this one, separated by '\1'. Returns nothing if there is no such heading.
   virtual std::optional<STAVID> FindHeading(std::string_view path) = 0;
   virtual bool IsHeading(const STAVID& record) = 0;
-  // The positions from a heading to the end of its branch. `to` itself isn't included.
+  // The branch of a heading: the positions from `from` up to, but not including, `to`.
   struct Branch {
     storage::CTumbler from, to;
   };
@@ -84,19 +84,19 @@ class SearchedInfobase {
   // Returns the first heading below a record; empty if there is none.
   virtual storage::CTumbler FindFirstChild(const storage::CTumbler& record) = 0;
   // Returns the headings directly below a heading, or with `includeDescendants`, all headings below it. An
-  // empty `heading` stands for the root of the contents. If `filter` isn't null, only those headings are
-  // returned whose branch contains a record of the filter.
+  // empty `heading` stands for the root of the contents. If `filter` isn't null, returns only headings whose
+  // branch contains a record from the filter.
   virtual storage::Set GetChildren(const storage::CTumbler& heading, bool includeDescendants,
                                    const storage::Set* filter) = 0;
-  virtual storage::Set GetHeadingsOfLevel(const STAVID& level) = 0;  // the headings of this level
-  virtual storage::Set GetHeadingsDownToLevel(
-      const STAVID& level) = 0;  // headings of this and all higher levels
-  // Finds headings by a path of texts. The first text belongs to a heading of the given level, the second one
-  // to a heading of the next lower level, and so on. `lastLevel` receives the level of the headings found.
+  virtual storage::Set GetHeadingsOfLevel(const STAVID& level) = 0;
+  virtual storage::Set GetHeadingsDownToLevel(const STAVID& level) = 0;  // headings of this and higher levels
+  // Finds headings by a path that consists of the texts of headings. The first text belongs to a heading of
+  // the given level, the second one to a heading of the next lower level, and so on. `lastLevel` receives the
+  // level of the headings found.
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;       // all records, even if they aren't indexed yet
+  virtual SetPtr GetUniverseSet() = 0;       // all records, including those that aren't indexed yet
   virtual SetPtr GetDeletedRecords() = 0;    // deleted records that are still in the index
   virtual SetPtr GetUnindexedRecords() = 0;  // records that are new or changed since they were indexed
   // Returns the records that the user is allowed to see; null if these are all records.
@@ -108,14 +108,14 @@ class SearchedInfobase {
 
   // ---- The index. The sets can contain records that have been deleted.
 
-  // Returns the records that contain an item. For the text field, these are all indexed records.
+  // Returns the records that contain an item. For the built-in text field, these are all indexed records.
   virtual SetPtr FieldSetGet(const STAVID& item) = 0;
   // Returns the records that contain a term; never null. The result includes at least the requested hit data
   // (word frequencies and positions) if the field stores it.
   virtual HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) = 0;
   // Returns the number of records that contain a term if it is known without reading them.
   virtual std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) = 0;
-  // Returns only those records with this term that are in `records`. If the term occurs in many more records,
+  // Returns the records with this term that are also in `records`. If the term occurs in many more records,
   // this is faster than reading all of them.
   virtual HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
                                          const storage::Set& records) = 0;

@@ -44,8 +44,8 @@ void SetUnion::Add(HitSetPtr set) {
   tiers_[0].clear();
 }
 
-// Combining the sets in tiers ensures that each hit is copied only a few times, and that few sets are in
-// memory at the same time.
+// Combines all sets of a tier into a single set in the next tier. This way, each hit is copied only a few
+// times, and few sets are in memory at the same time.
 void SetUnion::MergeSetsOfTier(size_t tier) {
   if (tier + 1 == tiers_.size()) tiers_.emplace_back();
   tiers_[tier + 1].push_back(MakeHitSet(UnionOfWords(GetSetPointers(tiers_[tier]), hitsToKeep_)));

@@ -24,8 +24,8 @@ class SharedRecordsTest : public PagesTest {
     return snapshot;
   }
 
-  // Edits the record like a window: reads it, locks it later, and writes it only if it hasn't changed since
-  // then.
+  // Edits the record in the same way as a text window: reads it, locks it later, and writes it only if it
+  // hasn't changed since it was read.
   int AddLetters(char letter, int count) {
     tav = Open("Law.tav", 2);
     if (result != 0) return -1;

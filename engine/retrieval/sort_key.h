@@ -20,7 +20,7 @@ struct SortField {
   friend bool operator==(const SortField&, const SortField&) = default;
 
   // Reports whether to sort by the word with this number. Numbers and dates can come after other words, so
-  // for these types, the first value from `wordNumber` on is used.
+  // for these types, the first value at or after `wordNumber` is used.
   bool IncludesWord(uint32_t number) const {
     return type == engine::kTextType ? number == wordNumber : number >= wordNumber;
   }

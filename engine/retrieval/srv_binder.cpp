@@ -116,8 +116,8 @@ int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user,
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
     if (!tree) return;
-    // Collect all nodes before the first callback. In it, the client may change the query, which deletes the
-    // tree.
+    // Collect all nodes before the first callback, because the client may change the query in a callback.
+    // This would delete the tree.
     struct Node {
       uint32_t kind, children;
       std::string text;
@@ -145,8 +145,8 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
   const int32_t result = RunForReading(GetInfobase(binder), changeVersion, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-    // During the evaluation, other threads can use the engine and change what the query reads. So this is
-    // allowed only in content sessions, or if the infobase is read-only.
+    // During the evaluation, other threads can use the engine and change the data that the query reads.
+    // Therefore, this is allowed only in content sessions, or if the infobase is read-only.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     infobase.CheckEditionNotReplaced();

@@ -1,7 +1,8 @@
 // The functions of engine/srv.h that read pages.
 //
-// A page provides four lists of records: its view, the partitions of the view, the hits, and the partitions
-// with hits. Some of these functions convert a position in one list to a position in another.
+// A page provides four lists of records: its view, which is what the page shows, the partitions of the view,
+// such as chapters, the hits, and the partitions with hits. Some of these functions convert a position in one
+// list to a position in another.
 #include <cstring>
 
 #include "common/exception.h"

@@ -58,7 +58,7 @@ class TermCache {
     static auto* const all = new SharedCache;
     return *all;
   }
-  // Returns the limit for this cache, which is 1/16 of that for pages.
+  // Returns the memory limit for this cache, which is 1/16 of the limit for the page cache.
   static uint64_t GetMemoryLimit() {
     constexpr uint64_t kShareOfMemory = 16;
     return storage::PageCache::GetMemoryLimit() / kShareOfMemory;

@@ -17,8 +17,8 @@ class LeafNode : public CQueryTreeNode {
   bool CanFindRecordsOutsideScope() const override { return true; }
   Simplification Simplify(const CQueryTreeNode*) override { return Simplification::kKept; }
 
-  // Returns a set from the infobase's cache. If it isn't there, calls `findRecords`, which may take long, and
-  // adds the result to the cache.
+  // Returns a set from the infobase's cache. If it isn't there, calls `findRecords`, which may take a long
+  // time, and adds the result to the cache.
   static HitSetPtr GetCachedOrFind(const Evaluation& evaluation, const std::string& key,
                                    const std::function<HitSetPtr()>& findRecords);
 };

@@ -18,8 +18,8 @@ bool WildcardTerm::MatchesTerm(const TermKey& key) const {
 HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& field,
                                    storage::HitData hitsToLoad) const {
   if (MatchesEveryWord()) {
-    // Every record with this field matches. Only a ranked query finds nothing, because there are no word
-    // frequencies by which it could rank the records.
+    // The pattern "*" matches every record with this field. Only a ranked query finds nothing, because there
+    // are no word frequencies by which it could rank the records.
     if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }

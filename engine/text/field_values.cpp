@@ -16,7 +16,8 @@ void FieldValues::Append(std::string_view text, uint32_t wordNumber, uint32_t ch
   text_ += text;
   if (text_.size() < kWindow) return;
   ReportValues(false, wordNumber);
-  // Drop text in which no further value can start, because the value would have ended already.
+  // Keep only the last kMaxValueLength characters. A value that starts before them would be complete by now,
+  // so it has already been reported.
   if (text_.size() > kMaxValueLength) DropProcessedText(text_.size() - kMaxValueLength);
 }
 
@@ -39,7 +40,8 @@ void FieldValues::ReportValues(bool isComplete, uint32_t nextWord) {
   }
 }
 
-// Returns the number of bytes up to the end of the value; 0 if there is none.
+// Finds and reports the next value. Returns the number of bytes up to its end, or 0 if there are no more
+// values.
 size_t FieldValues::ReportNextValue(uint32_t flags, uint32_t nextWord) {
   FIELDVALUE value;
   uint32_t start = 0, length = 0;

@@ -27,8 +27,8 @@ class FieldValues {
   void FinishField(uint32_t nextWordNumber);
 
  private:
-  // The position in the record from which a piece of text comes. `offset` counts from the beginning of the
-  // first piece.
+  // Where a piece of text comes from. `offset` is its distance from the beginning of the first piece, in
+  // bytes. `word` and `character` are its position in the record.
   struct Piece {
     size_t offset;
     uint32_t word, character;
@@ -47,8 +47,8 @@ class FieldValues {
   const FieldDefinition definition_;
   const uint32_t termFlags_;
 
-  std::string text_;   // not yet searched for values
-  size_t offset_ = 0;  // offset of its first byte
+  std::string text_;   // text that may still contain unreported values
+  size_t offset_ = 0;  // distance between the first piece and the beginning of `text_`, in bytes
   std::vector<Piece> pieces_;
   bool isStart_ = true;  // whether a value can start at the beginning of `text_`
 };

@@ -16,7 +16,7 @@ namespace engine {
 namespace {
 
 constexpr char kModulesPath[] = "Software\\Brixa\\4\\Server\\LanguageModules";
-constexpr char kDefaultModule[] = "Default";  // setting that contains the file of the default module
+constexpr char kDefaultModule[] = "Default";  // setting that contains the file name of the default module
 constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr char kFallbackModule[] = "TAVENU4.DLL";
 constexpr size_t kTextSize = 512;
@@ -73,7 +73,8 @@ void Replace(std::span<char> text, char one, char other, char byOne, char byOthe
     character = character == one ? byOne : character == other ? byOther : character;
 }
 
-// Compares a text with a pattern. After a mismatch, the last `anyRun` is extended by one character.
+// Reports whether a text matches a pattern with the given wildcards. After a mismatch, lets the last `anyRun`
+// match one more character, and tries again.
 bool Matches(std::string_view pattern, std::string_view text, char anyCharacter, char anyRun) {
   size_t p = 0, t = 0;
   size_t behindRun = std::string_view::npos, runEnd = 0;
@@ -210,7 +211,7 @@ MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool caseSe
                                               bool translateWildcards) const {
   MatchPattern pattern{.text = std::string(text), .isCaseSensitive = caseSensitive};
   if (translateWildcards) TranslateWildcardsToTokens(pattern.text);
-  tagNLMATCHPATTERN beginning{};  // the first 49 characters are enough for the keys
+  tagNLMATCHPATTERN beginning{};  // the first 49 characters are enough to find the lowest and highest key
   constexpr size_t kMaxPatternLength = 49;
   pattern.text.copy(beginning.pattern, kMaxPatternLength);
   beginning.withCase = caseSensitive;
@@ -256,9 +257,9 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
   struct Phrase {
     std::string words;
     size_t capacity;
-    uint32_t next = 0;  // lower numbers belong to alternative spellings
+    uint32_t next = 0;  // number of the next word; words with lower numbers are alternative spellings
   } phrase{{}, maxSize > 0 ? maxSize - 1 : 0};
-  phrase.words.reserve(std::min(text.size() + 1, phrase.capacity));  // prevents exceptions inside the module
+  phrase.words.reserve(std::min(text.size() + 1, phrase.capacity));  // prevents exceptions in the callback
   auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
                    uint32_t, uint32_t) -> int32_t {
     auto& [words, capacity, next] = *static_cast<Phrase*>(context);

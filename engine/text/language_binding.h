@@ -1,5 +1,6 @@
-// Provides the language module of an infobase to the engine: its words, sort keys, match patterns and typed
-// values. A LanguageInfo doesn't change after it has been created, so any number of threads can use it.
+// Calls the language module of an infobase, which finds words and typed values in a text, and creates sort
+// keys and match patterns. A LanguageInfo doesn't change after it has been created, so any number of threads
+// can use it at the same time.
 #pragma once
 
 #include <cstdint>
@@ -27,8 +28,8 @@ enum FieldType : uint16_t {
 
 constexpr size_t kMaxKey = 255;  // maximum size of the sort key of a word or phrase, in bytes
 constexpr size_t kMaxUserValue = 512;
-// Maximum number of characters that the index stores of a word, and of a text that is the whole value of a
-// field.
+// Maximum number of characters that the index stores for a word, and for a phrase that is the entire value of
+// a field.
 constexpr size_t kMaxIndexedWord = 127, kMaxIndexedPhrase = 128;
 
 // A typed value. The type of the field determines which member contains it.
@@ -67,25 +68,27 @@ class LanguageInfo {
   // ---- Modules ----
 
   // Loads a file, reads the properties of its language module, and unloads it again. Returns nothing if the
-  // file can't be loaded, isn't a language module, or has a name other than the given one. Never pass a file
-  // name that comes from an infobase, because loading a file runs code in it.
+  // file can't be loaded or isn't a language module, or if `name` is given and the module has a different
+  // name. Never pass a file name that comes from an infobase, because loading a file runs code in it.
   static std::optional<LanguageModule> GetModuleInfoByName(const std::string& file,
                                                            std::string_view name = {});
   // Returns the registered module with this name.
   static std::optional<LanguageModule> GetModuleInfoByID(std::string_view name);
-  // Returns the names of all modules that the installation has registered.
+  // Returns the names of all modules that are registered in the system-wide settings.
   static std::vector<std::string> EnumerateLanguageModules();
 
   // ---- Binding ----
 
   LanguageInfo() = default;  // without a module, only static functions can be called
-  // Loads and starts the language module of an infobase. `file` is used only if there is no registered module
-  // called `name`, and it must be the plain file name of a registered module. If `name` is empty, the next
-  // choices are the default module in the settings and the module for the user's language. If nothing else
-  // works, US English is used. Throws msg::kMissingLanguageModule if there is no module at all, or the
-  // module's own error. The dictionary is started only if `name` is given.
+  // Loads and initializes the language module of an infobase. `file` is used only if there is no registered
+  // module called `name`, and it must be the plain file name of a registered module. If `name` is empty, the
+  // next choices are the default module in the settings and the module for the user's language. If none of
+  // these modules can be loaded, US English is used. Throws msg::kMissingLanguageModule if there is no module
+  // at all, or the module's own error if it can't be initialized. The dictionary is initialized only if
+  // `name` is given.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
-  // Creates an object with a different word rule. It uses the module of `bound`, which must outlive it.
+  // Creates an object that shares the language module of `bound`, but applies a different word rule. `bound`
+  // must outlive the new object.
   LanguageInfo(const LanguageInfo& bound, WordRule rule);
   ~LanguageInfo();
   LanguageInfo(const LanguageInfo&) = delete;
@@ -125,10 +128,11 @@ class LanguageInfo {
   static bool StrMatchWithWildcards(std::string_view pattern, std::string_view text);
   static bool StrMatchWithTokens(std::string_view pattern, std::string_view text);
 
-  // Wildcard tokens in the text always work. If `translateWildcards` is set, ? and * are also wildcards.
+  // Creates a pattern from a text. Wildcard tokens in the text are always recognized, but ? and * only if
+  // `translateWildcards` is set.
   MatchPattern CreateMatchPattern(std::string_view text, bool caseSensitive, bool translateWildcards) const;
-  // Reports whether a word from the index matches, given its key. `comparison` is negative if the key is
-  // before those of all words that can match, positive if it is after them, and otherwise 0.
+  // Reports whether a word from the index matches, given its key. `comparison` is negative if the key comes
+  // before the keys of all words that can match, positive if it comes after them, and otherwise 0.
   bool StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const;
 
   // ---- Words and values ----
@@ -141,23 +145,26 @@ class LanguageInfo {
     return std::string(PlainText(text, rule_).Get());
   }
   // Returns the words of a text, separated by single blanks, with at most `maxSize` - 1 characters. `flags`
-  // are those of NL_ParseText. Alternative spellings are left out.
+  // has the same meaning as for NL_ParseText. Alternative spellings are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const;
-  // Returns all texts under which the index may contain a text from a query as the whole value of a field:
-  // first the original spelling, then alternative ones. If there are no words, returns a single empty string.
+  // Returns all spellings under which the index may contain a text from a query, if the text is the entire
+  // value of a field. The first one is the original spelling. If `text` contains no words, returns a single
+  // empty string.
   std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
-  // Returns the part of a text that the index stores. If this part contains NL_ANY_RUN, returns the whole
-  // text, because it is unknown where a matching text reaches the limit.
+  // Returns the part of a text that the index stores. If this part contains the wildcard NL_ANY_RUN, returns
+  // the whole text. This wildcard can stand for any number of characters, so it is unknown where a matching
+  // text would be truncated.
   static std::string_view TruncateToIndexedLength(std::string_view text, size_t maxLength);
 
-  // Finds a value of a certain type in a text. `start` receives its distance from the beginning of the text,
-  // or with NL_BACKWARD, which is only for words, from the end. `length` is 0 if there is no value.
-  // `caseSensitive` affects only the sort key of a word.
+  // Finds the first value of a certain type in a text. `start` receives its distance from the beginning of
+  // the text, and `length` receives 0 if there is no value. For words, `flags` can contain NL_BACKWARD to
+  // find the last one. In this case, `start` receives its distance from the end of the text. `caseSensitive`
+  // affects only the sort key of a word.
   void ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value, uint32_t* start,
                   uint32_t* length, bool caseSensitive = true) const;
   std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t formatIndex) const;
-  // Returns the display format with this number, such as "m/d/yy", or an empty string if there are no more.
-  // `sample` receives an example in this format.
+  // Returns the display format with the number `formatIndex`, such as "m/d/yy", or an empty string if there
+  // is no such format. `sample` receives an example in this format.
   std::string GetFieldPictureString(uint16_t type, uint32_t formatIndex, std::string* sample = nullptr) const;
 
   // ---- The module's own functions ----
@@ -190,7 +197,7 @@ class LanguageInfo {
   LanguageModule module_;
   common::CSharedLibrary library_;
   NL_Terminate_Func* terminate_ = nullptr;
-  NL_TerminateDictionary_Func* terminateDictionary_ = nullptr;  // null if the dictionary wasn't started
+  NL_TerminateDictionary_Func* terminateDictionary_ = nullptr;  // null if the dictionary isn't initialized
 };
 
 }  // namespace engine

@@ -1,6 +1,6 @@
-// Handles typographic characters in words. The apostrophe in "Lakeland’s", as word processors write it, is
-// treated like the plain one in "Lakeland's". Soft hyphens are ignored, because they only mark where a line
-// can break.
+// Converts typographic characters before a text is split into words. The curly apostrophe in "Lakeland’s",
+// which word processors insert, is replaced by the straight one in "Lakeland's". Soft hyphens are removed,
+// because they only mark where a line can break.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +10,12 @@
 
 namespace engine {
 
-// The rule of an infobase never changes, because the index and everything that uses it must divide texts into
-// the same words.
+// Determines how typographic apostrophes and soft hyphens affect word boundaries in an infobase. The word
+// rule of an infobase never changes, because the index and everything that uses it must split texts into the
+// same words.
 enum class WordRule : uint32_t {
   kOlder = 0,        // typographic apostrophes and soft hyphens end words
-  kTypographic = 1,  // such apostrophes count as plain ones, and soft hyphens are ignored
+  kTypographic = 1,  // typographic apostrophes are equivalent to straight ones, and soft hyphens are ignored
 };
 
 constexpr char kTypographicApostrophe = '\x92', kSoftHyphen = '\xAD';
@@ -23,8 +24,8 @@ struct TextRange {
   size_t start, length;
 };
 
-// A text in the form in which it is divided into words. It is copied only if it contains typographic
-// characters. Otherwise, the original text must outlive this object.
+// A text whose typographic characters have been converted according to the word rule. The text is copied only
+// if it needs to be converted. Otherwise, the original text must outlive this object.
 class PlainText {
  public:
   PlainText(std::string_view text, WordRule rule) : text_(text) {
@@ -36,9 +37,9 @@ class PlainText {
   PlainText& operator=(const PlainText&) = delete;
 
   std::string_view Get() const { return text_; }
-  bool HasSameLength() const { return hyphens_.empty(); }  // offsets are the same as in the source
+  bool HasSameLength() const { return hyphens_.empty(); }  // offsets are the same as in the original text
 
-  // These functions return where characters are in the original text.
+  // These functions convert positions in the result of `Get` to positions in the original text.
   size_t GetSourceOffset(size_t offset) const;
   TextRange GetSourceRange(TextRange wordRange) const;  // `wordRange` must not be empty
 

@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-constexpr size_t kWindow = 4096;  // bytes passed to the language module at a time; longer words are divided
+constexpr size_t kWindow = 4096;  // bytes passed to the language module at a time; longer words are split
 constexpr uint32_t kWordsOfBlock = 63;  // gap in word numbers between a popup and the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexInOuterField;
 
@@ -50,7 +50,7 @@ class ParseSif::Walk {
  private:
   struct KnownField {
     std::optional<FieldDefinition> definition;
-    uint32_t lastBegin = 0, lastEnd = 0;  // positions of its last tags in this record
+    uint32_t lastBegin = 0, lastEnd = 0;  // word numbers of its last tags in this record; 0 for none
   };
   struct OpenField {
     STAVID id;
@@ -66,7 +66,7 @@ class ParseSif::Walk {
     bool IsText() const { return definition.type == kTextType; }
     bool Has(IndexOption option) const { return definition.options & option; }
   };
-  // The text of a link, or superscript text, inside `text_`. It may be a reference mark, such as the number
+  // Text in `text_` that belongs to a link or is superscript. It may be a reference mark, such as the number
   // of a footnote.
   struct EmbeddedText {
     uint8_t code;       // the code that marks its beginning and end
@@ -114,19 +114,21 @@ class ParseSif::Walk {
 
   STAVID level_{};
   std::vector<uint8_t> incompleteItem_;            // beginning of an item that continues in the next piece
-  std::string text_;                               // not yet divided into words
+  std::string text_;                               // text that has not been split into words yet
   size_t passedLength_ = 0;                        // bytes of `text_` that were passed to typed fields
   bool hasApostrophes_ = false;                    // whether typographic apostrophes join letters in `text_`
   std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
-  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing can end before the first word
+  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // word numbers of the last tags; 1 for none, because
+                                                   // nothing can end before the first word
   std::vector<OpenField> open_;                    // open fields, the innermost last
-  // Number of open fields, including the text field, for which the positions of stop words aren't stored.
+  // Number of open fields, including the built-in text field, for which the positions of stop words aren't
+  // stored.
   uint32_t fieldsWithoutStopWords_ = 0;
-  uint32_t fieldsLeftOutOfText_ = 0;  // number of open fields whose content doesn't belong to the text field
+  uint32_t fieldsLeftOutOfText_ = 0;  // number of open fields whose words aren't indexed as ordinary text
   uint8_t key_[kMaxKey];
   size_t keyLength_ = 0;
-  Key reportedKey_ = Key::kNone;  // which key was reported last
+  Key reportedKey_ = Key::kNone;  // which form of the current word's key was reported last
 };
 
 ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
@@ -239,7 +241,7 @@ void ParseSif::Walk::HandleIds(const common::SifItem& item) {
       if (holdsText) {
         BeginField(id, *known.definition, &known);
       } else {
-        Flush(false);  // bookmarks, destinations and groups don't divide words
+        Flush(false);  // a word can continue after the code for a bookmark, destination or group
       }
       listener_->Field(id, word_);
     } else {
@@ -334,8 +336,8 @@ void ParseSif::Walk::HandleWord(std::string_view word, const TextPosition& place
   CopyToValues(end, place.word);
 }
 
-// Reports a word for all fields that contain it, including the text field. This is inlined because it is done
-// for every word. Without inlining, parsing takes 5% longer.
+// Reports a word for all fields that contain it, including the built-in text field. This function is called
+// for every word. If it weren't inlined, parsing would take 5% longer.
 [[gnu::always_inline]] inline void ParseSif::Walk::ReportInAllFields(std::string_view word,
                                                                      const TextPosition& place,
                                                                      bool isStopWord) {
@@ -372,8 +374,9 @@ void ParseSif::Walk::ReportWord(std::string_view word, const TextPosition& place
   listener_->Term({key_, keyLength_}, place, flags, field);
 }
 
-// "Lakeland’s" is a single word, but it can also be found by searching for "Lakeland", as in infobases in
-// which such an apostrophe ends a word. So its parts are reported, too, with the position of the whole word.
+// Reports a word in all fields that contain it. "Lakeland’s" is a single word, but users can also find it by
+// searching for "Lakeland", as in infobases where such an apostrophe ends a word. The parts of the word are
+// therefore reported, too, with the position of the whole word.
 inline void ParseSif::Walk::ReportWordWithParts(std::string_view word, const TextPosition& place, size_t end,
                                                 bool isStopWord) {
   ReportInAllFields(word, place, isStopWord);
@@ -396,7 +399,7 @@ inline void ParseSif::Walk::ReportWordWithParts(std::string_view word, const Tex
 }
 
 // Passes the text up to `end` to typed fields, which search for values themselves. `word` is the number of
-// the word at the end of this text, or of the next word.
+// the word at the end of this text, or of the next word if the text doesn't end with a word.
 void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   if (open_.empty() || end <= passedLength_) return;
   for (size_t i = open_.size(); i-- > 0;) {
@@ -410,10 +413,11 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
 
 // ---- Reference marks ----
 
-// The number of a footnote follows a word without a blank, and the number of a sentence may precede its first
-// word. So "tree" with the footnote 1 becomes the word "tree1". To make "tree" searchable, the text next to
-// such a mark is also reported. It has the same position as the whole word, so that all other words have the
-// same numbers as in indexes without these additional words.
+// There is no blank between a word and the number of its footnote, and there may be none between the number
+// of a sentence and its first word. For example, "tree" with the footnote 1 becomes the word "tree1". To make
+// "tree" searchable, the text before and after such a reference mark is also reported as a word. It has the
+// same position as the whole word, so that all other words have the same numbers as in indexes without these
+// additional words.
 [[gnu::noinline]] void ParseSif::Walk::ReportWordsNextToMarks(const TextPosition& whole, size_t start,
                                                               size_t end) {
   size_t from = start;
@@ -437,7 +441,8 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   take(end);
 }
 
-// Reports whether a link or superscript text inside a word is a reference mark. Popups and numbers are.
+// Reports whether a link or superscript text inside a word is a reference mark. This is true for popup links
+// and for numbers.
 bool ParseSif::Walk::IsReferenceMark(const EmbeddedText& embedded, size_t start, size_t end) const {
   start = std::max(start, embedded.begin);
   const auto text = std::string_view(text_).substr(start, std::min(end, embedded.end) - start);
@@ -481,7 +486,8 @@ void ParseSif::Walk::ToggleHeading() {
 void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, KnownField* known) {
   Flush(true);
   OpenField& field = open_.emplace_back(OpenField{.id = id, .definition = definition, .known = known});
-  // Determine what the index stores for each term. For fields with tags, this is only the number of records.
+  // Determine what the index stores for each term. If the index contains where the field begins and ends, it
+  // stores only how many records contain the term.
   if (field.Has(kIndexTags)) {
     field.termFlags = kFieldHasTags;
   } else if (field.Has(kIndexPositions)) {
@@ -528,15 +534,17 @@ void ParseSif::Walk::RestartValue(OpenField& field) {
   field.valueCharacter = character_;
 }
 
-// Called at the end of a paragraph, sentence or block, where all values except for the heading end, too.
+// Ends the values of all open fields except for the heading. Called at line breaks, at the end of paragraphs
+// and sentences, and at the beginning and end of blocks.
 void ParseSif::Walk::EndText() {
   Flush(true);
   for (size_t i = open_.size(); i-- > 0;)
     if (open_[i].known) EndValue(open_[i]);
 }
 
-// Reports a tag as a term of the tag field, but only once for each word. `last` is the last word with this
-// tag.
+// Reports a tag, which marks where a field, paragraph or sentence begins or ends. Tags are terms of the
+// built-in tag field. Each tag is reported only once for each word. `last` contains the number of the last
+// word for which this tag was reported, and is updated.
 void ParseSif::Walk::ReportTag(std::string_view text, uint32_t word, uint32_t character, uint32_t* last) {
   if (IsNone(infobase_.tagField) || word <= *last) return;
   if (*last == 0) changedTags_.push_back(last);

@@ -16,17 +16,18 @@ namespace engine {
 
 // How a field is indexed.
 enum IndexOption : uint16_t {
-  kIndexWords = 0x01,          // text: each word is a term of the field
-  kIndexValue = 0x02,          // text: the whole text is one term; other types: each value is one
-  kIndexInOuterField = 0x04,   // the content also belongs to the field around it
+  kIndexWords = 0x01,          // text fields: each word is a term of the field
+  kIndexValue = 0x02,          // text fields: the whole text is one term; other types: each value is one
+  kIndexInOuterField = 0x04,   // the content also belongs to the enclosing field
   kIndexPositions = 0x10,      // the positions of terms are stored
   kIndexNoStopWords = 0x20,    // the positions of stop words aren't stored
   kIndexCaseSensitive = 0x40,  // upper and lower case are different
   kIndexYearsFrom2000 = 0x80,  // two-digit years from 0 to 49 mean 2000 to 2049
-  kIndexTags = 0x100,          // the beginning and end of each occurrence are terms of the tag field
-  // The content doesn't belong to the text field, so other queries don't find it. Programs can't set or read
-  // this flag. The engine adds it to new fields without kIndexInOuterField and kIndexTags. Fields of older
-  // infobases don't have it, and their content is found as part of the text.
+  kIndexTags = 0x100,          // the beginning and end of each occurrence are indexed in the tag field
+  // The content isn't indexed as part of the ordinary text, so it is found only by queries that search this
+  // field. Programs can't set or read this flag. The engine adds it to new fields that have neither
+  // kIndexInOuterField nor kIndexTags. Fields in older infobases don't have it, so their content is also
+  // found as part of the text.
   kIndexLeftOutOfText = 0x200,
 };
 
@@ -36,11 +37,11 @@ struct FieldDefinition {
 };
 
 // Provides the definitions of fields. A parser calls FindField once for each field that it encounters, on the
-// thread on which it is used.
+// thread that uses the parser.
 class FieldSource {
  public:
   virtual ~FieldSource() = default;
-  // Returns nothing if there is no such field. Its content then counts as text outside of the field.
+  // Returns nothing if there is no such field. Its content is then treated as part of the text around it.
   virtual std::optional<FieldDefinition> FindField(const STAVID& id) = 0;
 };
 
@@ -48,11 +49,11 @@ class FieldSource {
 struct ParsedInfobase {
   const LanguageInfo* language = nullptr;
   FieldSource* fields = nullptr;
-  STAVID textField{};        // contains the text of each record, except for kIndexLeftOutOfText
+  STAVID textField{};        // contains the text of each record, except for fields with kIndexLeftOutOfText
   STAVID tagField{};         // contains the tags of paragraphs, sentences and fields; zero for no tags
-  bool hasHeadings = false;  // whether headings are terms of their levels
-  // Whether to report the words of all fields for the text field, even those that don't belong to it. These
-  // have the flag `kLeftOutOfText`.
+  bool hasHeadings = false;  // whether the index contains headings, as terms of their levels
+  // Whether to report all words as terms of the built-in text field, even those in fields with
+  // kIndexLeftOutOfText. These words have the flag `kLeftOutOfText`.
   bool reportsLeftOutWords = false;
 };
 
@@ -62,10 +63,10 @@ struct TextPosition {
 };
 
 enum TermFlag : uint32_t {
-  kSameKey = 1,      // the key is the same as in the last call, but for another field
+  kSameKey = 1,      // the key is the same as in the last call, but is now reported for another field
   kHasPosition = 2,  // the index stores the position of the term
   kFieldHasTags = 4,
-  kLeftOutOfText = 8,  // the index doesn't contain this term of the text field
+  kLeftOutOfText = 8,  // reported for the built-in text field, but not indexed there
 };
 
 // Receives what the parser finds, in the order of the text. Keys and values are valid only during the call.
@@ -78,11 +79,11 @@ class ParseInfo {
   // Called at line breaks and at the end of paragraphs, and where a block, such as the text of a popup,
   // begins or ends. The context that is shown with a hit doesn't extend beyond this point.
   virtual void Break(uint32_t /*word*/, uint32_t /*character*/) {}
-  // Called where a field, highlighter, bookmark, destination or group begins or ends. This includes the text
-  // field. `FieldEnd` is also called for items that never began.
+  // Called where a field, highlighter, bookmark, destination or group begins or ends. This includes the
+  // built-in text field. `FieldEnd` is also called for items that never began.
   virtual void Field(const STAVID& /*field*/, uint32_t /*word*/) {}
   virtual void FieldEnd(const STAVID& /*field*/, uint32_t /*word*/) {}
-  // Called for words, phrases and tags. `field` is null for the text field.
+  // Called for words, phrases and tags. `field` is null for the built-in text field.
   virtual void Term(common::Bytes /*key*/, const TextPosition&, uint32_t /*flags*/, const STAVID* /*field*/) {
   }
   // Called for integers, dates and times.
@@ -107,7 +108,7 @@ class ParseSif {
   // If `level` isn't zero, the heading is reported as a term of this level. Only the index uses this.
   void newRecord(const STAVID& level = {});
   void writeRecord(common::Bytes text);
-  // Returns the length of the record in words, as it is used for ranking. This is the position that the next
+  // Returns the length of the record in words, as it is used for ranking. This is the number that the next
   // word would have.
   uint32_t closeRecord(uint32_t* characters = nullptr);
 

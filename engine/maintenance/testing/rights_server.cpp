@@ -42,7 +42,8 @@ int32_t RequestClose(void*) {
 
 }  // namespace
 
-// Older rights servers have a smaller function table. The file "rights.small" simulates this.
+// Older rights servers have a smaller function table. If the file "rights.small" exists, this server
+// simulates an older one.
 extern "C" __attribute__((visibility("default"))) const tagRMPERMISSION RM_Permission = {
     std::ifstream("rights.small") ? 24u : static_cast<uint32_t>(sizeof(tagRMPERMISSION)),
     Initialize,

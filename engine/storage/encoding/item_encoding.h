@@ -1,9 +1,11 @@
-// Encodes items as entries of B+trees. An item is anything with an ID or a name, such as a record, a level or
-// a field.
+// Encodes items as entries in B+trees. An item is anything with an ID or a name, such as a record, a level or
+// a field. Many kinds of items are stored in two trees with different keys. For example, one tree sorts all
+// records by position, and the other one by ID.
 //
-// An entry starts with a status number. The fields follow in the order of the tree's element table: first the
-// fields of the tree's own key, then the key fields of the other tree that lists the same items, then the
-// remaining fields. The table controls how entries are written, read, compared and shortened to separators:
+// Each tree has an element table, which lists the fields in its entries. An entry consists of a status number
+// and these fields, in the order of the table: first the tree's own key, then the key of the other tree, then
+// the remaining fields. The table controls how entries are written, read, compared and shortened to
+// separators:
 //
 //   using E = Elements<CBRecord>;
 //   constexpr Element kRecordTree[] = {E::Key<&CBRecord::position>, E::OtherKey<&CBRecord::id>,
@@ -11,16 +13,16 @@
 //
 // The type of a class member determines its encoding:
 //   uint8_t                 the byte
-//   uint16_t, uint32_t, uint64_t, int32_t      variable-length number (a negative one as its 32-bit pattern)
+//   uint16_t, uint32_t, uint64_t, int32_t      variable-length number (if negative, its 32-bit pattern)
 //   double                  8 bytes, little-endian
-//   STAVID                  if replicaHigh is 0 and replicaLow is below 128: replicaLow in one byte;
-//                           otherwise: replicaHigh with bit 31 set, then replicaLow, both 4 bytes, big-endian;
+//   STAVID                  if replicaHigh is 0 and replicaLow is below 128, replicaLow in one byte;
+//                           otherwise replicaHigh with bit 31 set, then replicaLow (4 big-endian bytes each);
 //                           in both cases followed by second << 32 | serial as a variable-length number
 //   CTumbler                see tumbler.h
-//   std::string             the characters and a 0
+//   std::string             the characters, then a 0 byte
 //   std::vector<uint8_t>    the length as a variable-length number, then the bytes
 //   CaseMask                bytes with the high bit set, followed by a last byte without it
-//   page and slot           the page as a variable-length number; the slot as another one unless the page is 0
+//   page and slot           the page as a variable-length number; unless it is 0, the slot as another one
 //   variant<uint32_t, std::vector<uint8_t>, page and slot>      a type number (4, 52 or 23), then the value
 #pragma once
 
@@ -43,8 +45,8 @@ namespace storage {
 enum class EntryStatus : uint16_t {
   New = 0,  // status of search keys, never stored in a tree; treated like `Live`
   Live = 1,
-  Deleted = 2,    // deletion marker that hides the item here and in all masters
-  HidesNext = 3,  // deletion marker that hides the item only in the direct master
+  Deleted = 2,    // deletion marker that hides the item in all masters (the layers below)
+  HidesNext = 3,  // deletion marker that hides the item only in the direct master (the layer right below)
   NotFound = 7,
 };
 constexpr bool IsDeletionMarker(EntryStatus status) {
@@ -59,8 +61,9 @@ enum class ElementType : uint8_t {
   U64 = 6,
   Double = 8,
   Id = 9,
-  // The address of a stored record, such as a text. The partition is the kind of record. The types 16 to 26
-  // stand for the partitions 0 to 10. With type 27, the preceding field contains the partition.
+  // The address of a stored record, such as a text. Each stored record belongs to a partition, which is the
+  // type of its data. The values 16 to 26 stand for partitions 0 to 10. If the value is 27, the preceding
+  // field contains the partition.
   Stream = 16,
   StreamOfField = 27,
   Text = 48,
@@ -80,8 +83,8 @@ struct CaseMask {
   friend bool operator==(const CaseMask&, const CaseMask&) = default;
 };
 
-// Describes one field in the entries of a tree. The `item` parameters point to an object of the class for
-// which the element table was made.
+// Describes one field in the entries of a tree. The parameters named `item` point to an object of the class
+// that the tree stores, such as CBRecord.
 struct Element {
   ElementType type;
   KeyPart key;
@@ -97,9 +100,9 @@ using ElementTable = std::span<const Element>;
 // Appends an entry to `out`: the status and the selected fields of the item.
 void Compress(ElementTable table, EntryStatus status, const void* item, Fields fields,
               common::ByteWriter& out);
-// Reads an entry into `item` and returns its status. If the entry is a deletion marker, the function fills
-// the key fields and sets the handles of stored records to null, while other fields keep their values. Throws
-// DamagedBytes if the bytes can't be an entry of this tree.
+// Reads an entry into `item` and returns its status. If the entry is a deletion marker, the function reads
+// only the key fields, sets the handles of stored records to null, and leaves all other fields unchanged.
+// Throws DamagedBytes if the bytes can't be an entry in this tree.
 EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
 
 // Compares two entries, separators or search keys by the tree's own key. Returns a negative number, 0 or a
@@ -268,8 +271,8 @@ class Elements {
   }
 
  public:
-  // `limit` is the maximum number, or the maximum length in bytes. If it is 0, the limit of the member's type
-  // applies.
+  // `limit` is the maximum value of a number, or the maximum length in bytes. If it is 0, the default limit
+  // for the member's type applies.
   template <auto member, uint32_t limit = 0>
   static constexpr Element Key = Make<member>(MemberCodec<Type<member>>::kType, KeyPart::Own, limit);
   template <auto member, uint32_t limit = 0>

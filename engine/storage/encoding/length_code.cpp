@@ -6,7 +6,7 @@ namespace storage {
 
 // For a value of 2^e + f, the fractional part of the logarithm is log2(1 + s) with s = f / 2^e. It is
 // approximated by s + 0.35 s (1 - s), using only 32-bit integers. Infobases contain these codes, so the
-// results must never change, not even because of more accurate rounding.
+// results must never change, not even to make the rounding more accurate.
 uint8_t Log2_53(uint32_t value) {
   constexpr uint32_t kFirstPastTheEnd = 4098190980;
   if (value >= kFirstPastTheEnd) return 255;
@@ -17,7 +17,7 @@ uint8_t Log2_53(uint32_t value) {
   if (exponent < 16) {
     bend = (g * f * 7 + 2) / 5;
   } else {
-    // The number of times that `f` or `g` is halved, so that their product fits in 32 bits.
+    // how many times `f` or `g` must be halved so that their product fits in 32 bits
     const uint32_t halvings = 2 * exponent - 32;
     for (uint32_t i = 0; i < halvings; ++i) {
       if (f % 2 == 0 || (g % 2 == 1 && f > g)) {

@@ -1,14 +1,17 @@
 // The format of compressed text.
 //
-// The first byte is 0 if single characters are stored as plain bytes, or 1 if they are stored as codes of
-// different lengths. The second byte is 6, which means that copies can refer to the preceding 4,096 bytes.
-// The rest is a stream of bits, starting with the lowest bit of each byte. It consists of these tokens:
-//   bit 0, then a literal (a single character): 8 bits, the lowest first, or its code
-//   bit 1, then a copy of earlier text: the code of its length and extra bits for it, then the code of its
-//          distance and the low bits of the distance. Extra and low bits start with the lowest one.
-//          The length 519 marks the end of the text and has no distance.
+// The first byte is 0 if single characters are stored as plain bytes, or 1 if they are stored as
+// variable-length codes. The second byte is 6, which means that copies can refer to the preceding 4,096
+// bytes. The rest is a stream of bits, starting with the lowest bit of each byte. It consists of these
+// tokens:
+//   - A 0 bit, followed by a single character (a literal). The character is stored as 8 bits, lowest bit
+//     first, or as its code.
+//   - A 1 bit, followed by a copy of earlier text: the code for its length, the extra bits of the length, the
+//     code for its distance, and the low bits of the distance. Extra and low bits start with the lowest one.
+//     The length 519 marks the end of the text and has no distance.
 //
-// A copy can include bytes that it has just produced itself. Codes start with their highest bit.
+// A copy can overlap its own output, and then repeats bytes that it has just produced. Codes start with their
+// highest bit.
 #pragma once
 
 #include <array>
@@ -69,8 +72,8 @@ constexpr auto kLengthCodes = MakeCodes(kLengthCodeBits);
 constexpr auto kDistanceCodes = MakeCodes(kDistanceCodeBits);
 constexpr auto kLiteralCodes = MakeCodes(kLiteralCodeBits);
 
-// Creates a table for decoding. Its index is the next `longest` bits of the stream, and its values are the
-// symbols whose codes these bits start with.
+// Creates a decoding table. The index is the next `longest` bits in the stream, and the value is the symbol
+// whose code these bits start with.
 template <size_t longest, size_t symbols>
 constexpr std::array<uint8_t, 1 << longest> MakeDecodingTable(const std::array<uint8_t, symbols>& bits,
                                                               const std::array<uint16_t, symbols>& codes) {

@@ -13,7 +13,7 @@ using common::Bytes;
 
 namespace {
 
-// A few bits of the stream. The lowest bit comes first.
+// Some bits for the compressed stream, lowest bit first.
 struct Token {
   uint32_t bits = 0, count = 0;
 
@@ -32,7 +32,7 @@ constexpr std::array<Token, kEndMarkerLength + 1> kLengthTokens = [] {
   return tokens;
 }();
 
-// Appends compressed text to `out`. Until `End` is called, `out` is longer than the text written so far.
+// Appends compressed text to `out`. Until `End` is called, `out` has unused space at its end.
 class TokenWriter {
  public:
   TokenWriter(std::vector<uint8_t>& out, LiteralCoding literals) : out_(&out), literals_(literals) {
@@ -40,7 +40,7 @@ class TokenWriter {
   }
 
   void Start() { Put(Token{static_cast<uint8_t>(literals_), 8}.Then(kWindowBits, 8)); }
-  // Continues in the middle of a byte. The lowest `bits` bits of `begun` have already been written.
+  // Continues a stream whose last byte, `begun`, is incomplete: takes over its lowest `bits` bits.
   void Resume(uint8_t begun, uint32_t bits) { Put({begun & ((1u << bits) - 1), bits}); }
 
   void Literal(uint8_t byte) {
@@ -55,7 +55,7 @@ class TokenWriter {
             .Then(kDistanceCodes[high], kDistanceCodeBits[high])
             .Then(place & ((1u << low) - 1), low));
   }
-  // Returns all complete bytes written so far. Later output overwrites them.
+  // Returns all complete bytes that were written since the last call. Later output overwrites them.
   Bytes Take() { return {out_->data(), std::exchange(at_, out_->data())}; }
   // Writes the end marker. Returns the number of bits before it.
   size_t End() {
@@ -132,8 +132,9 @@ class MatchFinder {
 
   MatchFinder() { std::memset(last_.data(), kTooFarAway, sizeof last_); }
 
-  // `Add` stores the position of the three bytes at `at` and returns the distance to where they probably
-  // occurred last. Both functions need at least `kShortest` bytes from `at` on.
+  // `Add` stores the position `at`, at which the next three bytes occur, and returns the distance to their
+  // probable previous occurrence. `AddAndFind` does the same, but returns the longest match that it finds.
+  // Both functions need at least `kShortest` bytes of text from `at` on.
   size_t Add(Bytes text, size_t at) {
     const uint32_t three = common::LoadLittleEndian<uint16_t>(&text[at]) | text[at + 2] << 16;
     const uint16_t last = std::exchange(last_[three * 2654435761u >> 20], static_cast<uint16_t>(at));
@@ -153,8 +154,8 @@ class MatchFinder {
   }
 
  private:
-  // The value of both bytes in the initial positions. They are too far away from the start of a text to be
-  // used for a copy.
+  // Initially, both bytes of each stored position have this value. The resulting position is too far away
+  // from the start of a text to be used for a copy.
   static constexpr uint8_t kTooFarAway = 0x80;
   static constexpr int kTries = 8;
 
@@ -273,7 +274,7 @@ double GetCompressionRatio(Bytes text, LiteralCoding literalCoding) {
 
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords, size_t size) {
   std::vector<uint8_t> text(size);
-  size_t end = text.size() - 1;  // position of the blank after the next word
+  size_t end = text.size() - 1;  // position of the space after the next word
   for (std::string_view word : commonWords) {
     if (word.size() + 2 >= end) break;
     text[end] = ' ';

@@ -14,7 +14,8 @@
 
 namespace storage {
 
-// How a text is stored. The item that refers to the stored text also contains this number.
+// How a text is stored. `WithSeed` means that it is compressed with the help of a TextSeed. The item that
+// refers to the stored text also contains this value.
 enum class TextMode : uint16_t { Plain = 0, Compressed = 1, WithSeed = 2 };
 
 enum class LiteralCoding : uint8_t {
@@ -23,8 +24,9 @@ enum class LiteralCoding : uint8_t {
 };
 
 std::vector<uint8_t> CompressText(common::Bytes text, LiteralCoding literalCoding);
-// Compresses a text that is available in chunks. Each call returns the next part of the compressed text,
-// which is valid until the next call.
+// Compresses a text that is available in chunks. Call `Pack` for each chunk, and `Finish` at the end. Each of
+// these calls returns the next part of the compressed text. The returned bytes are overwritten by the next
+// call to either function.
 class TextPacker {
  public:
   explicit TextPacker(LiteralCoding literals);
@@ -45,12 +47,13 @@ std::vector<uint8_t> ExpandText(common::Bytes stored);
 
 class MatchFinder;
 
-// A text of 2,048 bytes that the compressed records of an infobase can copy from, so that even short records
+// A text of 2,048 bytes that the compressed records in an infobase can copy from, so that even short records
 // compress well.
 //
 // To store a record, the seed and the text of the record are compressed together. The result begins with the
-// same bytes as the compressed form of the seed alone, except for the last c bytes of that form. These shared
-// bytes aren't stored: the stored form is one byte c, followed by the rest of the result.
+// same bytes as the compressed seed alone, and these bytes aren't stored. Only the last c bytes of the
+// compressed seed are different. The stored form consists of one byte with the value c, followed by the rest
+// of the result.
 //
 // Creating a TextSeed takes some time, so keep one for each open infobase. Several threads can use it at the
 // same time.
@@ -74,8 +77,9 @@ class TextSeed {
   std::shared_ptr<const MatchFinder> matches_;
 };
 
-// Convert a text to its stored form and back. Only the mode `WithSeed` needs a seed. Both functions throw
-// DamagedBytes if the mode doesn't exist, and `UnpackText` also if the stored form is damaged.
+// `PackText` converts a text to its stored form, and `UnpackText` converts it back. Only the mode `WithSeed`
+// needs a seed. Both functions throw DamagedBytes if the mode doesn't exist or the required seed is missing,
+// and `UnpackText` also if the stored form is damaged.
 std::vector<uint8_t> PackText(TextMode mode, common::Bytes text, LiteralCoding literalCoding,
                               const TextSeed* seed);
 std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, const TextSeed* seed);
@@ -84,9 +88,9 @@ std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, cons
 // are compressed for this.
 double GetCompressionRatio(common::Bytes text, LiteralCoding literalCoding);
 
-// Creates the text of a seed, or only its first `size` bytes, from common words. The list starts with the
-// most frequent word, which is placed at the end of the seed. The unused bytes at the start of the seed are
-// 0.
+// Creates the text of a seed from common words. The list starts with the most frequent word, which is placed
+// at the end of the seed. The unused bytes at the start of the seed are 0. If the caller adds other text at
+// the end, `size` is the number of bytes for the words.
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords,
                                   size_t size = TextSeed::kSize);
 

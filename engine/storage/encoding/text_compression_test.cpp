@@ -86,8 +86,8 @@ TEST(TextCompression, CompressedSeedNeverChanges) {
   EXPECT_EQ(Text(seed.GetCompressedSeed().begin(), seed.GetCompressedSeed().end()),
             FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
 
-  // This text leads to copies of all lengths, from near and far. Often several copies of the same length are
-  // possible.
+  // Compressing this text produces copies of all lengths, with short and long distances. Often, there are
+  // several possible copies of the same length.
   uint32_t state = 1, sum = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     state = state * 1103515245 + 12345;
@@ -99,7 +99,8 @@ TEST(TextCompression, CompressedSeedNeverChanges) {
   EXPECT_EQ(sum, 2427975018u);
 }
 
-// A stored text can leave out any part of the compressed seed, even nothing.
+// Normally, a stored text leaves out the entire part that it shares with the compressed seed. It may also
+// leave out less of this part, or nothing at all.
 TEST(TextCompression, ReadsTextsThatLeaveOutAnyPartOfSeed) {
   TextSeed seed(MakeSeedText(kCommon));
   Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};

@@ -1,5 +1,5 @@
-// Expands a compressed text in chunks, so that neither the compressed nor the expanded text has to be in
-// memory as a whole.
+// Expands compressed text in chunks, so that neither the compressed nor the expanded text has to be in memory
+// all at once.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,9 @@
 
 namespace storage {
 
-// `Unpack` and `Finish` return the next part of the expanded text, which is valid until the next call. Call
-// `Finish` after the last chunk: it throws DamagedBytes if the end of the text is missing.
+// `Unpack` and `Finish` return the next part of the expanded text. The returned bytes are valid until either
+// function is called again. Call `Finish` after the last chunk: it throws DamagedBytes if the end of the text
+// is missing.
 class TextUnpacker {
  public:
   common::Bytes Unpack(common::Bytes chunk);

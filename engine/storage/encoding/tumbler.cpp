@@ -8,7 +8,7 @@ namespace storage {
 namespace {
 
 constexpr uint32_t kMax = CTumbler::kMaxPart;
-// Distance between records that are inserted one after another, so that others fit between them.
+// distance between the positions of records that are inserted in a row; leaves space for others between them
 constexpr uint32_t kGap = 64;
 
 [[noreturn]] void ThrowOutOfNumbers() {
@@ -91,8 +91,8 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
     middle.Tumble(low[j] + (high[j] - low[j]) / 2);
     return middle;
   }
-  // No number fits between two consecutive ones. The new position therefore gets more parts after this one,
-  // so that it sorts after `low`.
+  // `low[j]` and `high[j]` are consecutive numbers, so no number fits between them. The new position
+  // therefore takes this part from `low`, and gets additional parts so that it sorts after `low`.
   middle.Tumble(low[j]);
   for (uint32_t i = j + 1;; ++i) {
     if (i >= low.count_) {

@@ -11,10 +11,9 @@
 
 namespace storage {
 
-// A position consists of up to 63 numbers, called parts. Positions sort like the numbered headings of an
-// outline: (5) < (5, 3) < (5, 3, 17) < (6). There is always space for another position between those of two
-// records, so that a record can be inserted without renumbering the others. An empty position means that
-// there is none.
+// A position consists of up to 63 numbers, called parts. Positions sort like the numbered headings in an
+// outline: (5) < (5, 3) < (5, 3, 17) < (6). There is always space for another position between two records,
+// so that a record can be inserted without renumbering the others. An empty position means "no position".
 //
 // Functions throw TAV_FAILED with msg::kOutOfRecordNumbers if a position would need more than 63 parts.
 class CTumbler {
@@ -33,7 +32,7 @@ class CTumbler {
     return *this;
   }
 
-  // Returns a position after all records. The text below the last heading of each level ends here.
+  // Returns a position after all records. It marks the end of the text below the last heading of each level.
   static CTumbler AfterAllRecords() { return {kMaxPart}; }
 
   uint32_t Count() const { return count_; }
@@ -44,9 +43,9 @@ class CTumbler {
   // Returns a new position between two neighbors, different from both. If `low` or `high` is empty, there is
   // no neighbor on that side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
-  // Like `Middle`, but for several records that are inserted one after another at the same place. The new
-  // position is close to `low` or `high`, the position of the record that was inserted last. This
-  // leaves space for the next ones.
+  // Like `Middle`, but for inserting several records in a row. The new position is close to that of the
+  // record that was inserted last, to leave space for the next ones: `NextLess` returns a position after
+  // `low`, and `PrevGreater` one before `high`. `limit` is the neighbor on the other side.
   static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
   static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);
   static CTumbler Next(const CTumbler& current);
@@ -59,7 +58,7 @@ class CTumbler {
   size_t CompressedSize() const;
   void Compress(common::ByteWriter& out) const;
   static CTumbler Decompress(common::ByteReader& in);
-  // Compares two stored positions. Afterwards, each reader is at the first byte after its position.
+  // Compares two stored positions, and moves each reader past the position that it has read.
   static std::strong_ordering CompareCompressed(common::ByteReader& a, common::ByteReader& b);
 
   int Compare(const CTumbler& other) const {

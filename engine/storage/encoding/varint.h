@@ -1,9 +1,9 @@
-// Variable-length numbers. Each byte contains 7 bits of the number, starting with the highest ones. All bytes
-// except the last have their high bit set.
+// Variable-length integers. Each byte contains 7 bits of the number, highest bits first. All bytes except the
+// last have their high bit set.
 //
-// The values of each length start where those of the next shorter length end, so that every number has
-// exactly one encoding: 1 byte is used for 0 to 127, 2 bytes for 128 to 16511. Encodings of equal length can
-// be compared byte by byte; otherwise, the longer one stands for the larger number.
+// Every number has exactly one encoding, because each length continues where the next shorter one ends: 1
+// byte is used for 0 to 127, and 2 bytes for 128 to 16511. Encodings of equal length can be compared byte by
+// byte; otherwise, the longer one stands for the larger number.
 #pragma once
 
 #include <cstdint>

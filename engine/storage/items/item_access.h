@@ -1,5 +1,6 @@
-// Functions that find, store and remove items. A transaction shows its own items together with those of its
-// masters: a shadow has the published infobase as its master, and unsaved changes have the file as theirs.
+// Functions that find, store and remove items. A transaction shows its own items together with those in its
+// masters, which are the layers below it. The master of a shadow is the published infobase, and the master of
+// unsaved changes is the file.
 #pragma once
 
 #include <optional>
@@ -11,8 +12,8 @@ namespace storage {
 
 enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
 
-// How a removed item is hidden. It is replaced by a deletion marker, which hides the item in all masters
-// (kHidden) or only in the direct master (kHiddenInNext).
+// How a removed item is hidden. It is replaced with a deletion marker, which hides the item in all masters
+// (kHidden) or only in the direct master (kHiddenInNext). Masters are the layers below a transaction.
 enum class Removal { kHidden, kHiddenInNext };
 
 template <class Item>
@@ -73,8 +74,8 @@ std::optional<Item> RetrieveAll(CTransaction& topLayer, const ItemKey<Item>& key
 
 // ---- Lookups in a single transaction, without its masters.
 
-// Returns the status of the entry with this key. If `item` isn't null, it receives the fields of the entry,
-// which are only the keys if the entry is a deletion marker.
+// Returns the status of the entry with this key. If `item` isn't null, it receives the fields in the entry. A
+// deletion marker contains only the key fields.
 template <class Item>
 EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item* item = nullptr) {
   if (!item) return GetItemTree<Item>(layer, key.tree).LogicalExists(key.item);
@@ -88,7 +89,7 @@ EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item
 // item refers to.
 
 // Adds the item, or replaces the one with the same key. Returns true if entries were moved to another page.
-// Iterators of the tree must then be repositioned.
+// All iterators over the tree must then be repositioned.
 template <class Item>
 bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
            OldRecords oldRecords = OldRecords::kFree) {
@@ -102,7 +103,7 @@ bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
   return moved;
 }
 
-// Replaces the item by a deletion marker. All key fields of `item` must be set.
+// Replaces the item with a deletion marker. All key fields of `item` must be set.
 template <class Item>
 void Remove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
             OldRecords oldRecords = OldRecords::kFree, Removal removal = Removal::kHidden) {

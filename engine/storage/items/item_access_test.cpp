@@ -14,8 +14,8 @@
 namespace storage {
 namespace {
 
-// The entry of a transaction for one key. `Layer` contains the entries of a transaction, and `Shown` the
-// levels that three transactions show together.
+// An entry in one transaction. `Layer` contains all entries in a transaction, and `Shown` contains the levels
+// that are visible when three transactions are layered.
 struct StoredEntry {
   EntryStatus status = EntryStatus::NotFound;
   std::string name;

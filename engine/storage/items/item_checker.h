@@ -5,9 +5,9 @@
 
 namespace storage {
 
-// Passes all trees, stored records and sets of this transaction to the checker, without those of its masters.
-// Pages that only exist in files, such as the header, are not checked. Damage doesn't cause an exception, but
-// is added to the checker's list of problems.
+// Passes all trees, stored records and sets in this transaction to the checker, but not those in its masters
+// (the layers below). Pages that only exist in files, such as the header, are not checked. Damage doesn't
+// cause an exception, but is added to the checker's list of problems.
 void CheckItems(CTransaction& transaction, TreeChecker& checker);
 
 }  // namespace storage

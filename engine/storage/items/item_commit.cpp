@@ -89,8 +89,8 @@ class ItemCommit {
     GetItemTree<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
   }
 
-  // Combines the item's record set with the one in the target. Returns false if there is nothing to combine,
-  // so that the caller must copy the item as it is.
+  // Combines the item's record set with the one in the target. Returns false if there is nothing to combine.
+  // The caller must then copy the item as it is.
   template <class Item>
   bool CommitRecords(const Item& item, EntryStatus status) {
     Item held;
@@ -115,8 +115,8 @@ class ItemCommit {
     return IsUnneeded<Item>(LoadSet(source_, item.Hits().set));
   }
 
-  // If the word has only a number of records but no record set, adds this number to the one in the target and
-  // returns true.
+  // For some words, only the number of records is stored, but no record set. If this is true in both the
+  // source and the target, adds the source's number to the one in the target and returns true.
   template <class Item>
   bool AddCounts(const Item& item, Item& held) {
     if constexpr (HasCount<Item>) {
@@ -150,7 +150,7 @@ class ItemCommit {
     return true;
   }
 
-  // Reports whether a word can be removed from the target because no record contains it any more. If the
+  // Reports whether a word can be removed from the target because no record contains it anymore. If the
   // target has a master, the word is still needed, because it hides the word in the master.
   template <class Item>
   bool IsUnneeded(const Set& records) const {
@@ -177,8 +177,9 @@ void ItemCommit::CommitLengths(const STAVID& text) {
 void ItemCommit::CommitSets() {
   LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
   const std::shared_ptr<const Set> returned = from.Get(LocalSet::kReturnedToMaster);
-  // Removes the records in `out` from a set of the target and adds those in `own`. Records in both sets are
-  // kept: the source may have returned a position to the master and then used it again.
+  // Removes the records in `out` from one of the target's sets, and adds those in `own`. Records that are in
+  // both `out` and `own` are kept, because the source may have returned a position to the master and then
+  // used it again.
   auto merge = [&](LocalSet which, const Set& out, const Set& own) {
     if (out.Empty() && own.Empty()) return;
     to.Replace(which, Union(Difference(*to.Get(which), out), own));

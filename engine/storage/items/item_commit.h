@@ -11,8 +11,9 @@
 namespace storage {
 
 // Adds all items and record sets in `source` to `target`, which is its master. The caller must have started a
-// subtransaction in `target`. `source` doesn't change: discard it when the save has succeeded.
-// `textContainer` is the ID of the container that lists all records with text, whose lengths are stored.
+// subtransaction in `target`. `source` isn't changed; discard it after the save has succeeded.
+// `textContainer` is the ID of the container that lists all records with text. The stored record lengths are
+// in the same order as this list.
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& textContainer,
                     common::CompletionProc progress = nullptr, void* user = nullptr);
 

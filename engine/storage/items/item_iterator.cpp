@@ -38,9 +38,9 @@ bool CMergedTrees::Previous() {
   return SelectCurrentLayer(Direction::kBack);
 }
 
-// Moves the iterators of all layers past the current key. When moving forward, each of them is on its first
-// entry that isn't before the current key; when moving backward, on its last entry that isn't after it. After
-// a change of direction, all of them therefore have to move by one entry.
+// Moves the iterators of all layers past the current key. As long as the direction stays the same, only the
+// iterators on this key have to move: all others are already on the first entry past it. After a change of
+// direction, the others are on the wrong side of the current key, so all iterators move by one entry.
 void CMergedTrees::MoveOneEntry(Direction direction) {
   const bool turned = direction != direction_;
   direction_ = direction;

@@ -13,12 +13,12 @@ namespace storage {
 enum class Listing {
   kAllLayers,  // items of the transaction and its masters
   kThisLayer,  // only items of the transaction itself
-  // Includes the deletion markers of removed items.
+  // Like kThisLayer, but also visits the deletion markers of removed items.
   kThisLayerWithMarkers,
 };
 
 // Iterates over a tree in a transaction and its masters as if they were one tree. If several of them contain
-// the same key, the entry of the uppermost transaction is used.
+// the same key, the entry from the uppermost transaction is used.
 //
 // While the iterator is on an entry, it keeps pages in use. It must therefore be destroyed before the current
 // subtransaction ends. After a change to the tree, it must be repositioned.
@@ -26,7 +26,7 @@ class CMergedTrees {
  public:
   CMergedTrees(CTransaction& topLayer, const BITEMDESCRIPTOR& tree, Listing listing);
 
-  // These functions return true if the iterator is on an entry afterwards.
+  // These functions return false if there is no entry to move to.
   bool ToFirst();
   bool ToLast();
   bool Next();      // moves to the first entry if the iterator is before the start
@@ -74,7 +74,7 @@ class CInfoItemIterator {
   bool ToLast() { return ResetItem(entries_.ToLast()); }
   bool Next() { return ResetItem(entries_.Next()); }
   bool Previous() { return ResetItem(entries_.Previous()); }
-  // The key must be from the tree that the iterator uses.
+  // The key must belong to the tree that the iterator uses.
   bool SkipTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipTo(detail::EncodeKey(key))); }
   bool SkipBackTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipBackTo(detail::EncodeKey(key))); }
   // Moves to the item, or to the next one if the item was removed. Use this function to continue after a

@@ -1,5 +1,6 @@
-// Lists the trees of each kind of item. For each tree, there is the number that identifies its root, and a
-// table of the fields in its entries, in stored order. item_encoding.h describes how the fields are encoded.
+// Lists the trees for each kind of item. Each tree is defined by the number that identifies its root, and by
+// a table of the fields in its entries, in the order in which they are stored. item_encoding.h describes how
+// the fields are encoded.
 #include "engine/storage/items/item_kinds.h"
 
 namespace storage {

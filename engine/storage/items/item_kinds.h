@@ -28,8 +28,8 @@ namespace storage {
 struct INFOITEMDESCRIPTOR {
   uint16_t kind;  // number of the kind, from 0 to 22
   std::span<const BITEMDESCRIPTOR> trees;
-  // If true, removing an item hides it in this transaction and in all its masters. If false, it is hidden
-  // only in the direct master.
+  // If true, removing an item hides it in this transaction and in all its masters, which are the layers
+  // below. If false, it is hidden only in the direct master.
   bool hidesAll = true;
 };
 
@@ -54,16 +54,18 @@ struct CBRecord : CInfobaseItem {
   STAVID id{};
   STAVID level{};
   VHANDLE text;
-  uint16_t compression = 0;  // 0: not compressed, 1: compressed, 2: compressed with the seed of the infobase
+  uint16_t compression = 0;  // 0: not compressed, 1: compressed, 2: compressed with the infobase's TextSeed
   uint32_t version = 0;      // number of the save that last stored this record
 
-  // The tree sorted by ID contains only ID and position, the tree sorted by position contains all fields.
+  // The tree sorted by ID contains only the ID and the position. The tree sorted by position contains all
+  // fields.
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBRecord> KeyForId(const STAVID& id);
   static ItemKey<CBRecord> KeyForPosition(const CTumbler& position);
 };
 
-// The text that a record had in the master before it was first changed in a shadow.
+// The text that a record had in the published infobase (the master) before it was first changed in a shadow,
+// the file that contains a reader's changes.
 struct CBOldRecord : CInfobaseItem {
   STAVID id{};
   VHANDLE text;
@@ -73,7 +75,8 @@ struct CBOldRecord : CInfobaseItem {
   static ItemKey<CBOldRecord> KeyForRecord(const STAVID& record);
 };
 
-// For a record that was created in a shadow, stores which record preceded it.
+// Stores which record preceded a record that a reader has created in a shadow, which is a separate file with
+// the reader's changes.
 struct CBShadowRecordPosition : CInfobaseItem {
   STAVID id{};
   STAVID predecessor{};
@@ -110,7 +113,7 @@ struct CBResource : CBNameID {
   uint32_t version = 0;  // number of the save that last stored this resource
   uint16_t compressed = 0;
 
-  // The tree sorted by ID contains all fields, the tree sorted by name lacks `size`, `version` and
+  // The tree sorted by ID contains all fields. The tree sorted by name lacks `size`, `version` and
   // `compressed`.
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBResource> KeyForId(const STAVID& id);
@@ -123,7 +126,7 @@ struct CBField : CBNameID {
   uint16_t indexOptions = 0;
   uint16_t flags = 0;
 
-  // The tree sorted by ID contains all fields, the tree sorted by name lacks `indexOptions` and `flags`.
+  // The tree sorted by ID contains all fields. The tree sorted by name lacks `indexOptions` and `flags`.
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBField> KeyForId(const STAVID& id);
   static ItemKey<CBField> KeyForName(uint16_t fieldClass, std::string_view nameKey);
@@ -149,7 +152,8 @@ struct CBHeading : CInfobaseItem {
   CTumbler parent;
   CTumbler end;
 
-  // The tree sorted by position contains all fields, the tree sorted by level only `level` and `position`.
+  // The tree sorted by position contains all fields. The tree sorted by level contains only `level` and
+  // `position`.
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBHeading> KeyForPosition(const CTumbler& position);
   static ItemKey<CBHeading> KeyForLevel(const STAVID& level, const CTumbler& position);
@@ -166,7 +170,7 @@ struct CBCachedHeading : CInfobaseItem {
 // ---- The index: the words and other values in a field, each with the set of records that contain it.
 
 // Items that have a set of records. If both a transaction and one of its masters contain such an item, their
-// sets are combined. Other items simply replace those of the masters.
+// sets are combined. All other items simply replace those in the masters.
 template <class Item>
 concept HasHits = requires(Item item) {
   item.Hits();
@@ -224,9 +228,9 @@ struct CBTextTerm : CInfobaseItem {
 
 // ---- Stored records and values with a number, an ID or a name.
 
-// A transaction can find some stored records, called streams, by a number. This array contains the partition
-// of each stream. Stream 1 is the text from which compressed records can copy, 2 contains the lengths of the
-// records, and 3 to 10 are the sets described in local_sets.h.
+// A transaction can find some stored records, called streams, by number. This array contains the partition
+// (the type of stored record) for each stream. Stream 1 is the text from which compressed records can copy, 2
+// contains the lengths of the records, and 3 to 10 are the sets described in local_sets.h.
 constexpr VSTREAM_PARTITION kStreamPartitions[] = {
     VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
     VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
@@ -235,7 +239,7 @@ constexpr VSTREAM_PARTITION kStreamPartitions[] = {
 constexpr YELLOW_STREAM kLengthStream = 2;
 
 // A stored record that belongs to another item, such as the set of all records that have a certain level. Its
-// ID is that of the item or one of the next IDs (`NextId`).
+// ID is either the item's ID or one of the IDs that follow it (`NextId`).
 struct CBContainer : CInfobaseItem {
   STAVID id{};
   uint32_t partition = static_cast<uint32_t>(VSTREAM_PARTITION::kContainer);

@@ -131,7 +131,7 @@ TEST_F(ItemLocking, ReleasesLocksOfCrashedUserEvenIfNextLockFails) {
     scope.Lock(kRecord);
     EXPECT_THROW(scope.Lock(others), common::CException);
   }
-  EXPECT_LT(next.RunStep(0), ann->GetUserID());  // Cleo has got the slot of the crashed user
+  EXPECT_LT(next.RunStep(0), ann->GetUserID());  // Cleo got the crashed user's slot
   EXPECT_EQ(TryLock(*ann, kRecord), 1);
 }
 
@@ -145,7 +145,7 @@ TEST_F(ItemLocking, KeepsUnrelatedFiles) {
   ann.reset();
   EXPECT_EQ(std::filesystem::file_size(kLocks), 4u);
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
-  // The fourth file is the infobase.
+  // These are the three unrelated files and the infobase.
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 4);
 }
 
@@ -195,7 +195,7 @@ TEST_F(ItemLocking, OpensLockFileOnlyForNewLocks) {
   EXPECT_EQ(TryLock(*ben, CBLockRecord::MakeLock({.position = {8}})), -1);
   std::filesystem::rename("away", kLocks);
 
-  // The lock must still exist after Ben was the only writer for some time.
+  // The lock must still exist after Ben has been the only writer for a while.
   ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
   platform::TestProcess ann({[] { return TryLock(*Open("Ann"), kRecord); }});
   EXPECT_EQ(ann.RunStep(0), 0);
@@ -300,8 +300,8 @@ TEST_F(ItemLocking, SurvivesCrashBeforeEachWrite) {
   EXPECT_GT(writes, 5);
 }
 
-// Also simulates a folder with the sticky bit in which all lock files belong to other users, so that they
-// can't be deleted.
+// Like CrashAtWrite, but also simulates a folder with the sticky bit in which all lock files belong to other
+// users, so that they can't be deleted.
 class CrashInSharedFolder final : public CrashAtWrite {
  public:
   using CrashAtWrite::CrashAtWrite;

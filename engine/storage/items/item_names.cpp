@@ -7,11 +7,11 @@
 namespace storage {
 namespace {
 
-// The number of characters for which one byte of the mask stores whether they are capital letters.
+// number of characters per byte of the mask; each character has one bit, which is 1 for a capital letter
 constexpr size_t kCharactersPerByte = 7;
 
-// Replaces fractions and superscript digits by ordinary characters, so that "10½" becomes "10 1/2". In a sort
-// key, each of them would be a single digit, and the name would change to "100".
+// Replaces fractions and superscript digits with ordinary characters, so that "10½" becomes "10 1/2". A sort
+// key stores each of these characters as a single digit, which would change the name to "100".
 std::string ReplaceSpecialDigits(std::string_view name) {
   constexpr std::pair<char, std::string_view> kPlain[] = {{'\xBC', "1/4"}, {'\xBD', "1/2"}, {'\xBE', "3/4"},
                                                           {'\xB9', "1"},   {'\xB2', "2"},   {'\xB3', "3"}};

@@ -25,8 +25,8 @@ class LanguageInfo {
   virtual uint8_t ToUpper(uint8_t character) const = 0;
 };
 
-// Stores the sort key and the capital letters of a name in the item. Characters after the first 128 are
-// ignored.
+// Stores a name in the item: its sort key, and which of its characters are capital letters. Characters after
+// the first 128 are ignored.
 void SetName(CBNameID& item, std::string_view name, const LanguageInfo& language);
 std::string GetName(const CBNameID& item, const LanguageInfo& language);  // at most 127 characters
 

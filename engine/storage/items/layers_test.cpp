@@ -454,7 +454,8 @@ TEST_F(Layers, SaveFailsIfPageOfRecordSetIsOutdated) {
                DamagedPage);
 }
 
-// The outdated page can also contain the address of another record set, which now belongs to this one.
+// An outdated page can also make an item refer to the wrong record set. Here, the container that lists all
+// records with text refers to the set of changed records.
 TEST_F(Layers, SaveFailsIfPageOfContainersIsOutdated) {
   const auto file = Make("a.tav", nullptr);
   Editor editor(*file, nullptr);

@@ -111,9 +111,10 @@ void LocalSets::DropUnchangedSets() {
 
 namespace {
 
-// Combines the set `own` of a transaction with that of its masters. Records in the masters are left out if
-// the transaction has removed them (`removed`) or returned their position to the master. `includesMaster`
-// reports whether a transaction's masters are included.
+// Combines a transaction's set (`own`) with those of its masters, the layers below. Records in the masters
+// are left out if the transaction has removed them (they are then in its set `removed`), or has returned
+// their position to the master. `includesMaster` decides for each transaction whether its masters are
+// included.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*includesMaster)(CTransaction&)) {
   LocalSets& sets = GetLocalSets(top);
   if (!top.GetMaster() || !includesMaster(top)) return *sets.Get(own);

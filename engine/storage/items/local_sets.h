@@ -1,5 +1,5 @@
-// The record sets that every transaction has: the records that it has changed, those that are waiting for the
-// index, and those that must be reconciled with a new edition of the master.
+// The record sets that every transaction has: the records that it has changed, those that are waiting to be
+// indexed, and those that must be reconciled with a new edition of the master.
 #pragma once
 
 #include <map>
@@ -18,11 +18,12 @@ enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
   // Positions that a shadow returns to its master: the shadow's record is removed, so that the master's
   // record appears there again.
   kReturnedToMaster = 6,
-  // Records that were also changed in the new edition of the master.
+  // Records that were also changed in the new edition of the master. They must still be reconciled with it
+  // (kToReconcile), or have already been reconciled (kReconciled).
   kToReconcile = 7,
   kReconciled = 8,
-  kNotToReconcile = 9,  // removed from the master's set 7 (kToReconcile)
-  kNotReconciled = 10,  // removed from the master's set 8 (kReconciled)
+  kNotToReconcile = 9,  // records removed from the master's set 7 (kToReconcile)
+  kNotReconciled = 10,  // records removed from the master's set 8 (kReconciled)
 };
 
 // A transaction can contain nested subtransactions (levels). If one of them is rolled back, its changes to
@@ -68,8 +69,9 @@ class LocalSets {
 
 LocalSets& GetLocalSets(CTransaction& transaction);
 
-// Return the records that must be reconciled, and those that have been reconciled, as a save would store
-// them. They combine the sets of the transaction with those of its masters.
+// `GetLogicalReconcileNeededSet` returns the records that must still be reconciled, and
+// `GetLogicalReconciledSet` returns those that have been. The results are what a save would store: the sets
+// of the transaction combined with those of its masters.
 Set GetLogicalReconcileNeededSet(CTransaction& topLayer);
 Set GetLogicalReconciledSet(CTransaction& topLayer);
 

@@ -44,10 +44,10 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
   return bytes;
 }
 
-// Reports whether a lock file belongs to this infobase, based on its file data. The hash of the infobase's
-// name can be missing. If `isInUse` is true, the lock file must also have the number that is stored in the
-// infobase, unless one of them has no number. This excludes lock files that crashed programs have left
-// behind.
+// Reports whether a lock file belongs to this infobase, based on the file data in its header. The hash of the
+// infobase's name can be missing. If `isInUse` is true, the lock file must also have the number that is
+// stored in the infobase, unless one of the two files has no number. This excludes lock files that crashed
+// programs have left behind.
 bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const OwnerBytes owner = MakeOwner(view);
   const auto& mask = stored.lockMask;
@@ -72,7 +72,7 @@ void DecodeAnyOf(const LoggedItemLock& logged, auto&& use) {
   (DecodeAs<Lock>(logged, use) || ...);
 }
 
-// Calls `use` with the lock from this entry of an undo file.
+// Decodes an entry in an undo file, and calls `use` with the lock that it contains.
 void DecodeLock(const LoggedItemLock& logged, auto&& use) {
   DecodeAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel, CBLockLevelName,
               CBLockRecord, CBLockMisc>(logged, use);
@@ -135,7 +135,7 @@ void CLockFile::DeleteLockFile(const std::string& path) {
 
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
-  held_ = {};  // the lock file, or the user with this number, can be a different one now
+  held_ = {};  // there may now be a different lock file, or a different user with this number
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
@@ -171,12 +171,12 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
 
 // Creates the lock file. Returns false if the name is already taken by another file.
 //
-// A lock file that crashed programs have left behind is overwritten. It can't always be deleted: in a folder
-// with the sticky bit, only its owner is allowed to, and everybody else would have to choose a new name each
-// time. Only the open file is checked, because another user may have given the name to a different file by
-// now.
+// A lock file that crashed programs have left behind is overwritten, because it can't always be deleted: in a
+// folder with the sticky bit, only its owner is allowed to delete it, and everybody else would have to choose
+// a new name each time. To find out whether a file is such a lock file, the code reads the open file instead
+// of opening the path again. Another user may have given this name to a different file by now.
 bool CLockFile::TryCreateFile(const std::string& path, uint32_t lockNumber) {
-  // Remembers that the name was taken, because it can be free again before the check below.
+  // Set to true if the name was taken, because it may be free again by the time of the check below.
   bool isTaken = false;
   const auto canOverwrite = [&](SharedFile& existing) {
     isTaken = true;
@@ -324,7 +324,7 @@ void CLockFile::Connect() {
 
 namespace {
 
-// Returns a string that identifies the lock and its holder, which is part of `item`.
+// Returns a string that identifies the lock and its holder. `item` contains the holder.
 std::string MakeKey(const LoggedItemLock& lock) {
   std::string key(lock.item.begin(), lock.item.end());
   return key += static_cast<char>(lock.kind);

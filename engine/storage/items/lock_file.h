@@ -1,12 +1,12 @@
-// The lock file contains the item locks of an infobase while several programs can edit it. It is a small page
-// file in the same folder. Its entries are described in lock_items.h.
+// While several programs can edit an infobase, its lock file contains the locks on its items. The lock file
+// is a small page file in the same folder. Its entries are described in lock_items.h.
 //
-// The header shows which infobase the lock file belongs to. In an infobase, the first three of these values
-// are replaced by the name pattern (mask) of its lock file:
+// The header shows which infobase the lock file belongs to. An infobase has the same header format, but
+// contains the name pattern (mask) of its lock file instead of the first three of these values:
 //   712  u64  file ID of the infobase
 //   720  u64  replica ID of the infobase
 //   728  u16  hash of the infobase's file name
-//   732  u32  number of the lock file: a random number that the infobase contains, too
+//   732  u32  number of the lock file: a random number that is also stored in the infobase
 #pragma once
 
 #include <functional>
@@ -21,7 +21,8 @@
 
 namespace storage {
 
-// The locks that users in this program hold. They are known without reading the lock file.
+// The locks held by the users in this program. They are kept in memory, so that the lock file doesn't have to
+// be read for them.
 class HeldLocks {
  public:
   bool Contains(const LoggedItemLock& lock) const;

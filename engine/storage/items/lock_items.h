@@ -15,7 +15,7 @@ struct CBLockField : CBLockItem {
   uint16_t unused = 0;
   STAVID id{};
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kUndoRecordKind = 16;  // type of this lock's entry in the undo file of its holder
+  static constexpr uint16_t kUndoRecordKind = 16;  // type of this lock's entry in the holder's undo file
   static CBLockField MakeLock(const CBField& field);
 };
 struct CBLockFieldName : CBLockItem {

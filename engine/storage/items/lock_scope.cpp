@@ -39,8 +39,8 @@ CALockFileScope::~CALockFileScope() {
   file_->Close();
 }
 
-// Writes the locks to the undo file of the user before it commits them. If this program crashes, another
-// program finds the locks there and releases them.
+// Writes the locks to the user's undo file before committing them. If this program crashes, another program
+// finds the locks there and releases them.
 void CALockFileScope::Commit() {
   if (!isOpen_) return;
   const LoggedItemLocks taken = std::exchange(taken_, {});
@@ -80,8 +80,8 @@ void CALockFileScope::Lock(LockItem lock) {
     if (holder == user_) return;
     if (!HasHolderCrashed(holder)) continue;
     PhysicalRemove(file_->GetTransaction(), lock);
-    // Commit this immediately, because the scope could be rolled back. The next user who gets the crashed
-    // user's slot would then seem to hold this lock.
+    // Commit the removal immediately, because the scope could be rolled back. The lock would then still
+    // exist, and the next user who gets the crashed user's slot would seem to hold it.
     CommitLockChanges();
   }
   const LoggedItemLock taken = MakeLoggedLock(std::move(lock));

@@ -46,7 +46,7 @@ class CALockFileScope {
   void Open();
   void CommitLockChanges();  // commits the changes made so far
   // Returns the lock as it is stored. If the infobase is encrypted, the name in the lock is as confidential
-  // as the text, and is therefore replaced by a hash.
+  // as the text, and is therefore replaced with a hash.
   template <class LockItem>
   LockItem HashLockName(LockItem lock) const {
     if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().HashName(lock.name);

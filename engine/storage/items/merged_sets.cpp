@@ -23,8 +23,9 @@ Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
   return LoadSet(layer, container.stream);
 }
 
-// Changes the lengths of a few records in place, because most saves don't need to read and write the lengths
-// of all records. Returns false if almost every page would have to be written.
+// Changes the lengths of a few records in place, so that most saves don't have to read and write the lengths
+// of all records. Returns false without changing anything if almost every page would have to be written, or
+// if the number of stored lengths is wrong.
 bool UpdateFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
   constexpr uint32_t kRecordsOfPage = 4096;
   const Set changed = Union(added.records, hidden), records = LoadOwnRecords(layer, text);
@@ -61,8 +62,9 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
   return found;
 }
 
-// Returns the item if its records are all in one transaction, and std::nullopt if several transactions
-// contain some of them. If there is no such item, `source` is null.
+// Returns the item if all of its records are in one transaction. Returns std::nullopt if several transactions
+// contain some of them, or if a transaction above might hide some of them. If there is no such item, `source`
+// is null.
 template <class Item>
 std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
   Item single;
@@ -70,7 +72,7 @@ std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
     if (item && single.source) return {};
     if (item) {
       single = std::move(*item);
-    } else if (!single.source) {  // even without the item, a transaction can hide records of its masters
+    } else if (!single.source) {  // even without the item, a transaction can hide records in its masters
       LocalSets& sets = GetLocalSets(*layer);
       if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
         return {};
@@ -142,8 +144,8 @@ Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer) {
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
-// Stores the length codes of all records. Only the part that has changed is written, because a save usually
-// changes few of very many records.
+// Stores the length codes of all records. Writes only the part that has changed, because a save usually
+// changes only a few of very many records.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& lengthCodes) {
   layer.GetWriteControl();
   const CVRTLSession streams = LengthStreams(layer);

@@ -1,8 +1,9 @@
-// Combines the record sets and record lengths of a transaction with those of its masters.
+// Combines the record sets and record lengths of a transaction with those of its masters, which are the
+// layers below it.
 //
-// Each transaction adds its own records, and hides the masters' data about all records that it has changed.
-// It does neither for positions that the transaction above it has returned to the master
-// (LocalSet::kReturnedToMaster).
+// Each transaction adds its own records, and hides its masters' data about all records that it has changed.
+// However, the transaction above it can return positions to the master (LocalSet::kReturnedToMaster). At
+// those positions, the transaction neither adds nor hides anything.
 #pragma once
 
 #include <optional>
@@ -13,8 +14,8 @@
 
 namespace storage {
 
-// Return the records that contain the term, or that belong to the container. The set is empty if there is no
-// such item.
+// These functions return the records that contain the term, or that belong to the container. The set is empty
+// if there is no such item.
 Set MergeSet(CTransaction& topLayer, const ItemKey<CBContainer>& key);
 Set MergeSet(CTransaction& topLayer, const ItemKey<CBDoubleTerm>& key);
 Set MergeSet(CTransaction& topLayer, const ItemKey<CBLongTerm>& key);
@@ -23,7 +24,8 @@ CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitDa
 // Like `MergeSet` above, but includes only records that are in `selection`.
 CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
                    const Set& selection);
-// Returns the number of records that contain the word if this is known without reading a record set.
+// Returns the number of records that contain the word, or std::nullopt if this number can't be determined
+// without reading record sets.
 std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTextTerm>& key);
 
 // Returns all records, including those that aren't indexed yet. `textContainer` is the ID of the container
@@ -34,14 +36,14 @@ Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer);
 // record with text, in the order of the records.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& lengthCodes);
 LengthCodes LoadLayerLengthCodes(CTransaction& layer, const STAVID& textContainer);
-// Adds record lengths from another transaction, and removes the lengths of the hidden records. Call this
+// Removes the lengths of the hidden records, and adds record lengths from another transaction. Call this
 // before updating the set of records with text.
 void MergeRecordLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& addedLengths,
                         const Set& hiddenRecords);
 // Returns the lengths of all records.
 RecordLengths LoadRecordLengths(CTransaction& topLayer, const STAVID& textContainer);
 // Returns the lengths of the selected records, without keeping those of all records in memory. Returns
-// std::nullopt if several transactions contain records.
+// std::nullopt unless all records are in one transaction.
 std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& topLayer, const STAVID& textContainer,
                                                    const Set& selection);
 

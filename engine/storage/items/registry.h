@@ -11,7 +11,8 @@
 
 namespace storage {
 
-// Specifies whether to search the masters if the transaction itself doesn't contain the value.
+// Specifies whether to search the masters (the layers below) if the transaction itself doesn't contain the
+// value.
 enum class FromMaster { kNo, kYes };
 
 // Only the first 127 characters of a name are used.
@@ -25,7 +26,7 @@ std::optional<uint32_t> RegistryLongRetrieve(CTransaction& transaction, std::str
 std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transaction, std::string_view name,
                                                            FromMaster fromMaster = FromMaster::kYes);
 
-// Also hides the values of the masters.
+// Removes the value, and also hides any value with this name in the masters.
 void RegistryItemRemove(CTransaction& transaction, std::string_view name);
 // Removes the value or its deletion marker, so that the master's value becomes visible again.
 void RegistryItemUnshadow(CTransaction& transaction, std::string_view name);

@@ -39,7 +39,7 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
 }
 
 // Replaces the question marks in the file name with the digits of the number. At most six question marks are
-// replaced. Returns nothing if the number has more digits.
+// replaced. Returns std::nullopt if there are too few for this number.
 std::optional<std::string> NumberedPath(const std::string& mask, unsigned number) {
   std::string path = platform::ToNativePath(mask);
   const size_t nameStart = path.rfind('/') + 1;
@@ -105,9 +105,9 @@ CBackupFile::Ownership CBackupFile::CheckFileOwnership(const std::string& path, 
   return found;
 }
 
-// Deletes an undo file that doesn't belong to any user in the user table. The table is checked again when
-// nobody else has the file open, because the program that created the file may have entered its number in the
-// table and then crashed.
+// Deletes an undo file if it doesn't belong to any user in the user table. Checks this again at the last
+// moment, when nobody else can open the file. Since the first check, the program that created the file may
+// have entered its number in the table, and then crashed.
 bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                                uint8_t undoNumber) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
@@ -144,7 +144,8 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
       error = file_.TryOpen(kFlags, *path);
       if (error == platform::kFileExists) continue;
     }
-    // On a damaged volume, such as a USB drive that was pulled out, an old undo file may be unreadable.
+    // On a damaged volume, such as a USB drive that was pulled out, an old undo file may be unreadable. In
+    // this case, try the next number.
     if (error == platform::ErrorFromErrno(EUCLEAN)) continue;
     if (error != 0) common::CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {*path});
 
@@ -208,7 +209,7 @@ void CBackupFile::Reopen(const Owner& owner) {
 
 // Adds a record, followed by an empty header that marks the end of the records. This is faster than
 // truncating the file. Disk space is not reserved in advance, because the file will soon be deleted, and
-// releasing reserved space takes long.
+// releasing reserved space is slow.
 void CBackupFile::Write(uint16_t kind, uint32_t pageNumber, common::Bytes data) {
   constexpr size_t kMaxBufferSize = 64 << 10;
   if (buffer_.size() > kMaxBufferSize) WriteBufferedRecords();
@@ -241,7 +242,8 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
-// Removes records. Only the data in memory is changed, so that this works even if the disk is full.
+// Removes all records after `position`. Only the data in memory is changed, so that this works even if the
+// disk is full.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const uint64_t removed = position_ - position;

@@ -1,16 +1,16 @@
 // The undo file of one user. It contains the old images of everything that a save overwrites, so that the
-// save can be undone if it is interrupted by a crash. It also lists the locks that the user holds on records
-// and other items.
+// save can be undone if it is interrupted by a crash. It also lists the locks that the user holds on items,
+// such as records and fields.
 //
 //   offset  size
 //        0    78  text, similar to the first line of an infobase
 //       78     2  0x1A, 0
 //       80    16  u64 file ID of the infobase, u64 replica ID
 //       96     2  the user's slot in the user table
-//       98     2  mark of the infobase (`GetUndoFileMark`)
-//      100        records, each with a header of 12 bytes:
+//       98     2  mark: a hash that identifies the infobase (`GetUndoFileMark`)
+//      100        entries of the kinds in `BackupKind`, each with a header of 12 bytes:
 //                 u16 kind, u16 0, u32 number, u16 length of the data, u16 0
-//                 Zeros may follow the last record.
+//                 Zeros may follow the last entry.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +25,9 @@ namespace storage {
 
 enum BackupKind : uint16_t {
   kOldPage = 1,  // an entire page as it was before the save; the record's number is the page number
-  // The transaction data before the save. The record's number is the ID that the file system gives to the
-  // infobase (`CFile::GetFileId`), which distinguishes it from its copies.
+  // The transaction data (version and root pages) from the infobase's header, as it was before the save. The
+  // record's number is the ID that the file system gives to the infobase (`CFile::GetFileId`), which
+  // distinguishes the infobase from its copies.
   kOldTransData = 2,
   kOldFileData = 3,
   kOldTitle = 4,
@@ -46,25 +47,25 @@ class CBackupFile {
     uint32_t number;
     common::Bytes data;
   };
-  // What `Create` and `DeleteOrphans` must know about the infobase, so that they don't delete an undo file
-  // that is still needed.
+  // Information about the infobase for `Create` and `DeleteOrphans`. It prevents them from deleting an undo
+  // file that is still needed.
   struct Infobase {
     std::string path;
     // Reports whether any user in the user table has the undo file with this number.
     std::function<bool(uint8_t)> isUndoNumberInUse;
     // Flushes the infobase. This is called before deleting an undo file that was left behind by a crash.
     std::function<void()> flush;
-    // Undo files are not encrypted. If the infobase is encrypted, only users who may write to it can read its
-    // undo files.
+    // Whether the infobase is encrypted. Its undo files can then be read only by users who may write to it,
+    // because not everything in them is encrypted.
     bool isEncrypted = false;
     // Reports whether a copy of the infobase contains an interrupted save that only this undo file can undo.
     std::function<bool(CBackupFile&, uint8_t)> isNeededByCopy = {};
   };
   static constexpr uint64_t kFirstRecord = 100;
 
-  // Creates an undo file under the first free number, and returns this number. `mask` is the path of the file
-  // with question marks in place of the digits. Throws msg::kCannotOpen if no number is free or the file
-  // can't be created. Doesn't flush the new file.
+  // Creates an undo file with the first free number in its name, and returns this number. `mask` is the path
+  // of the file with question marks in place of the digits. Throws msg::kCannotOpen if no number is free or
+  // the file can't be created. Doesn't flush the new file.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // Deletes undo files that were left behind by a crash and that don't belong to any user in the user table.
   static void DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase);
@@ -72,21 +73,24 @@ class CBackupFile {
   // belongs to somebody else.
   bool Find(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   // Like `Find`, but for a save that must be undone: throws msg::kMissingBackup or msg::kForeignBackup
-  // instead of returning false. The mark in the file may differ from `owner.mark`, because the infobase may
-  // have been renamed, or copied during the save. In this case, `Delete` only closes the file, since the
-  // original infobase may still need it.
+  // instead of returning false.
+  //
+  // Also accepts an undo file with a different mark than `owner.mark`. This happens if the infobase was
+  // renamed, or if it is a copy that contains the interrupted save. In this case, `Delete` only closes the
+  // file, because the original infobase may still need it.
   void Open(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   [[noreturn]] static void ThrowBackupMissing(const std::string& path, int error = 0);
 
-  // Opens the file again after the connection to its network folder was lost. Only records that were flushed
-  // are sure to be in the file. Throws msg::kMissingBackup if the file no longer exists.
+  // Opens the file again after the connection to its network folder was lost. Records that were not flushed
+  // before that may be missing. Throws msg::kMissingBackup if the file no longer exists.
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
-  // Returns the mark that the infobase had when the undo file was created. If the infobase has been renamed
-  // since then, its current mark is different.
+  // Returns the mark in the undo file, which is a hash of the infobase's name when the undo file was created.
+  // If the infobase has been renamed since then, its current mark is different.
   uint16_t ReadInfobaseMark();
-  // Reports whether a recovery that searches for undo files with this mask would find this file.
+  // Reports whether this file is in the right folder and has the right name to be found by a recovery that
+  // searches for undo files with this mask.
   bool MatchesMask(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
   // Adds a record to a buffer in memory. The buffer is written to the file when it is full, and by

@@ -139,7 +139,7 @@ TEST_F(BackupFileTest, SkipsUnreadableFile) {
 
 // Another user who may write in the folder keeps replacing an orphaned undo file with a link to another file.
 TEST_F(BackupFileTest, NeverDeletesFileBehindLink) {
-  std::ofstream("precious") << std::string(1000, 0);  // a disk image also begins with zeros
+  std::ofstream("precious") << std::string(1000, 0);  // zeros, as in an undo file after a power loss
   std::filesystem::create_symlink("precious", "link");
   std::atomic<bool> isOver = false;
   std::thread attacker([&isOver] {

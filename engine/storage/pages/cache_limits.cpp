@@ -12,12 +12,12 @@
 namespace storage {
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
-  // By default, the cache leaves the rest of a large machine's memory to the file cache of the operating
-  // system.
+  // By default, the page cache uses no more memory than this. On larger machines, the rest is left to the
+  // operating system's file cache.
   constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
-  // If a machine has more memory than this, the default limits for pages of new files and the default minimum
-  // for pages read from files don't grow any further. Pages of new files are written when they are full, and
-  // are rarely needed again.
+  // On machines with more memory than this, the default values for `minimumRead`, `minimumSaved` and
+  // `maximumSaved` don't grow any further. For pages of new files, this is enough, because they are written
+  // when they are full, and are rarely needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes one page after another, and rarely returns to a page before the save. Therefore, not
   // all changed pages have to stay in memory.

@@ -10,14 +10,15 @@ namespace storage {
 struct CacheLimits {
   // Limit for all pages together. It is exceeded only if no page can be dropped or swapped out.
   uint64_t memory;
-  // Limit for pages with unsaved changes. Above it, the least recently used ones are moved to the swap file.
+  // Limit for pages with unsaved changes. If there are more, the least recently used ones are moved to the
+  // swap file.
   uint64_t maximumWork;
   // At least this many pages that were read from files stay in memory.
   uint64_t minimumRead;
   // Minimum and maximum number of pages in memory that belong to files being created.
   uint64_t minimumSaved;
   uint64_t maximumSaved;
-  // Limit for pages read from files and pages of new files together.
+  // Limit for the total number of pages that were read from files or belong to files being created.
   uint64_t maximumCache;
   // If more pages than this have unsaved changes, memory is running low (`PageCache::IsMemoryLow`).
   uint64_t maximumNonCache;
@@ -30,7 +31,7 @@ struct CacheSettings {
 
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings);
 
-CacheLimits ReadCacheLimits();  // reads the settings, and fills in what is missing
+CacheLimits ReadCacheLimits();  // reads the user's settings, and uses defaults for missing ones
 std::string GetSwapPath();      // folder of the swap file
 
 }  // namespace storage

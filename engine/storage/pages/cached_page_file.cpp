@@ -16,8 +16,9 @@ void CachedPageFile::Construct(const std::string& path, const PageFileOptions& o
   SetSavedState(GetTransData());
 }
 
-// Reports whether pages with this change stamp may have changed since they were cached. A stamp contains only
-// the lower 16 bits of a version number, so after many saves, the same stamp may stand for a later version.
+// Reports whether pages with this change stamp may have changed since they were cached. The stamp is the
+// version that last changed the pages, but contains only the lower 16 bits of the version number. After many
+// saves, the same stamp may therefore stand for a later version.
 bool CachedPageFile::IsNewerThanCached(uint16_t stamp, const TransData& currentState) const {
   return static_cast<uint16_t>(stamp - state_.version - 1) < currentState.version - state_.version;
 }
@@ -72,8 +73,8 @@ void CachedPageFile::PrefetchPagesFrom(uint32_t firstPage) {
   }
 }
 
-// Detects only other editions, not normal saves of other programs. Those are detected when a changed page is
-// read. If readers had to start again after every save, they might never finish.
+// Detects only other editions of the infobase, not normal saves by other programs. Such saves are detected
+// when a changed page is read. If readers had to start again after every save, they might never finish.
 //
 // The file header is read so rarely that this takes less than one percent of the time, even in a slow network
 // folder.
@@ -86,11 +87,11 @@ bool CachedPageFile::IsReplacedByOtherEdition() {
     file_.DropStaleCachedContent();
     now = GetTransData();
   } catch (const common::CException&) {
-    // Check again soon, because somebody may just be copying a new edition over the file. If the file is
+    // Check again soon, because somebody may be copying a new edition over the file right now. If the file is
     // damaged, the next function that needs it reports this.
     shortestPause = 0;
   }
-  // A user who is editing can continue to read the cached pages, in order to export the changes.
+  // Don't throw if the user is editing. Such a user still needs the cached pages to export the changes.
   if (GetOpenType() == kOpenForReading) CheckContentNotReplaced();
   const uint64_t end = platform::GetMonotonicMicroseconds();
   nextEditionCheck_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
@@ -118,25 +119,26 @@ PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
   return page;
 }
 
-// Throws if the cached page belongs to a different save than the file, although both have the same version
-// number. This happens if this program saves, a backup is copied over the file, and another program saves.
-// Without this check, the changes of the other program would be lost, and the infobase would be damaged.
+// Throws if the cached page doesn't match the page in the file, although both have the same version number.
+// This happens if this program saves, a backup is copied over the file, and another program saves. Without
+// this check, the changes of the other program would be lost, and the infobase would be damaged.
 //
 // All pages that are read or changed during a save are checked once. Nothing is checked in new files, because
-// nobody else can have saved them. The same applies if the folder hides the locks of other machines, because
-// reading takes long there.
+// nobody else can have saved them. If the folder hides the locks of other machines, nothing is checked
+// either, because reading is slow there.
 void CachedPageFile::CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cachedPage) {
   if (GetOpenType() == kOpenForCreating || file_.AreLocksHidden()) return;
   if (pageNumber >= checkedPages_.size()) checkedPages_.resize(2 * size_t{pageNumber} + 1);
   if (checkedPages_[pageNumber]) return;
   if (GetStampIfDifferent(pageNumber, cachedPage)) {
-    state_.version = UINT32_MAX;  // for the next `FlushCache`, the file is older than all cached pages
+    state_.version = UINT32_MAX;  // makes the next `FlushCache` drop all pages
     common::CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }
   checkedPages_[pageNumber] = true;
 }
 
-// If the page in the file has a different content than the cached page, returns its version number.
+// If the page in the file and the cached page have different content, returns the version number of the page
+// in the file.
 std::optional<uint32_t> CachedPageFile::GetStampIfDifferent(uint32_t pageNumber, const uint8_t* cachedPage) {
   if (HasStoredChecksum(pageNumber, cachedPage)) return {};
   // If the save of a crashed program was undone, pages may have a new version number, but the same content.

@@ -13,27 +13,32 @@
 
 namespace storage {
 
-// All pages in the cache belong to the same version of the file, which is stored in its transaction data.
-// When another program has saved a newer version, `FlushCache` drops the pages that may differ between the
-// two versions. The change stamps in the transaction data show which ones.
+// All pages in the cache belong to the same version of the file. When another program has saved a newer
+// version, `FlushCache` drops the pages that may have changed. To find them, it uses the transaction data in
+// the file's header, which contains the version number and change stamps for groups of pages.
 class CachedPageFile : public PageFile {
  public:
   void Construct(const std::string& path, const PageFileOptions& options);
 
-  // Reads the transaction data again and drops outdated pages. Returns true if the version has changed.
+  // Reads the transaction data in the file's header again, and drops outdated pages. Returns true if the
+  // version has changed.
   bool FlushCache();
-  // Sets the transaction data after a save of this process. All pages stay in the cache, because no other
+  // Sets the transaction data after this process has saved. All pages stay in the cache, because no other
   // program can have saved at the same time.
   void SetSavedState(const TransData& state);
   // Makes the next `FlushCache` drop all pages, even if the version number of the file has not changed.
   void MarkAllPagesOutdated() { state_.version = 0; }
-  // Reports whether cached pages belong to a different save than the file, although the file isn't newer.
-  // After this function has returned true, the next `FlushCache` drops all pages. Reads a part of each cached
-  // page in the file, so call this only if there is a reason to suspect it, such as damaged data.
+  // Reports whether the cached pages don't match the file, although the file has no newer version. This
+  // happens, for example, if a backup was copied over the file and somebody has saved since then. After this
+  // function has returned true, the next `FlushCache` drops all pages.
+  //
+  // The function reads a part of every cached page from the file. Call it only if there is a reason to
+  // suspect a difference, for example after finding damaged data.
   bool HasPagesOfOtherSave();
   uint32_t GetVersion() const { return state_.version; }
-  // Reports whether the version number has ever been higher than the time since this file was opened. Version
-  // numbers are based on the time, so the clock of a computer must have been ahead when somebody saved.
+  // Reports whether the file's version number has been ahead of the current time at any moment since the file
+  // was opened. Version numbers are based on the time, so somebody must have saved on a computer whose clock
+  // was ahead.
   bool WasVersionAheadOfClock() const { return wasVersionAheadOfClock_; }
   const TransData& GetSavedState() const { return state_; }
   const NamedRoots& GetSavedRoots() const { return state_.roots; }
@@ -44,13 +49,13 @@ class CachedPageFile : public PageFile {
   // `FlushCache` loads the new edition. If a different infobase was copied over the file, throws
   // msg::kReplacedByAnother, unless this program is editing.
   bool IsReplacedByOtherEdition();
-  void RequestEditionCheck() { nextEditionCheck_ = 0; }  // the next call of this function reads the file
+  void RequestEditionCheck() { nextEditionCheck_ = 0; }  // `IsReplacedByOtherEdition` then reads the file
 
   // Returns a page for reading only, because all transactions share the cached pages. Throws TAV_CHANGED if
   // another edition was copied over the file.
   PageLock GetPage(uint32_t pageNumber);
-  // Copies the page into a new page of `owner`, which may be changed. The copy's key is the page number. If
-  // `backup` is given, the old image of the page is written to this undo file.
+  // Returns a copy of the page that may be changed. The copy belongs to `owner`, and its key is the page
+  // number. If `backup` is given, the old image of the page is written to this undo file.
   PageLock GetPageForWriting(uint32_t pageNumber, PageOwner& owner, CBackupFile* backup);
   void DropCachedPage(uint32_t pageNumber);  // the next reader reads the page from the file again
 

@@ -38,10 +38,12 @@ constexpr uint16_t Step(uint16_t value) {
   return static_cast<uint16_t>(kHigh[value >> 8] ^ kLow[value & 0xFF]);
 }
 
-// To process a byte, the checksum is changed by `Step` and then combined with the byte by XOR. Because `Step`
-// is linear, the result is the XOR of the seed and all bytes, each of them after as many steps as there are
-// bytes after it. A Map stands for a certain number of steps. For each of the 16 bits, it contains the value
-// of this bit after these steps.
+// To add a byte, the checksum first applies `Step` to its current value, and then combines the result with
+// the byte by XOR. `Step` is linear, so the seed and the bytes can also be processed separately: `Step` is
+// applied to each of them once for every byte that follows it. The XOR of all results is the checksum.
+//
+// A Map represents a certain number of steps. For each of the 16 bits, it contains the value into which these
+// steps turn this bit.
 using Map = std::array<uint16_t, 16>;
 
 constexpr uint16_t Apply(const Map& map, uint16_t value) {
@@ -89,7 +91,7 @@ uint16_t ComputePageChecksum(common::Bytes data, uint16_t seed) {
   if (data.size() <= kFar * kWord) return ComputeChecksumBytewise(data, seed);
   const size_t words = (data.size() - 1) / kWord, folded = words - kFar;
   constexpr size_t kBlock = 64;  // number of words
-  // The last words that were processed, followed by those of the current block.
+  // the last words that were processed, followed by the words in the current block
   std::array<uint64_t, kFar + kBlock> done{};
   uint64_t last = 0;
   const auto wordAt = [&](size_t block, size_t i) {

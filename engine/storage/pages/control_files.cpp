@@ -19,9 +19,9 @@ bool IsDigit(char c) {
   return c >= '0' && c <= '9';
 }
 
-// Reports whether the path has the extension of a lock file, or that of undo files. A lock file ends with
-// ".LCK", or with ".L" and two digits if the first name was already in use. The path of undo files ends with
-// ".???", which stands for their number.
+// Reports whether the path has an extension that is valid for this type of control file. A lock file ends
+// with ".LCK", or with ".L" and two digits if the first name was already in use. The path of undo files ends
+// with ".???", which stands for their number.
 bool IsControlFile(const std::string& path, ControlFile file) {
   if (std::any_of(path.begin(), path.end(), [](char c) { return static_cast<uint8_t>(c) < ' '; }))
     return false;

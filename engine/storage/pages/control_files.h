@@ -14,15 +14,16 @@ constexpr char kLockUndoMask[] = ".U??";  // undo files of the lock file itself
 enum class ControlFile { kLock, kUndo };
 enum class ControlFilePurpose { kEditing, kRecovery };
 
-// Completes a mask. If the mask has no folder or no file name, they are taken from the infobase's path. The
-// file name is shortened to at most 8 characters, and its extension is left out.
+// Converts a mask to a complete path. If the mask contains no folder or no file name, the missing part is
+// taken from the infobase's path. The infobase's file name is shortened to at most 8 characters, and its
+// extension is left out.
 std::string MakeControlFilePath(const std::string& infobase, const std::string& mask);
-// Completes a mask that comes from an infobase, which anybody may have written. If the mask leads to a folder
-// that is not allowed, or to a file that is not a control file, this throws a message that tells the user
-// what to do.
+// Like `MakeControlFilePath`, but for a mask from an infobase, which anybody may have written. If the mask
+// leads to a folder that is not allowed, or to a file that is not a control file, this throws a message that
+// tells the user what to do.
 std::string ResolveControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
                                ControlFilePurpose purpose);
-// Adds the folder to which the mask leads to the allowed folders in the user's settings.
+// Allows the folder to which the mask leads, by adding it to the user's settings.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
 // Returns the mark that identifies an infobase in its undo files, so that they aren't confused with those of

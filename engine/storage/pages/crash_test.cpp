@@ -128,7 +128,7 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     Content::SetList(first, pages);
     first.Commit();
   }
-  // Creates an infobase that has one free page before the others.
+  // Creates an infobase in which one page is free, and pages after it are in use.
   void Make() const {
     MakeNew();
     Session session(*this);
@@ -140,7 +140,7 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     session.transaction.Commit();
   }
   // Changes a page and the title, frees a page, and adds one page that was free and one that is new. Before
-  // that, an inner level that changes all pages is rolled back.
+  // that, changes all pages in a nested subtransaction, and rolls it back.
   void Change(CTransaction& transaction) const {
     transaction.StartSubtransaction();
     transaction.StartSubtransaction();
@@ -275,7 +275,7 @@ TEST_P(CrashTest, LeavesOldOrNewState) {
 
 // If an infobase is renamed after a crash, it must be recovered with the undo file that has the old name. An
 // undo file with the new name, which belongs to an earlier save, must not be used. If a copy was made after
-// the crash, opening the copy must not delete either file.
+// the crash, opening the copy must not delete either of these undo files.
 TEST_P(CrashTest, RecoversRenamedInfobase) {
   std::mt19937 random(5);
   Make();
@@ -473,7 +473,7 @@ TEST_P(CrashTest, DeletesNewFileAfterError) {
   EXPECT_GT(rejected, 30u);
 }
 
-// Every write, flush, change of size and deletion during a save may fail, either once or permanently. The
+// Every write, flush, change of size and deletion during a save may fail, once or several times in a row. The
 // next program that opens the infobase must find the state that was reported to the user. If the power fails
 // as well, even while the save is being undone, it must find either the old or the new state.
 TEST_P(CrashTest, DiskErrorLeavesOldOrNewState) {

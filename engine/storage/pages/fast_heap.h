@@ -20,8 +20,9 @@ class CFastHeap {
   // Value for `reservedMemory` that creates the smallest heap that is useful.
   static constexpr uint64_t kMinimumHeap = UINT64_MAX;
 
-  // Leaves `reservedMemory` bytes of the planned memory free, if the rest is sufficient for a useful heap.
-  // Throws msg::kOutOfMemory if even the entire planned memory is not sufficient.
+  // Creates a heap that leaves `reservedMemory` bytes of the planned memory free for other purposes. If the
+  // rest isn't enough for a useful heap, uses some of the reserved memory, too. Throws msg::kOutOfMemory if
+  // even the entire planned memory isn't enough.
   explicit CFastHeap(uint64_t reservedMemory);
   ~CFastHeap() { Reset(); }
   CFastHeap(const CFastHeap&) = delete;

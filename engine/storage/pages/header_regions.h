@@ -1,16 +1,19 @@
-// The first page of every page file is its header. It consists of several regions:
+// The first page of every page file is its header. It consists of several regions. A mask is a pattern for
+// the path of a file.
 //
 //   offset  size
 //        0    80  description: a line of text, "... Infobase 0123456789abcdef", CR LF
 //       80   144  title: 128 bytes of text, 0x1A
 //      224    32  file type: u16 4, u16 36, u32 type (`PAGEFILE_TYPE`), 8 bytes state (`FileState`)
 //      256    32  identity: u64 file ID, u64 replica ID
-//      288   144  info: 48 bytes of the rights manager, 48 cipher header (page_cipher.h), 10 reserved,
-//                 2 zero, 16 name of the rights manager, 2 more bytes of the rights manager
+//      288   144  info: 48 bytes for the rights manager, 48 bytes cipher header (page_cipher.h),
+//                 10 bytes reserved, 2 zero bytes, 16 bytes name of the rights manager,
+//                 2 more bytes for the rights manager
 //      432   272  unique IDs (unique_ids.cpp), encrypted
-//      704    64  file data, encrypted: u32 pages in use, u32 first free page, 24 mask of the lock file,
-//                 30 mask of the undo files. If the first mask has fewer than 20 characters, the last 4 of
-//                 its 24 bytes contain the lock number.
+//      704    64  file data, encrypted: u32 number of pages in use, u32 first free page,
+//                 24 bytes mask of the lock file, 30 bytes mask of the undo files.
+//                 If the first mask has fewer than 20 characters, the last 4 of its 24 bytes
+//                 contain the lock number.
 //      768  1024  transaction data, encrypted: 42 x {u32 name, u32 page},
 //                 12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
 //     1792  1792  a second copy of all these regions
@@ -45,13 +48,13 @@ constexpr Region kUniqueIdRegion{432, 272, true};
 constexpr Region kFileDataRegion{704, 64, true};
 constexpr Region kTransDataRegion{768, 1024, true};
 
-// Returns the first line of a file, 78 characters of readable text. All files of the engine start with such a
-// line.
+// Returns the first line of a file, 78 characters of readable text. All page files and undo files start with
+// such a line.
 std::string MakeFileDescription(std::string_view kind, uint64_t fileId);
 
-// Returns a hash of a file name or path, which ignores case and is never 0. Undo files and lock files contain
-// this hash of the infobase's name. It distinguishes them from the files of a copy of the infobase, because
-// copies have the same IDs.
+// Returns a hash of a file name or path. The hash ignores case, and is never 0. Undo files and lock files
+// contain the hash of their infobase's name. If the infobase was copied, both infobases have the same IDs,
+// and only this hash shows to which of them a file belongs.
 uint16_t HashFileName(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };

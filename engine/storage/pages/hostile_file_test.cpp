@@ -1,5 +1,5 @@
-// Opens, reads and saves infobases that are damaged or forged, or that have such undo files. This must always
-// end, either normally or with an error, and must not change any other file.
+// Opens, reads and saves infobases that are damaged or forged, or that have damaged or forged undo files.
+// This must always finish, either normally or with an error, and must not change any other file.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -107,8 +107,8 @@ class HostileFile : public platform::TestFolder {
           at + 2, ComputePageChecksum({at + 4, kPageSize - 4}, static_cast<uint16_t>(high + page)));
     }
   }
-  // Changes a few bytes that the page storage itself reads. Most of the new values are numbers that are
-  // almost plausible.
+  // Changes a few bytes in the header, the user table or other pages. Most of the new values are numbers that
+  // are almost plausible.
   static void Damage(std::string& file, std::mt19937& random) {
     constexpr std::pair<size_t, size_t> kPlaces[] = {{224, 1568},  {704, 64},  {768, 1024}, {4096, 200},
                                                      {8192, 4096}, {8192, 12}, {0, 80},     {2016, 1568}};

@@ -1,4 +1,4 @@
-// Item locks. A user who changes a record, a field or another item locks it until the next save, so that
+// Item locks. A user who changes an item, such as a record or a field, locks it until the next save, so that
 // nobody else changes it in the meantime. The layer above (`engine/storage/items`) keeps these locks in a
 // separate lock file. The declarations below are all that the page layer needs to release the locks of users
 // whose programs have crashed.
@@ -62,9 +62,11 @@ class ItemLocks {
  public:
   virtual ~ItemLocks() = default;
 
-  // `Create`, `HasLockFile` and `Delete` are called while the user table is locked. `Create` creates a lock
-  // file for the first active user, and replaces any file that crashed programs have left behind. It also
-  // creates one when the only user, who had exclusive access, allows others to edit. For all later users, it
+  // `Create`, `HasLockFile` and `Delete` are called while the user table is locked.
+  //
+  // `Create` is called for each new user. It creates a lock file only for the first active user, and replaces
+  // any file that crashed programs have left behind. If this user has exclusive access, the lock file is
+  // created when the user allows others to edit, unless it already exists. For all other users, `Create`
   // creates nothing: a second file would hide the locks in the first one, which may have a different name by
   // now.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
@@ -74,8 +76,8 @@ class ItemLocks {
   // accordingly.
   virtual void FollowRename() = 0;
 
-  // Releases these locks of a user who has saved, or whose program has crashed. If other programs are using
-  // the lock file for longer than `GetTimeoutMilliseconds`, this throws.
+  // Releases these locks of a user who has saved, or whose program has crashed. Throws if other programs are
+  // using the lock file for longer than `GetTimeoutMilliseconds`.
   virtual void Release(uint16_t user, const LoggedItemLocks& locks) = 0;
 };
 

@@ -1,4 +1,4 @@
-// Connects open files with the language modules, which belong to a higher layer.
+// Lets this layer load the language of an infobase, although the language modules belong to a higher layer.
 #pragma once
 
 #include <cstdint>

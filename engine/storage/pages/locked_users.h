@@ -13,9 +13,9 @@ struct UserTablePage {
   std::array<uint8_t, kPageSize> bytes{};
 };
 
-// The file contains only one copy of this page. If the page was damaged by a power loss, `Read` keeps the
-// users that are in it, but clears the queue of users who are waiting to save. Their programs add them to the
-// queue again.
+// The file contains only one copy of the page with the user table, so a damaged page can't be repaired
+// completely. If it was damaged by a power loss, `Read` keeps the users that are in it, but clears the queue
+// of users who are waiting to save. Their programs add them to the queue again.
 class LockedUsers : private UserTablePage, public UserTable {
  public:
   explicit LockedUsers(CPageFileView& view);

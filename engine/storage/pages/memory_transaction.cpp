@@ -11,8 +11,8 @@
 
 namespace storage {
 
-// A level owns the pages that were created or changed in it. The old content of a changed page is kept as an
-// image (`PageCache::SavePageCopy`). It belongs to the level that owned the page before.
+// A level owns the pages that were created or changed in it. Before a page is changed, its old content is
+// saved in an image (`PageCache::SavePageCopy`). The image belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;
@@ -110,8 +110,8 @@ uint32_t CMemTransaction::GetVersion() const {
   return static_cast<uint32_t>(levels_.size());
 }
 
-// Reports whether the page belongs to this transaction. Page numbers come from stored data. If this data is
-// damaged, the number may be that of any other page in the cache.
+// Reports whether the page belongs to this transaction. Page numbers come from stored data, which may be
+// damaged. A wrong number could be that of any other page in the cache.
 bool CMemTransaction::IsPageOfThisTransaction(PageId page) const {
   const PageOwner* owner = PageCache::GetOwner(page);
   return std::any_of(levels_.rbegin(), levels_.rend(),

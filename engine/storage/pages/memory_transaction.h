@@ -11,8 +11,9 @@
 
 namespace storage {
 
-// Pages that were deleted are reused within the same level of changes. A rollback restores their old content.
-// The language is always that of the master, and so is the title until a different one is set.
+// Changes are made in nested levels. If a page is deleted, it can be reused for a new page in the same level.
+// A rollback restores the old content. The transaction has the same language as its master, and also the same
+// title until a different one is set.
 class CMemTransaction : public CTransaction {
  public:
   explicit CMemTransaction(CTransaction* master = nullptr);

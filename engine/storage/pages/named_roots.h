@@ -1,5 +1,5 @@
-// The fixed numbers under which an infobase stores the positions of its most important data, such as the root
-// pages of its trees.
+// An infobase stores the positions of its most important data, such as the root pages of its trees, under
+// fixed numbers. `NamedRoots` contains these positions.
 #pragma once
 
 #include <map>
@@ -8,7 +8,8 @@
 
 namespace storage {
 
-// Every infobase that has been saved has an entry for this stream, even if the entry is only a null handle.
+// Every infobase that has been saved has an entry for this stream (a stored record that can be found by a
+// fixed number). The entry can be a null handle.
 constexpr YELLOW_STREAM kUniverseStream = 3;
 
 struct NamedRoots {

@@ -11,8 +11,8 @@ constexpr size_t kPageSize = 4096;
 enum TAV_OPENTYPE : int32_t {
   kOpenForReading = 0,
   kOpenForEditing = 1,        // several programs may write to the file
-  kOpenAsSoleWriter = 2,      // only this program writes; item locks are kept in memory
-  kOpenWithoutItemLocks = 3,  // only this program writes
+  kOpenAsSoleWriter = 2,      // only this program writes; every item lock is granted without being stored
+  kOpenWithoutItemLocks = 3,  // like kOpenAsSoleWriter, but only for a single user
   kOpenForCreating = 4,
 };
 

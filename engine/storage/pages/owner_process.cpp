@@ -10,7 +10,8 @@
 namespace storage {
 namespace {
 
-// Also returns true if the process has exited, but its parent hasn't been notified yet.
+// Waits up to the given time for a process to exit. Returns true if it has exited, even if its parent hasn't
+// been notified yet.
 bool HasExited(int process, int milliseconds) {
   const auto descriptor = static_cast<int>(syscall(SYS_pidfd_open, process, 0));
   if (descriptor < 0) return kill(process, 0) != 0 && errno == ESRCH;

@@ -13,7 +13,8 @@ class OwnerProcess {
   bool IsOther() const { return id_ != getpid() && !TakeOver(); }
 
  private:
-  // Returns false if the process that has opened the file is still running.
+  // Makes this process the owner of the file. Returns false if the process that has opened the file is still
+  // running.
   bool TakeOver() const;
 
   mutable int id_ = getpid();

@@ -1,12 +1,13 @@
-// All pages that the engine holds in memory. One limit applies to the entire process.
+// The cache for all pages that the engine holds in memory. A single memory limit applies to the entire
+// process.
 //
-// Each page belongs to an owner. When memory runs low, the kind of the owner determines what happens to pages
-// that are not locked:
+// Each page belongs to an owner. When memory runs low, the owner's kind determines what happens to pages that
+// are not locked:
 // - kRead: the pages were read from a file, and are dropped.
 // - kSaved: the pages belong to a file that is being created. The owner writes them to the file before they
-//   are dropped.
+// are dropped.
 // - kWork: all other pages are moved to a temporary file, and are read back automatically. If they contain
-//   unsaved changes and there are many of them, this happens even before memory runs low (cache_limits.h).
+// unsaved changes and there are many of them, this happens even before memory runs low (cache_limits.h).
 //
 // The cache may only be used while holding the engine's lock (`engine::ServerLock`).
 #pragma once
@@ -25,8 +26,8 @@ using PageId = uint32_t;  // identifies a page until it is freed; 0 means no pag
 
 enum class PageKind : uint8_t { kWork, kRead, kSaved };
 
-// Writes the content of a page to a file, from which it can be read again. The page is then removed from the
-// cache.
+// Writes a page of a new file to this file before the cache removes the page from memory. The page can then
+// be read back from the file.
 class PageSaver {
  public:
   virtual void SavePage(PageId page, uint32_t key) = 0;
@@ -54,7 +55,7 @@ class PageOwner {
   // means no key.
   PageId Find(uint32_t key) const;
   void SetKey(PageId page, uint32_t key);
-  // Removes the key of a page. If the page is of kind kRead, it is freed as soon as nobody has it locked.
+  // Removes the key of a page. If the page is of kind kRead, it is freed as soon as it is no longer locked.
   void RemoveKey(PageId page);
   // Frees all pages of kind kRead whose key modulo 256 has this value. Pages that are locked are freed when
   // they are unlocked.
@@ -74,8 +75,8 @@ class PageOwner {
   std::unique_ptr<PageKeys> keys_;
 };
 
-// The address of a page stays the same while the page is locked. Any number may be passed as an ID. If there
-// is no such page, `Lock` and `GetOwner` return null.
+// The memory address of a page stays the same while the page is locked. Any number may be passed as an ID. If
+// there is no such page, `Lock` and `GetOwner` return null.
 class PageCache {
  public:
   static uint8_t* Lock(PageId page);

@@ -52,8 +52,8 @@ bool Unwrap(const PhraseKey& key, const uint8_t* wrapped, uint8_t* plain) {
   return common::KREng(key, kWrappingIV).DecryptRC5(wrapped, plain, 8);
 }
 
-// Generates a new salt, and stores the encrypted verification text in the header. Returns the key that is
-// derived from the pass phrase in `key`.
+// Generates a new salt, and stores the encrypted verification text in the header. Sets `key` to the key that
+// is derived from the pass phrase.
 CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, PhraseKey& key) {
   const bool done = common::GenerateRandomBytes(&header[kKeySalt], 8) && DeriveKey(header, block, key) &&
                     Wrap(key, kVerificationText.data(), &header[kVerification]);
@@ -175,7 +175,7 @@ std::string PFCipher::HashName(const std::string& name) const {
   std::vector<uint8_t> bytes(name.begin(), name.end());
   bytes.resize(name.size() / 8 * 8 + 8);
   Encrypt(bytes.data(), bytes.size());
-  // Because the blocks are chained, the last one depends on the entire name.
+  // Because the encrypted blocks are chained, the last one depends on the entire name.
   return std::to_string(LoadLittleEndian<uint64_t>(&bytes[bytes.size() - 8]));
 }
 

@@ -2,8 +2,8 @@
 //
 // The cipher header is part of the info region in the header of a file:
 //   offset  size
-//        0     2  version: 1027
-//        2     2  flags: 1 protected by a pass phrase, 2 pages are encrypted
+//        0     2  version, always 1027
+//        2     2  flags: 1 = protected by a pass phrase, 2 = pages are encrypted
 //        4     8  salt for the key that is derived from the pass phrase
 //       12     8  known text, encrypted with this key, to check the pass phrase
 //       20     2  1 if a page key follows
@@ -11,10 +11,11 @@
 //       30     8  page key, encrypted with the key from the pass phrase
 //       38    10  zero
 //
-// The pass-phrase block is kept in memory, and passed on to shadows of the file:
+// The pass-phrase block is kept in memory, and passed on to shadows of the file (files with a reader's
+// notes):
 //   offset  size
-//        0     2  version: 512
-//        2     2  2
+//        0     2  version, always 512
+//        2     2  always 2
 //        4    16  MD5 digest of the pass phrase, XORed with the salt
 //       20     8  salt
 //       28    38  zero
@@ -45,7 +46,7 @@ inline uint16_t GetCipherFlags(const TAV_CIPHER& header) {
 // The pass-phrase block. Version 0 means that there is no pass phrase.
 using tagTAVSECURE_PASSBLK = std::array<uint8_t, 66>;
 
-// Results of functions that use pass phrases. From kWrongPassPhrase on, the values are the numbers of the
+// Results of functions that use pass phrases. kWrongPassPhrase and all values after it are the numbers of
 // error messages.
 enum CipherResult : int32_t {
   kCipherDone = 0,
@@ -61,7 +62,7 @@ enum CipherResult : int32_t {
 struct ENCRYPTIONINFO {
   int32_t mode = 0;  // 0: none; 1: pass phrase; 2 or 3: pass phrase and encrypted pages
   std::string passPhrase;
-  int32_t parentMode = 0;  // if not 0, the settings come from the master of this file
+  int32_t parentMode = 0;  // if not 0, the master's settings are in `parentHeader` and `parentBlock`
   TAV_CIPHER parentHeader{};
   bool modeFromParent = false;
   tagTAVSECURE_PASSBLK parentBlock{};
@@ -104,8 +105,8 @@ class PFCipher {
   // decrypted in the same portions in which it was encrypted.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
-  // Returns a string that can be stored instead of the name and compared with others. In encrypted files,
-  // this is a hash. Nobody can find out the name from it without the key.
+  // Returns a string that can be stored and compared instead of the name. In encrypted files, this is a hash
+  // from which the name can't be recovered without the key. In all other files, it is the name itself.
   std::string HashName(const std::string& name) const;
 
  private:

@@ -22,7 +22,8 @@ using common::CException;
 constexpr size_t kMinFileSize = 1792;
 constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // the encrypted part of a page
 constexpr int kMaxReadAttempts = 11;                          // for pages with a wrong checksum
-// For larger writes, the system would have to provide new memory for the buffer in every save.
+// maximum number of pages per write; larger buffers are slower, because the system must provide new memory
+// for them in each save
 constexpr size_t kMaxPagesPerWrite = 16;
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
@@ -91,7 +92,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedByFolder());
   // Some folders keep a local copy only of files that were opened for writing. Therefore, files that will
-  // only be read are also opened for writing for a moment.
+  // only be read are also briefly opened for writing.
   CEZFile writer;
   uint8_t byte;
   if (flags == platform::kOpenShared && platform::CachesOnlyWrittenFiles(path) &&
@@ -204,8 +205,8 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
 
 // Opens a read-only file again for writing. In folders that upload changed files later, the file is closed
 // first, because the folder checks for a newer copy on the server only when nobody has the file open. If the
-// file no longer exists on the server, closing it would also delete the local copy. Therefore, this is
-// checked before.
+// file no longer exists on the server, closing it would also delete the local copy, so this function first
+// checks whether the file still exists.
 bool PageFile::TryReopenForWriting() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
@@ -224,8 +225,9 @@ bool PageFile::TryReopenForWriting() {
     }
   };
   if (!containsInfobase()) {
-    // KDE can open a file that no longer exists on the server. The content is then an error page. By default,
-    // "rclone mount" can open existing files for writing, but then neither read nor change them.
+    // There are two possible reasons. KDE can open a file that no longer exists on the server, and its
+    // content is then an error page. By default, "rclone mount" can open existing files for writing, but then
+    // neither read nor change them. Opening the file for reading shows which reason applies.
     file_.TryOpen(kOpenShared, path);
     CException::Throw(TAV_FAILED, containsInfobase() ? msg::kCannotOpenToWrite : msg::kRemovedOrReplaced,
                       {path});
@@ -326,8 +328,8 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
       bytesRead = file_.ReadAvailable(GetOffset(pageNumber), {page, kPageSize});
     }
     if (bytesRead == kPageSize && IsValidPage(pageNumber, page)) return;
-    // Another program has saved in the meantime, and may have cut off this page. Even if a later save has
-    // made the file longer again, the page may still be empty.
+    // Another program has saved in the meantime, and may have cut this page off the end of the file. Even if
+    // a later save has made the file longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (pageNumber >= GetFileData().pageCount) ThrowDamagedPage(pageNumber);
@@ -428,8 +430,8 @@ void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
   file_.EncodePage(pageNumber, &pages_[pages_.size() - kPageSize]);
 }
 
-// Writes the pages that were collected. The range from the first to the last of them is locked at once if no
-// other program is reading anything in it. Otherwise, each group of adjacent pages is locked separately.
+// Writes the pages that were collected. Locks the entire range from the first to the last of them if no other
+// program is reading anything in it. Otherwise, locks each group of adjacent pages separately.
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = GetOffset(numbers_.front());

@@ -37,9 +37,9 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
   common::StoreLittleEndian(page + 4, version);
 }
 
-// Decides whether a new lock file may overwrite an existing file with the same name. During the call, no
-// other program can write to the existing file. If this program can't open the existing file, or if it has
-// just been deleted, the `SharedFile` is not open.
+// Decides whether a new lock file may overwrite an existing file with the same name. The parameter is the
+// existing file, to which no other program can write during the call. It is not open if this program can't
+// open it, or if it has just been deleted.
 using CanOverwriteFile = std::function<bool(SharedFile&)>;
 
 struct PageFileOptions {
@@ -73,8 +73,9 @@ class PageFile {
   PAGEFILE_TYPE GetType() const { return type_; }
   FileIdentity GetIdentity() const { return identity_; }
   TAV_OPENTYPE GetOpenType() const { return openType_; }  // may be lower than requested
-  // Returns false without changing anything if another program needs the file with its current open type. The
-  // file's locks are kept, unless it was open for reading only and must be reopened for writing.
+  // Changes the open type. Returns false without changing anything if another program needs the file with its
+  // current open type. The file's locks are kept, unless it was open for reading only and must be reopened
+  // for writing.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
   // Tries to open a read-only file for writing. This can succeed if another program was the only writer when
@@ -93,8 +94,8 @@ class PageFile {
   // Reports whether this file has been renamed or deleted, and a copy of the infobase now has its name. In
   // this case, the lock file and the undo files in the folder belong to the copy.
   bool IsReplacedByCopy();
-  // Reads the IDs of any file. The pass phrase of the file isn't needed. Returns nothing if the file is not
-  // an infobase.
+  // Reads the IDs of any infobase, even if its pass phrase is unknown. Returns std::nullopt if the file is
+  // not an infobase.
   std::optional<FileIdentity> ReadFileIdentity(const std::string& path);
   // Reports whether somebody has copied a different infobase, or an edition with a different encryption key,
   // over the content of this file. In this case, what was read from the file before is useless, but the file
@@ -134,22 +135,22 @@ class PageFile {
   void WriteSecondTransData(const TransData& data);
 
   // Undoes an interrupted save. Writes the old pages and header regions from the user's undo file back to
-  // this file, the transaction data last, and flushes the file.
+  // this file, and then flushes this file. The transaction data is written last.
   //
   // Before the call, the user's state in the user table must be kUserSaving or kUserUndone. If this program
   // crashes during the call, the next program then undoes the save again. After the call, the caller must
   // reset the state, flush the file, and call `CopyTransData`. If this function throws, the save must still
   // be undone.
   void RestoreFromBackup(CBackupFile& undoFile);
-  // Repairs the file if this program was suspended in the middle of a save, and then completed one more write
-  // although other programs had already undone the save and removed the user. Restores only the bytes that
-  // this last write has changed.
+  // Repairs the file after a late write. This happens if this program is suspended in the middle of a save:
+  // other programs undo the save and remove the user, but when this program continues, it still completes its
+  // last write. Restores only the bytes that this write has changed.
   void UndoLateWrite(uint16_t user, CBackupFile& backup);
   // Reports whether the undo file belongs to the interrupted save, and not to an earlier save. If this can't
   // be determined, returns true.
   bool IsBackupOfInterruptedSave(CBackupFile& backup);
   // If `IsBackupOfInterruptedSave` returns true for several undo files, the one with the highest rank belongs
-  // to the interrupted save. Reads all pages that the undo file contains.
+  // to the interrupted save. `RankBackup` reads all pages in the undo file.
   struct BackupRank {
     enum { kNoMatch, kMatchesSecond, kMatchesFirst } transData = kNoMatch;
     size_t changes = 0;  // number of changes that the undo file can undo
@@ -162,7 +163,7 @@ class PageFile {
     enum { kUnknown, kThis, kCopy } file;
     uint32_t oldVersion;  // version of the file before the save
   };
-  // Returns nothing if the save had not started to change the infobase.
+  // Returns std::nullopt if the save was interrupted before it had started to change the infobase.
   std::optional<InterruptedSave> ReadInterruptedSave(CBackupFile& backup);
   // Reports whether the file at `path` is a copy of this infobase that contains an interrupted save and needs
   // the undo file with this number.
@@ -244,13 +245,13 @@ class PageFile {
   uint16_t GetChecksumSeed(Region region) const;
   bool HasValidChecksum(Region region, common::Bytes stored) const;
   StoredRegion ReadRegionCopy(Region region, Copy copy);
-  // Returns the first copy of the region. If the first copy is damaged, it is repaired with the second one.
+  // Returns the first copy of the region. If the first copy is damaged, it is repaired using the second one.
   StoredRegion ReadValidRegionCopy(Region region);
-  // Reads a header region as it was before the save from the undo file. Returns an empty vector if the undo
-  // file doesn't contain the region, or contains only a part of it.
+  // Returns the content that a header region had before the save, as stored in the undo file. Returns an
+  // empty vector if the undo file doesn't contain the region, or contains only a part of it.
   StoredRegion ReadOldRegion(CBackupFile& backup, BackupKind kind, Region region);
   // Calls `visit` once for each page in the undo file, with the oldest image of this page. Later images
-  // already contain changes of the save that is to be undone.
+  // already contain changes that were made by the save to be undone.
   void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& visit);
   StoredRegion RepairRegion(Region region);
   // Decrypts the region and removes its checksum.

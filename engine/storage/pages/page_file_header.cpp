@@ -1,6 +1,6 @@
 // The regions in the header of a page file. The file contains two copies of each region. To write either
-// copy, a program locks the bytes of the first copy, and to read, it takes a shared lock on them. Otherwise,
-// a region that is just being written might be considered damaged.
+// copy, a program locks the bytes of the first copy, and to read, it takes a shared lock on them. Without
+// these locks, a program might read a region while it is being written, and consider it damaged.
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -181,9 +181,9 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   Write(kFileDataRegion, data.Encode());
 }
 
-// Returns the valid copy of the transaction data. A save writes the first copy earlier than the second. If
-// the program crashes in between, the save will be undone. Therefore, the older copy is valid as long as a
-// user is saving or a save is being undone.
+// Returns the valid copy of the transaction data, which contains the version number and the root pages. A
+// save writes the first copy earlier than the second. If the program crashes in between, the save will be
+// undone. Therefore, the older copy is valid as long as a user is saving or a save is being undone.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;

@@ -1,4 +1,4 @@
-// Undoes saves that were interrupted by a crash, with the undo files of their users.
+// Undoes saves that were interrupted by a crash, using the undo files of the users who were saving.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -29,16 +29,16 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
               });
 }
 
-// Compares the transaction data in the undo file with that in the file header. The second copy in the header
-// contains the same old data until the undo file is no longer needed.
+// Compares the transaction data in the undo file with the two copies in the file header. Until the undo file
+// is no longer needed, the second copy contains the same old data as the undo file.
 bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
-  // Earlier versions of this software updated the second copy sooner. After a crash of such a version, it is
-  // possible that neither copy is identical to the undo file. However, if both copies are valid and the first
-  // one is not older than the second, the undo file belongs to a different save.
+  // Earlier versions of this software updated the second copy sooner. If such a version has crashed, the undo
+  // file may be needed although neither copy matches it. However, if both copies are valid and the first one
+  // is not older than the second, the undo file belongs to a different save.
   const auto version = [&](const StoredRegion& copy) {
     return DecodeRegionAs<TransData>(region, copy).version;
   };
@@ -47,10 +47,11 @@ bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
 }
 
 // If the two copies of the transaction data are different, the first one is newer. An undo file that contains
-// it was written by a later save than one that contains the second copy.
+// the first copy was therefore written by a later save than one that contains the second copy.
 //
-// If several undo files contain the same copy, all changes in the file come from the last of these saves,
-// because the earlier ones were undone or had not changed anything. Its undo file contains all changed pages.
+// If several undo files contain the same copy, only the last of these saves has changed the file, because the
+// earlier ones were undone or had not changed anything. The undo file of the last save is the one that
+// contains all changed pages.
 PageFile::BackupRank PageFile::RankBackup(CBackupFile& backup) {
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, kTransDataRegion);
   BackupRank rank;
@@ -67,7 +68,7 @@ PageFile::BackupRank PageFile::RankBackup(CBackupFile& backup) {
   ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
     std::array<uint8_t, kPageSize> page{};
     file_.ReadAvailable(uint64_t{record.number} * kPageSize, page);
-    // An image that was not written completely can't undo anything.
+    // an image that was not written completely can't undo anything
     rank.changes += IsValidPage(record.number, record.data.data()) && !std::ranges::equal(record.data, page);
   });
   return rank;
@@ -99,7 +100,8 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
       ours != theirs)
     return false;
   copy.ReadAvailable(kUserTablePage * kPageSize, page.data(), page.size());
-  // If the checksum is wrong, the user table is just being written. Keep the undo file to be safe.
+  // If the checksum is wrong, the user table is probably being written right now. Keep the undo file to be
+  // safe.
   if (!IsValidPage(kUserTablePage, page.data())) return true;
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
@@ -137,9 +139,9 @@ void PageFile::RestoreFromBackup(CBackupFile& undoFile) {
   const Region region = kTransDataRegion;
   const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(undoFile, kOldTransData, region);
-  // Write the first copy again without changing it, because the last writes of the save may not have reached
-  // the disk, or only some of them. If an earlier version of this software has crashed, the second copy may
-  // not contain the old data yet.
+  // Write the first copy again without changing it: what the save has written to it may not have reached the
+  // disk yet, or only partly. Also write the old data to the second copy, because it may not be there yet if
+  // an earlier version of this software has crashed.
   WriteRegionCopy(region, kFirst, first);
   Flush();
   WriteRegionCopy(region, kSecond, HasValidChecksum(region, first) && !old.empty() ? old : second);
@@ -176,8 +178,8 @@ void PageFile::RestoreFromBackup(CBackupFile& undoFile) {
     WriteRegionCopy(kTitleRegion, kSecond, title);
   }
   if (const StoredRegion stored = ReadOldRegion(undoFile, kOldFileData, kFileDataRegion); !stored.empty()) {
-    // Restore only the masks of the control files. The other values describe the free pages and are still
-    // correct.
+    // Restore only the path patterns (masks) of the lock file and the undo files. The other values describe
+    // the free pages and are still correct.
     const FileData before = DecodeRegionAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();

@@ -59,7 +59,7 @@ TEST_P(RestoreTest, RestoresOldestImagesUnderNewVersion) {
   ExpectPage(5, 5, data.version);
   ExpectPage(6, 6, 1);
   EXPECT_EQ(file_.GetTitle(), "The law");
-  // This happens if a program crashes in the middle of a recovery.
+  // Undo the save a second time, as after a crash in the middle of a recovery.
   file_.RestoreFromBackup(backup_);
   ExpectPage(4, 4, file_.GetTransData().version);
 }

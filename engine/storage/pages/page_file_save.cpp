@@ -2,7 +2,7 @@
 // is either in the old or in the new state:
 //
 //   1  Write the old title and transaction data to the undo file, which already contains the old images of
-//      the changed pages. Flush the undo file and its name.
+//      the changed pages. Flush the undo file and its name in the folder.
 //   2  Overwrite the second copy of the transaction data with the first one, and set the user's state in the
 //      user table to kUserSaving. Flush the infobase. If the two copies were different before, write and
 //      flush the user table once more at the start of this step. Otherwise, a power loss could combine the
@@ -10,13 +10,13 @@
 //   3  Write the changed pages.
 //   4  Write the title and the first copy of the transaction data. Flush the infobase.
 //   5  Set the user's state to kUserQueued. Flush the infobase. From now on, the save is valid.
-//   6  Write the second copy of the transaction data. Add the freed pages to the free ones.
-//   7  Release edit control and the item locks, and remove the number of the undo file from the user table.
-//      Delete the undo file, which has not been needed since step 5.
+//   6  Write the second copy of the transaction data. Add the freed pages to the chain of free pages.
+//   7  Release edit control (the right to save) and the user's locks on items, and remove the number of the
+//      undo file from the user table. Delete the undo file, which has not been needed since step 5.
 //
 // If one of the first five steps fails, `UndoSave` restores the old pages, and edit control is released. The
 // item locks are kept. The next save needs a new undo file (`needsNewBackup_`), because after a failed flush,
-// nobody knows what the old one contains. The old undo file is deleted only after the infobase was flushed
+// the content of the old one is uncertain. The old undo file is deleted only after the infobase was flushed
 // with the number of the new one.
 //
 // If a program finds a crashed user with the state kUserSaving, it restores the old pages. As long as a user
@@ -100,9 +100,11 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
 }
 
 // Reports whether a lock file can be saved without an undo file, because only one page has changed. A lock
-// file must survive a crash of its program, but not a power loss, and the system completes a write even if
-// the program is killed. The header with the new version number is written first. If the program crashes
-// before it writes the page, the old page is still valid for the new version.
+// file must survive a crash of its program, but not a power loss.
+//
+// Saving it this way is safe, because the system completes a write even if the program is killed. The header
+// with the new version number is written first. If the program crashes before it writes the page, the old
+// page is still valid for the new version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
   const Level& level = GetTopLevel();
   const NamedRoots& roots = view_.GetSavedRoots();
@@ -131,8 +133,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   std::vector<uint32_t> freed;
   bool isMarked = false;
   // Checks that no other edition of the infobase was copied over the file during the save. In network folders
-  // that hide locks, this takes long. There, only the checks at the start and at the end of the save are
-  // made.
+  // that hide locks, this is slow, so only the checks at the start and at the end of the save are made there.
   const auto checkFileNotReplaced = [this] {
     if (!view_.file_.AreLocksHidden()) CheckIsRegistered(LockedUsers(view_));
   };
@@ -198,12 +199,12 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
   users.Write();
 }
 
-// Throws if saving would lose data. If another file has the name of this one by now, the saved changes would
-// be lost. If another edition of the infobase was copied over this file, that edition would be lost.
+// Throws if saving would lose data. If another file now has the name of this file, the saved changes would be
+// lost. If another edition of the infobase was copied over this file, that edition would be lost.
 void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
-  // In network folders that hide locks, `IsReplaced` compares the user tables. Only this file contains the
-  // entry of the user.
+  // In network folders that hide locks, `IsReplaced` compares the user table in this file with the one in the
+  // file that now has this name. Only the table in this file contains the user's entry.
   const bool isReplaced = view_.file_.AreLocksHidden()
                               ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                               : view_.MustFlushToDisk() && view_.GetFile().IsReplaced();
@@ -223,8 +224,8 @@ void CPageFileTransaction::FlushBackup() {
   isBackupNamePermanent_ = true;
 }
 
-// Writes all private copies of pages, in ascending order of their numbers. Sets the change stamps in
-// `state.stamps` for all pages that change. Returns the pages that are free now.
+// Writes all pages that this transaction has changed, in ascending order of their numbers. Sets the change
+// stamps in `state.stamps` for all pages that change. Returns the pages that are free now.
 std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const Report& report) {
   Level& level = GetTopLevel();
   std::vector<PageId> pages = level.pages.GetPages();
@@ -256,8 +257,8 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
   return {level.freed.begin(), level.freed.end()};
 }
 
-// Step 6 of the save. The save is already valid, so errors can only cause free pages to be lost. If the
-// second copy of the transaction data could not be written, the next save writes it.
+// Step 6 of the save (see the top of this file). The save is already valid, so errors can only cause free
+// pages to be lost. If the second copy of the transaction data could not be written, the next save writes it.
 void CPageFileTransaction::FinishSaving(const TransData& state, std::vector<uint32_t> freedPages) noexcept {
   version_ = state.version;
   view_.ApplySavedFileState(state);
@@ -288,7 +289,7 @@ void CPageFileTransaction::UndoSave() noexcept {
       // user's state in the file may be lost, too, so any state is accepted.
       view_.CheckIsRegistered(LockedUsers(view_), user_,
                               view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
-      // The last step of the save may have changed the state.
+      // The save may have failed after changing the user's state.
       SetUserState(kUserSaving);
       view_.RestoreFromBackup(*backup_);
       view_.FinishUndoing(user_);
@@ -309,7 +310,7 @@ void CPageFileTransaction::DropChanges() noexcept {
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
-  } catch (const CException&) {  // the user keeps edit control until the next save or `Unregister`
+  } catch (const CException&) {  // the user keeps edit control until the next save or `UnregisterUser`
   }
 }
 
@@ -338,7 +339,7 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_ || needsNewBackup_) CreateBackup();
 }
 
-// Creates the undo file of a save. An existing undo file is used again if a recovery would find it. It is
+// Creates the undo file for a save. An existing undo file is used again if a recovery would find it. It is
 // replaced after a failed save, and if it still has the old name of an infobase that was renamed.
 void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;

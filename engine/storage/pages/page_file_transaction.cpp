@@ -333,7 +333,7 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
     try {
       return view_.GetPage(pageNumber);
     } catch (const CException& failure) {
-      // The file no longer contains the page, or it was replaced by another edition. Load the new state
+      // The file no longer contains the page, or another edition was copied over the file. Load the new state
       // before the caller starts the operation again.
       if (failure.GetCode() == TAV_CHANGED) {
         view_.FlushCache(false);

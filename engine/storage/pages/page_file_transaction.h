@@ -16,13 +16,15 @@
 
 namespace storage {
 
-// Pages are read from a cache in the view, which all transactions of this process share. Before a page is
-// changed for the first time, the transaction creates a private copy of the page, and writes the old content
-// to the user's undo file. Only the outermost commit changes the file itself. The order in which it writes
-// guarantees that the file is either in the old or in the new state after any crash (page_file_save.cpp). If
-// this commit throws, the changes are lost and the file is in the old state. The user keeps the item locks
-// until the next outermost level ends. If even the old state could not be restored, the transaction can no
-// longer be used: `HasFailed` returns true, and every later call throws.
+// Pages are read from a cache that all transactions of this process share (`CachedPageFile`). Before a page
+// is changed for the first time, the transaction creates a private copy of the page, and writes the old
+// content to the user's undo file.
+//
+// Only the outermost commit changes the file itself. The order in which it writes guarantees that the file is
+// either in the old or in the new state after any crash (page_file_save.cpp). If this commit throws, the
+// changes are lost and the file is in the old state. The user keeps the item locks until the next outermost
+// level ends. If even the old state could not be restored, the transaction can no longer be used: `HasFailed`
+// returns true, and every later call throws.
 //
 // In a new file that has never been saved, inner levels can't be rolled back, and pages may be written to the
 // file at any time. If the file can't be completed, it is deleted.
@@ -46,11 +48,11 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
   uint32_t GetVersion() const override { return version_; }
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
-  // Returns the version number of the next save, provided that nobody else saves first. Data that is stored
-  // before this save is marked with this number.
+  // Returns the version number that the next save will have, unless somebody else saves first. Data that is
+  // stored until then is marked with this number.
   uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, minNextVersion_); }
   void SetMinNextVersion(uint32_t version) { minNextVersion_ = version; }
-  // Sets the version of a new file. Call this after the first change of a page.
+  // Sets the version of a new file. Call this after the first page has been changed.
   void SetVersion(uint32_t version) { version_ = minNextVersion_ = version; }
 
   PageHandle GetPage(uint32_t pageNumber, Intent intent) override;
@@ -70,8 +72,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   TAV_OPENTYPE GetAccess() const override { return openType_; }
   bool ChangeAccess(TAV_OPENTYPE access) override;
   void GetWriteControl() override;
-  // Releases the right to save, unless something was changed. After a change, the end of the outermost level
-  // releases it.
+  // Releases the right to save. Does nothing if there are unsaved changes: the right is then released at the
+  // end of the outermost level.
   void ReleaseWriteControl() override;
   bool HasFailed() const { return hasFailed_ || view_.IsInheritedFromParentProcess(); }
   void ChangeUserName(std::string_view name) override;
@@ -90,8 +92,9 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool IsShadow() const override { return view_.IsShadow(); }
 
   CPageFileView& GetView() const { return view_; }
-  // Writes item locks that this user has just taken to the user's undo file. They are released when the level
-  // ends. If this program crashes, another program releases them.
+  // Lists these item locks, which the user has just taken, in the user's undo file. They are released when
+  // the current level is rolled back, or when the outermost level ends. If this program crashes, another
+  // program finds them in the undo file and releases them.
   void BackUpItemLocks(const LoggedItemLocks& locks);
 
  private:

@@ -44,7 +44,7 @@ void Write(const PageHandle& page, uint32_t value) {
 TEST_F(PageFileTransactionTest, KeepsNewFileOnlyIfItWasSaved) {
   {
     CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
-    // The file is already open.
+    // This fails, because the file is already open.
     EXPECT_THROW(CPageFileView::Create("a.tav", kInfobaseFile, "", ""), common::CException);
     view.Disconnect(kOpenForCreating);
   }
@@ -61,8 +61,9 @@ TEST_F(PageFileTransactionTest, KeepsNewFileOnlyIfItWasSaved) {
     EXPECT_TRUE(file.path().stem() != "a" || file.path().extension() == ".tav") << file;
 }
 
-// Before pages can be read ahead, the cache may have to free memory by writing changed pages of the same
-// file. If the file was read before that, the result would be outdated.
+// Reads pages in a file that is larger than the cache. The cache reads several adjacent pages in advance.
+// Before this, it may have to write changed pages of the same file to free memory. If it read the file first,
+// it would get their outdated content.
 TEST_F(PageFileTransactionTest, ReadsLatestPagesOfNewFileLargerThanMemory) {
   PageCache::SetMemoryLimit(0, true);
   CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");

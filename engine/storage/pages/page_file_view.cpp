@@ -59,8 +59,8 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   }
 }
 
-// Loads what other programs have saved, for a user who is just starting. Other users of this process are only
-// notified. They load the changes after their current operation.
+// Loads what other programs have saved, for a user who is opening the file. Other users in this process are
+// only notified. They load the changes after their current operation.
 void LoadSavesOfOthers(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
   view.DropStaleCachedContent();
@@ -283,8 +283,8 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   return false;
 }
 
-// Called before the only user, who had exclusive access, allows others to edit. They find this user's item
-// locks only in the lock file, so it must exist before that.
+// Called before the only user, who had exclusive access, allows others to edit. The others find this user's
+// item locks only in the lock file, so the file must already exist when they start.
 void CPageFileView::CreateItemLocksForEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -298,10 +298,11 @@ void CPageFileView::CreateItemLocksForEditor() {
 
 // ---- Changes by other programs.
 
-// Loads changes of other programs. If the version of the file is lower than before, somebody has copied a
-// backup over the open file. If the backup was made after the current users had registered, it has the same
-// lock number, and may contain the same users. These users must not save their changes into the backup, so
-// their lock numbers are made invalid. They can still export their changes.
+// Loads changes by other programs. If the version of the file is lower than before, somebody has copied a
+// backup over the open file. The users who are editing must not save their changes into the backup. If the
+// backup was made after they had registered, it contains the same users and the same lock number, so the
+// backup wouldn't be noticed. Their lock numbers are therefore made invalid. The users can still export their
+// changes.
 void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
@@ -416,8 +417,8 @@ void CPageFileView::SetControlFileMasks(const std::string* lockFileMask, const s
   SetFileData(data);
 }
 
-// Stores the number of the current lock file. In network folders, the change is flushed. The next user on
-// this machine then finds the lock file even if the connection is lost.
+// Stores the number that identifies the current lock file. In network folders, the change is flushed. The
+// next user on this machine then finds the lock file even if the connection is lost.
 void CPageFileView::SetLockNumber(uint32_t number) {
   {
     auto region = LockRegion(kFileDataRegion);

@@ -43,8 +43,8 @@ enum UNIQUE_ID_SPACE : uint32_t {
 // which the shadow is based.
 struct ShadowInfo {
   uint64_t masterReplica = 0;
-  // Version of the master when the shadow was created or last reconciled. The number is reduced if the shadow
-  // is later saved while an older master is in use.
+  // Version of the master when the shadow was created, or when it was last adapted to a new edition of the
+  // master. The number is reduced if the shadow is later saved while an older master is in use.
   uint32_t masterVersion = 0;
   std::string masterPath;
   std::string masterTitle;
@@ -61,9 +61,9 @@ void SetWaitCallback(WaitCallback callback);
 // Errors are thrown as exceptions that contain the complete message.
 class CPageFileView : public CachedPageFile {
  public:
-  // Creates a file, and replaces an existing one. The caller gets a connection with the type
-  // kOpenForCreating. The file is deleted together with its view, unless `SetDescOK` has marked it as
-  // complete. The first save does this.
+  // Creates a file, replacing any existing one. The caller gets a connection with the type kOpenForCreating.
+  // The file is deleted together with its view, unless the first save has marked the file as complete
+  // (`SetDescOK`).
   static CPageFileView& Create(const std::string& path, PAGEFILE_TYPE type, const std::string& title,
                                const std::string& language, CPageFileView* master = nullptr,
                                const ViewOptions& options = {});
@@ -73,7 +73,7 @@ class CPageFileView : public CachedPageFile {
                                 const ViewOptions& options = {});
   // Returns null if this process doesn't have the file open.
   static CPageFileView* Find(const std::string& path);
-  // Ends a connection. Returns true if this was the last connection, so that the view has been deleted.
+  // Ends a connection. Returns true if this was the last connection. The view has then been deleted.
   bool Disconnect(TAV_OPENTYPE openType);
   ~CPageFileView() override;
 
@@ -94,8 +94,8 @@ class CPageFileView : public CachedPageFile {
 
   // ---- Changes by other programs.
 
-  // Reads the transaction data again, and drops pages that have changed. If `notifyTransactions` is true, all
-  // transactions on this view are notified.
+  // Reads the transaction data in the file's header again, and drops pages that have changed from the cache.
+  // If `notifyTransactions` is true, also notifies all transactions on this view.
   void FlushCache(bool notifyTransactions);
   // Opens the file again if the connection to its folder was lost. Returns false if the file is neither in a
   // network folder nor on a drive that was removed and plugged in again.
@@ -115,8 +115,9 @@ class CPageFileView : public CachedPageFile {
                            const std::string* undoFileMask);  // null keeps the old mask
   // Stores the random number that identifies the new lock file (`FileData::GetLockNumber`).
   void SetLockNumber(uint32_t number);
-  // Returns the complete paths of the lock file and the undo files, which result from the masks. Throws if a
-  // mask leads to a folder where the infobase may not have such files. Such an infobase can't be edited.
+  // Returns the complete paths of the lock file and the undo files. They are derived from path patterns in
+  // the file, called masks. Throws if a mask leads to a folder where the infobase may not have such files.
+  // Such an infobase can't be edited.
   ControlFileMasks GetControlFilePaths(ControlFilePurpose purpose = ControlFilePurpose::kEditing);
   bool CanUseControlFiles();
   // If the file, or a folder above it, was renamed or moved, continues with the new path. Keeps the old path
@@ -177,8 +178,8 @@ class CPageFileView : public CachedPageFile {
   void SetNextUniqueID(uint32_t idSpace, const STAVID& lastUsedId);
   void CancelUniqueIDReservations();
   std::optional<ShadowInfo> GetShadowInfo() { return GetShadowInfo(*own_); }
-  // Read and change what a shadow stores about its master. Changes are saved when the transaction is
-  // committed.
+  // These functions read and change what a shadow stores about its master. Changes are saved when the
+  // transaction is committed.
   static std::optional<ShadowInfo> GetShadowInfo(CTransaction& transaction);
   static void UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info);
 
@@ -197,7 +198,7 @@ class CPageFileView : public CachedPageFile {
   void WaitForRecoveries();
   void NotifyOfCacheFlush();
 
-  // After a power loss, lock files are no longer needed, because none of their users is active any more.
+  // After a power loss, lock files are no longer needed, because none of their users is still active.
   // Therefore, saving a lock file doesn't flush anything.
   bool MustFlushToDisk() const { return GetType() != kLockFile; }
   void FlushToDiskIfNeeded() {
@@ -256,8 +257,9 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
-  // The lock number (`FileData::GetLockNumber`) at the time when each user of this program registered. If the
-  // file has a different number now, another edition was copied over it, and the user can't save.
+  // For each user of this program: the lock number (`FileData::GetLockNumber`) at the time when the user
+  // registered. If the file has a different number now, another edition was copied over it, and the user
+  // can't save.
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};
   // Crashed users whose interrupted save has left the file consistent. They stay in the user table while this
   // program only reads.

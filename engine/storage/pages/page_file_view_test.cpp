@@ -72,8 +72,8 @@ TEST_F(PageFileViewTest, RegistersUsersUntilTableIsFull) {
   view.Disconnect(kOpenForEditing);
 }
 
-// Users must get edit control in the order in which they requested it. Crashed users must not prevent this,
-// and neither must a user table that was damaged by a power loss.
+// Users must get edit control (the right to save) in the order in which they requested it. Crashed users must
+// not prevent this, and neither must a user table that was damaged by a power loss.
 TEST_F(PageFileViewTest, PassesEditControlToNextUser) {
   Make();
   enum { kConnect, kTake };
@@ -243,7 +243,7 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   for (uint32_t serial = 1; serial <= 40; ++serial) ASSERT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
   EXPECT_EQ(other.RunStep(0), 82);  // the first program has reserved 1, 16 and 64 numbers
   EXPECT_EQ(other.RunStep(1), 83);
-  // Nothing is returned, because the other program has reserved numbers since then.
+  // No numbers are given back, because the other program has reserved the ones after them.
   view.CancelUniqueIDReservations();
   EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, 87u);
   other.Kill();
@@ -274,8 +274,8 @@ TEST_F(PageFileViewTest, NeverAssignsAnIdTwice) {
   view.Disconnect(kOpenForEditing);
 }
 
-// After a backup was restored, IDs that were assigned since the backup may still be in use in the notes of
-// readers. They must not be assigned again.
+// After a backup was restored, readers' notes may still contain IDs that were assigned since the backup.
+// These IDs must not be assigned again.
 TEST_F(PageFileViewTest, AssignsNewIdsAfterBackupIsRestored) {
   Make();
   CPageFileView& view = Open();
@@ -369,7 +369,7 @@ TEST_F(PageFileViewTest, OwnTransactionDetectsSavesOfOthers) {
 
 // If another edition is copied over the file, its pages may have lower version numbers than those that a
 // reader knows. The reader must still notice the change. However, normal saves of other programs must not
-// interrupt a reader again and again, who would then never finish.
+// interrupt a reader repeatedly, who would then never finish.
 TEST_F(PageFileViewTest, OwnTransactionDetectsOtherEdition) {
   constexpr YELLOW_NAME kFirstPage = 1;
   constexpr uint32_t kPages = 40, kUnchanged = 30;

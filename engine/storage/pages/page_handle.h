@@ -19,7 +19,7 @@ inline uint16_t GetPageKind(const uint8_t* page) {
 }
 
 // Keeps a page in memory until `Release` is called, another page is assigned, or the handle is destroyed. The
-// transaction must exist for longer than its handles.
+// transaction must outlive its handles.
 //
 // If you open a page for reading, and the same transaction then changes this page, the handle may show the
 // old or the new content. To read and change a page alternately, open it once for writing.

@@ -76,8 +76,8 @@ uint32_t PageSpace::GrowFile(uint32_t pageCount) {
   // truncated.
   if (needed > reservedPageCount_) reservedPageCount_ = GetReservedPageCount();
   if (needed > reservedPageCount_) {
-    // Reserve as many additional pages as this save has needed so far. The time per page then stays the same,
-    // and not much has to be cut off again.
+    // Reserve as many additional pages as this save has needed so far. This keeps the time per page constant,
+    // and leaves only a few unused pages that must be cut off again.
     const uint64_t ahead = std::min(needed - storedPageCount_ - 1, uint64_t{16384});
     uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {
@@ -143,8 +143,9 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   TruncateToUsedPages();
 }
 
-// Cuts unused pages off the end of the file. A few are kept for the next save, because this takes long. If
-// another edition was copied over the file, the file is not changed.
+// Cuts unused pages off the end of the file, unless there are only a few. Those are kept for the next save,
+// because truncating a file takes a long time. If another edition was copied over the file, the file is not
+// changed.
 void PageSpace::TruncateToUsedPages() {
   if (reservedPageCount_ <= storedPageCount_ + 4 + storedPageCount_ / 256 ||
       file_.GetFileData().pageCount != storedPageCount_)

@@ -102,8 +102,8 @@ class CrashedDisk {
     }
   }
 
-  // Calls `visit` for all states. If there are more than `maxStates`, calls it for that many random ones. In
-  // some of the states, writes are only partly done.
+  // Calls `visit` for all states in which the disk may be. If there are more than `maxStates`, calls it for
+  // that many random ones. In some of the states, writes are only partly done.
   void ForEachState(size_t maxStates, std::mt19937& random,
                     const std::function<void(const DiskFiles&)>& visit) const {
     std::vector<uint32_t> choices;

@@ -37,7 +37,7 @@ class ShareTime {
 };
 
 // While this object exists, the task also gets time slices during long loops on this thread that use
-// `LongLoop`. If `work` is null, no task does.
+// `LongLoop`. If `work` is null, these loops run without time slices.
 class ShareTimeInLoops {
  public:
   explicit ShareTimeInLoops(ShareTime* work) : before_(std::exchange(current_, work)) {}
@@ -52,8 +52,7 @@ class ShareTimeInLoops {
 };
 
 // Counts the steps of a long loop. Checks only every 4096 steps whether a time slice is due, because reading
-// the clock takes time. An iteration that takes longer the more items there are should count as several
-// steps.
+// the clock takes time. If an iteration takes longer the more items there are, count it as several steps.
 class LongLoop {
  public:
   void CountStep(size_t steps = 1) {

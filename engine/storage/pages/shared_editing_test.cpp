@@ -37,14 +37,14 @@ struct SaveLog {
   char problem[400];
 };
 
-// The root page lists the other pages: one for each program, one for the sum of all, and five others, of
-// which each save replaces one to three.
+// The root page lists the other pages: one for each program with the number of its saves, one with the sum of
+// these numbers, and five others. Each save replaces one to three of those five.
 struct Root {
   uint32_t pages[kPrograms + 1 + kSpares];
 };
 
-// Returns the number that a page must contain at this position. If locks are hidden, only the checksum shows
-// that a page was read while it was being written. The numbers must differ within a page, because the
+// Returns the number that a page must contain at this position. In folders that hide locks, only the checksum
+// shows that a page was read while it was being written. The numbers must differ within a page, because the
 // checksum doesn't detect a mixture of two pages that repeat one number each.
 uint32_t PatternAt(uint32_t value, size_t at) {
   return value * static_cast<uint32_t>(at - 7);
@@ -76,7 +76,7 @@ void PutRoot(const PageHandle& page, const Root& root) {
     common::StoreLittleEndian(page.WritableBytes() + 8 + 4 * i, root.pages[i]);
 }
 
-// Returns the number of saves of each program. Throws if the infobase contains a mixture of two states.
+// Returns how many saves each program has made. Throws if the infobase contains a mixture of two states.
 std::vector<uint32_t> Check(CTransaction& transaction) {
   const Root root = GetRoot(transaction);
   std::vector<uint32_t> counts;
@@ -112,7 +112,7 @@ void Save(CTransaction& transaction, int me, SaveLog& log) {
 }
 
 // Reports whether the error says that another machine is editing the infobase, or may have edited it while
-// this one was suspended. If this interrupts a save, only the next call returns this error.
+// this one was suspended. If this has interrupted a save, the message is msg::kNoLongerEdited.
 bool IsEditedElsewhere(const std::exception& error) {
   constexpr uint32_t kMessages[] = {msg::kEditedElsewhere, msg::kTakenOver, msg::kNoLongerEdited};
   return std::ranges::any_of(kMessages,
@@ -195,7 +195,7 @@ TEST_F(SharedEditing, OnlyOneMachineEditsIfLocksAreHidden) {
   WriterLease::times = {};
 }
 
-// Runs for some seconds. With several machines, it takes longer, so that they can detect crashed users. The
+// Runs for a few seconds. With several machines, it takes longer, so that they can detect crashed users. The
 // environment variable TEST_LENGTH multiplies the time.
 void SharedEditing::Run(int machines) {
   machines_ = machines;
@@ -215,7 +215,8 @@ void SharedEditing::Run(int machines) {
     first.SetAddress(kRoot, page.PageNumber());
     first.Commit();
   }
-  // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.
+  // On a busy machine, any program may be interrupted for a second. Its lease, which gives the machine the
+  // right to write, must not expire in this time.
   if (machines > 1) WriterLease::times = {5, 20, 3000, 100};
   const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);

@@ -30,7 +30,7 @@ class SharedFile : private CEZFile {
       : areUsersRegistered_(std::move(areUsersRegistered)) {}
   ~SharedFile();
 
-  // Checks from now on whether other machines are editing the infobase. This must be called before an
+  // From now on, checks whether other machines are editing the infobase. This must be called before an
   // infobase is opened or created. It isn't needed for other types of files.
   void WatchOtherMachines(const std::string& path);
   WriterLease* GetLease() const { return lease_.get(); }  // null if `WatchOtherMachines` was not called
@@ -55,12 +55,12 @@ class SharedFile : private CEZFile {
   bool FollowRename() { return CEZFile::Get().FollowRename(); }
   // Opens the file again after the connection to its folder was lost, and takes the same locks again. If
   // another file has the name now, opens that file. Returns false if another program has taken one of the
-  // locks, so that it may have changed the file.
+  // locks, and may therefore have changed the file.
   bool ReopenFile();
   void TakeHandleFrom(CEZFile& other) { CEZFile::Get().MoveFrom(other.Get()); }
-  // Reports whether a different file now has this name. For this purpose, compares the content of the page at
-  // `offset`. The identity of the file is not sufficient, because a network folder may continue to show the
-  // old file with the same identity. Everything that is then saved in the old file would be lost.
+  // Reports whether a different file now has this name, by comparing the content of the page at `offset`. It
+  // isn't sufficient to compare the identities of the files, because a network folder may continue to show
+  // the old file with the same identity. Everything that is then saved in the old file would be lost.
   bool IsReplaced(uint64_t offset = 0);
 
   // ---- Content.
@@ -83,7 +83,7 @@ class SharedFile : private CEZFile {
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
   // Flushes the file if it is in a network folder that would lose the last writes when the connection is
-  // interrupted. Call this after writing data outside of a save that other programs rely on, such as the
+  // interrupted. Outside of saves, call this after writing data that other programs rely on, such as the
   // entry of a new user.
   void FlushIfLocksHidden();
 
@@ -91,7 +91,7 @@ class SharedFile : private CEZFile {
   bool CanWriteNow();    // whether no other machine is writing
   void CheckMayWrite();  // throws the same errors as `Write`
   // Reports whether data with a wrong checksum is really damaged, so that it may be repaired. If the folder
-  // hides the locks of other machines, one of them may just be writing this data.
+  // hides the locks of other machines, one of them may be writing this data right now.
   bool CanRepairFile();
   bool IsWrittenByOtherMachine(bool hasUsersWithoutLock) {
     return lease_ && lease_->IsHeldByOtherMachine(hasUsersWithoutLock);
@@ -101,14 +101,16 @@ class SharedFile : private CEZFile {
   }
   // Whether the file is in a folder that hides the locks of other machines.
   bool AreLocksHidden() const { return lease_ && lease_->AreLocksHidden(); }
-  // Whether the folder uploads changed files some time later, and always as a whole.
+  // Whether the folder uploads changed files with a delay, and always uploads the entire file.
   bool IsUploadedByFolder() const {
     return AreLocksHidden() && platform::IsInSyncFolder(lease_->GetInfobase());
   }
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // Repairs the file if the last write of this program happened after another machine had started to write.
-  // Calls `restoreOldBytes` with a function to which it must pass the correct data. This function writes only
-  // the data that was overwritten by the late write, and ignores everything else.
+  //
+  // Calls `restoreOldBytes` with a function that accepts parts of the correct content. `restoreOldBytes` can
+  // pass every part that may have been overwritten: the function writes only those that the late write has
+  // really changed, and ignores all others.
   using RestoreBytes = std::function<void(uint64_t offset, common::Bytes bytes)>;
   void UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes);
 

@@ -38,8 +38,8 @@ class CEZFile {
   int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
-  // From now on, `CAFileLock` doesn't lock anything in this file. Use this for files that only one program at
-  // a time has open.
+  // From now on, `CAFileLock` doesn't lock anything in this file. Use this for files that are never open in
+  // more than one program.
   void DisableLocks() { needsLocks_ = false; }
   const std::string& GetPath() const { return file_.GetPath(); }
   uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }
@@ -56,8 +56,8 @@ class CEZFile {
   void Flush();
   void FlushDirectory();  // ensures that the name of a new file is still there after a power loss
 
-  // These functions do nothing if the file belongs to another process, because they would replace or release
-  // its locks.
+  // If the file belongs to another process (see `OwnerProcess`), these functions do nothing and report
+  // success. Otherwise, they would replace or release the locks of that process.
   bool TryLock(uint64_t offset, uint64_t length) { return owner_.IsOther() || file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) {
     return owner_.IsOther() || file_.LockShared(offset, length);

@@ -21,7 +21,8 @@ class ShareTime;
 
 // A file stores the addresses of its most important pages and records under fixed numbers, so that they can
 // be found again. A YELLOW_NAME stands for a page, and a YELLOW_STREAM for a record (stream). Each component
-// that uses them has its own numbers. 0 is not a valid number. A file has space for 42 pages and 12 streams.
+// uses numbers of its own. 0 is not a valid number. A file has space for the addresses of 42 pages and 12
+// streams.
 using YELLOW_NAME = uint16_t;
 using YELLOW_STREAM = uint16_t;
 
@@ -66,10 +67,10 @@ class CTransaction {
   virtual uint16_t StartSubtransaction() = 0;
   virtual uint16_t Commit(common::CompletionProc progress = nullptr, void* user = nullptr) = 0;
   virtual uint16_t Rollback(bool allLevels = false) = 0;
-  // Moves the entire content of this transaction to its master.
+  // Moves the entire content of this transaction to its master, which is the transaction below it.
   virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                   void* user) = 0;
-  // Passes the title to the master. `CommitToParent` calls this separately, because the title is stored
+  // Passes the title to the master. This is a separate step of `CommitToParent`, because the title is stored
   // neither in an item nor in a page.
   virtual void CommitInfobaseTitle() {}
 

@@ -33,8 +33,8 @@ class TransactionServices {
   // Called before a level is rolled back, while its pages still exist. Decoded data in memory must be
   // discarded.
   virtual void Rollback() = 0;
-  // Called after the pages were changed from outside, for example by a save of another program. Decoded data
-  // in memory must be read again when it is next needed.
+  // Called after the pages were changed from outside, for example because another program has saved. Decoded
+  // data in memory must be read again when it is next needed.
   virtual void FlushCache() = 0;
   // Reports whether decoded data in memory contains changes that have not been written to the pages yet.
   virtual bool HasChanges() const { return false; }

@@ -1,12 +1,13 @@
-// Assigns unique IDs, and stores what a shadow knows about its master.
+// Assigns unique IDs. Also stores what a shadow (a file with a reader's notes and changes) must know about
+// its master, which is the infobase on which it is based.
 //
 // An ID consists of a serial number and the replica ID of its file. There are several kinds of IDs
 // (`UNIQUE_ID_SPACE`), and each has its own serial numbers. The header of the file contains a table with 32
 // entries: u32 kind of ID (0 if the entry is not used), u32 next serial number that nobody has reserved. Each
-// view reserves several serial numbers at a time, and more each time, so that programs rarely have to wait
+// program reserves several serial numbers at a time, and more each time, so that programs rarely have to wait
 // for the table.
 //
-// The value "psd" of a shadow:
+// A shadow stores this information under the name "psd":
 //   offset  size
 //        0     8  replica ID of the master
 //        8     4  version of the master
@@ -73,7 +74,7 @@ class CPageFileView::IdTable {
     while (entry < kMaxSpaces && GetSpace(entry) != space) ++entry;
     return entry;
   }
-  // Returns the entry of this space. If there is none, creates it with 1 as the first serial number.
+  // Returns the entry for this kind of ID. If there is none, creates it with 1 as the first serial number.
   size_t Take(uint32_t space) {
     size_t entry = Find(space);
     if (entry < kMaxSpaces) return entry;
@@ -101,12 +102,12 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
   return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
 }
 
-// Reserves the next serial numbers of a space. Each call reserves more of them. If there aren't enough left,
-// `next` is 0, and the file needs a new replica ID.
+// Reserves the next serial numbers for a kind of ID. Each call reserves more numbers than the previous one,
+// up to a limit. If there aren't enough left, `next` is 0 in the result, and the file needs a new replica ID.
 //
 // If the file was saved before, it may be a restored backup, or another edition may have been copied over the
-// open file. The next serial numbers may then already be in use in the notes of readers. Numbers that start
-// at the current time (in seconds since 2000) are still free.
+// open file. Readers' notes may then already contain the next serial numbers. Numbers that start at the
+// current time (in seconds since 2000) are still free.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t idSpace, uint32_t idCount) {
   IdTable table(*this);
   ReadIdentity();  // another program may have changed the replica ID
@@ -127,8 +128,8 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t idSpace, ui
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
   file_.FlushIfLocksHidden();
-  // The serial numbers may be used only now. If the table had not been written to the file, another program
-  // would get the same numbers.
+  // The serial numbers may not be used before this point. If the table had not been written to the file,
+  // another program would get the same numbers.
   return slot = {idSpace, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
@@ -194,8 +195,8 @@ void CPageFileView::SetNextUniqueID(uint32_t idSpace, const STAVID& lastUsedId) 
   ReserveUniqueIDs(idSpace, 1);
 }
 
-// Returns the unused serial numbers that were reserved, unless another program has already reserved the ones
-// after them.
+// Gives back the reserved serial numbers that were not used, unless another program has already reserved the
+// ones after them.
 void CPageFileView::CancelUniqueIDReservations() {
   auto hasUnused = [](const Reservation& slot) { return slot.count != 0; };
   if (std::any_of(reservations_.begin(), reservations_.end(), hasUnused)) {

@@ -52,7 +52,8 @@ class UserTable {
   void SetUndoNumber(uint16_t user, uint8_t undoNumber) { Cell(user)[10] = undoNumber; }
   bool IsUndoNumberTaken(uint8_t undoNumber) const;
 
-  // Assigns the first free cell for which `tryClaim` returns true. Returns 0 if there is no such cell.
+  // Adds a user in the first free cell for which `tryClaim` returns true, and returns the number of this
+  // cell. Returns 0 if there is no such cell.
   uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim);
   void Unregister(uint16_t user);
 

@@ -102,7 +102,8 @@ bool CPageFileView::AreUsersRegistered() {
 
 // Throws if another edition of the infobase, which has the same ID, was copied over the file. The user table
 // of that edition usually doesn't contain this user. If the edition was copied while somebody was editing it,
-// a different user may have the same slot, but the lock number is also different.
+// a different user may have the same slot. However, the lock number, a random number in the file header, is
+// then different, too.
 void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
   const bool isSameEdition = !MustFlushToDisk() || GetFileData().GetLockNumber() == lockNumbers_[user];
   if (isSameEdition && users.IsUserRegistered(user) && users.GetState(user) >= minState) return;
@@ -166,8 +167,8 @@ bool CPageFileView::AcquireWriterLease(LockedUsers& users, const std::string& us
     ReleaseWriterLease(users);
     throw;
   }
-  // A user on the machine with the disk has started to edit at the same moment. If the lease file was kept,
-  // this user would no longer be allowed to write.
+  // A user on the machine that stores the infobase has started to edit at the same moment. If this machine
+  // kept its lease file, that user would no longer be allowed to write.
   lease->Release(true);
   ReopenForUpload();
   return false;
@@ -246,13 +247,13 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     throw;
   }
   // Discard all reserved IDs. If another edition was copied over the file, other users may get the same IDs.
-  // Keep `next`, because this program has already used the IDs before it.
+  // Keep `next` in each reservation, because this program has already used the IDs before it.
   for (Reservation& slot : reservations_) slot.count = slot.step = 0;
   return user;
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
-  // Another machine may have assigned the slot to one of its own users.
+  // If this machine may no longer write, another one may have assigned the slot to one of its own users.
   if (!CanWriteNow()) return ReleaseUserLocks(user);
   FollowRename();
   LockedUsers users(*this);
@@ -273,7 +274,7 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
   try {
     if (itemLocks_ && !HasOtherLiveUsers(users, 0)) itemLocks_->Delete();
   } catch (const CException&) {
-    // The next user replaces the lock file.
+    // The lock file stays. The next user replaces it.
   }
 }
 
@@ -336,8 +337,8 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
   return RollbackUser(user);
 }
 
-// Waits until no save is being undone any more. This is called while the file is being opened. Afterwards,
-// reads the header again, because its root pages may belong to a save that has been undone.
+// Waits until no more saves are being undone. This is called while the file is being opened. Then reads the
+// header again, because its root pages may belong to a save that has been undone.
 void CPageFileView::WaitForRecoveries() {
   for (RetryTimer timer;;) {
     TestUserConnections();
@@ -493,7 +494,7 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
     backup.Close();
   }
   if (found.empty()) return false;
-  if (found.size() == 1) return open(*found.begin(), 0);  // saves the time for reading all old pages
+  if (found.size() == 1) return open(*found.begin(), 0);  // avoids reading all old pages
   std::tuple<BackupRank, fs::file_time_type, std::string> best;
   for (const std::string& path : found) {
     std::error_code error;
@@ -547,7 +548,7 @@ CBackupFile::Infobase CPageFileView::MakeBackupInfo() {
 }
 
 // Deletes the undo files and the lock file that crashed users have left behind. This is done when an
-// encrypted infobase is edited again, because these files contain names that are not encrypted.
+// encrypted infobase is edited again, because not everything in these files is encrypted.
 void CPageFileView::DeleteOrphanedBackups() noexcept {
   try {
     if (!IsEncrypted() || !CanWrite() || !CanWriteNow()) return;

@@ -19,7 +19,7 @@ namespace {
 using platform::CFile;
 
 // Replaces the name of the machine in a lease file if it is not known which machine is editing. If a program
-// is active on the machine with the disk, it then takes over this lease file.
+// is active on the machine that stores the infobase, it then takes over this lease file.
 constexpr char kUnknownMachine[] = "?";
 constexpr size_t kLeaseFileSize = 400;  // size of every lease file in bytes
 
@@ -28,8 +28,8 @@ std::string FullPath(const std::string& path) {
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-// The content of a lease file when this process last read it, and the time since when this content has not
-// changed. The clock stops while this machine is suspended. This is intended: the owner of the lease file may
+// The content of a lease file when this process last read it, and the time when this process first saw this
+// content. The clock stops while this machine is suspended. This is intended: the owner of the lease file may
 // have been suspended at the same time, and could not update the file.
 struct Observation {
   std::string text;
@@ -119,7 +119,7 @@ int WriterLease::Write(const std::string& machineName, const std::optional<Lease
   if (isNew) file.CopyPermissionsFrom(infobase_);  // so that other users can take over the lease file
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
   file.Close();  // some folders don't allow deleting open files
-  // An empty lease file would be considered that of another machine.
+  // An empty lease file would be mistaken for that of another machine.
   if (isNew) unlink(path_.c_str());
   return file.SystemError();
 }
@@ -260,13 +260,13 @@ void WriterLease::UpdateHeartbeat() {
   const bool wasSuspended = now - lastHeartbeat_ > times.expirationTime / 2;
   std::optional<LeaseFile> leaseFile;
   if (ReadLeaseFile(leaseFile) != 0) return;  // the folder can't be reached, perhaps only for a moment
-  // A machine that is just creating a lease file, or has crashed while doing this, doesn't write to the
+  // A machine that is still creating a lease file, or has crashed while doing so, doesn't write to the
   // infobase.
   const bool hasNoOwner = leaseFile && (leaseFile->hasUnknownMachine || leaseFile->text.empty());
   if (leaseFile ? !leaseFile->isOurs && !(hasNoOwner && lockScope_.coversAllUsers) : hasLeaseFile_) {
-    // On the machine with the disk, it isn't sufficient to find the lease file of another machine once. The
-    // other machine may have created it before it could see the user on this one. In this case, it soon
-    // deletes the lease file again.
+    // On the machine that stores the infobase, it isn't sufficient to find the lease file of another machine
+    // once. The other machine may have created it before it could see the user on this one. In this case, it
+    // soon deletes the lease file again.
     isLost_ = !lockScope_.coversAllUsers || hasLeaseFile_ || wasSuspended || isContested_;
     isContested_ = true;
     return;

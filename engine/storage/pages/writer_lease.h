@@ -14,13 +14,13 @@
 //   longer than network folders cache old content, its machine has crashed or is suspended. Another machine
 //   may then take over the lease file, and undoes the interrupted saves.
 // - A machine that was suspended checks the lease file before it writes again. If the file is missing or
-//   belongs to another machine, it doesn't write any more.
+//   belongs to another machine, it no longer writes.
 //
 // The machine on whose disk the infobase is stored can see the locks of its own programs, and creates no
 // lease file. A machine that opens the infobase through the network finds these users in the user table, but
-// not their locks. It can't tell whether their programs are still running. Therefore, it creates a lease file
-// with "?" instead of a machine name. If a program on the machine with the disk is still running, it soon
-// takes over this file.
+// not their locks. It can't tell whether their programs are still running, so it creates a lease file with
+// "?" instead of a machine name. If a program on the machine with the disk is still running, it soon takes
+// over this file.
 //
 // The lease file of Law.tav is .Law.tav.editor. It has three lines: the machine
 // (`platform::LockScope::name`), the number that changes, and the name of the user.
@@ -57,9 +57,9 @@ class WriterLease {
   // machine is writing, or the error that occurred when the lease file was created.
   int Acquire(const std::string& user, bool hasUsersWithoutLock);
   void Release(bool isLastOnMachine);  // the last call deletes the lease file if `isLastOnMachine` is true
-  // On the machine with the disk: reports whether another machine has created a lease file. This is called
-  // both before and after a new user is added to the user table. If two users start to edit on different
-  // machines at the same moment, at least one of them notices the other.
+  // On the machine on whose disk the infobase is stored: reports whether another machine has created a lease
+  // file. This is called both before and after a new user is added to the user table. If two users start to
+  // edit on different machines at the same moment, at least one of them notices the other.
   bool HasOtherMachineLease();
   bool IsAcquired();    // true between `Acquire` and `Release`
   bool HasLeaseFile();  // whether this machine keeps a lease file
@@ -81,8 +81,8 @@ class WriterLease {
   void SetUserTableChecked(bool areUsersRegistered);
 
   struct Times {  // in milliseconds
-    // On the machine with the disk: maximum time from the check for a lease file until the new user is in the
-    // user table.
+    // On the machine on whose disk the infobase is stored: maximum time from the check for a lease file until
+    // the new user is in the user table.
     uint32_t registrationTime = 50;
     uint32_t heartbeatInterval = 5000;  // between two updates of the lease file
     // If a lease file was not updated for this time, its machine is considered crashed. Network folders may
@@ -137,7 +137,7 @@ class WriterLease {
   bool isLost_ = false;
   bool isContested_ = false;  // at the last check, the lease file belonged to another machine
   bool mustCheckUsers_ = false;
-  // The last time when it was certain that no other machine owned the lease file.
+  // the last time at which it was certain that no other machine owned the lease file
   uint64_t lastHeartbeat_ = 0;
 
   // The thread that updates the lease file. After `fork`, the new process doesn't have this thread, and must

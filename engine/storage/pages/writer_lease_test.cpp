@@ -121,7 +121,8 @@ class WriterLeaseTest : public platform::TestFolder {
   WriterLeaseTest() {
     TestValues::Install();
     Make();
-    // On a busy machine, any program may be interrupted for a second. The lease must not expire in this time.
+    // On a busy machine, any program may be interrupted for a second. Its lease, which gives the machine the
+    // right to write, must not expire in this time.
     WriterLease::times = {5, 20, 3000, 100};
   }
   ~WriterLeaseTest() override {
@@ -266,7 +267,8 @@ TEST_F(WriterLeaseTest, LocalUserIgnoresForeignFileInPlaceOfLease) {
 }
 
 TEST_F(WriterLeaseTest, LocalUserKeepsInfobaseWhenOtherMachineGivesUp) {
-  // The other machine gives up before the second update.
+  // With this interval, the other machine gives up before the first one checks the lease file for the second
+  // time.
   WriterLease::times.heartbeatInterval = 2000;
   platform::TestProcess first(StepsOn(0)), second({[&first, begin = StepsOn(2)[kBegin]] {
     static BeginBeforeLeaseIsCreated journal(first);
@@ -326,7 +328,7 @@ TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
 TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   WriterLease::times.heartbeatInterval = 1;
   platform::SetTestMachineId(1);
-  // This program has a lease file, which it updates all the time.
+  // This program has a lease file, which it updates continuously.
   WriterLease lease(kName);
   platform::SetTestMachineId(0);
   EXPECT_EQ(lease.Acquire("Maker", false), 0);
@@ -340,8 +342,8 @@ TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   lease.Release(true);
 }
 
-// The parameter is the number of the first user's machine. Machine 0 has the disk, and machine 1 opens the
-// infobase through the network.
+// The parameter is the number of the first user's machine. Machine 0 stores the infobase on its own disk, and
+// machine 1 opens it through the network.
 INSTANTIATE_TEST_SUITE_P(FirstMachine, TwoMachinesTest, testing::Values(0, 1));
 
 }  // namespace

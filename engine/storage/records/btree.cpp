@@ -174,8 +174,8 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   AddToParent(path, leaf.PageNumber(), MakeSeparator(elements_, newPage.Span(0)), added.PageNumber());
 }
 
-// Adds a new child after `page`, which was split. All keys in the new child are greater than the separator or
-// equal to it.
+// Adds the new page that was split off from `page` to the parent node, right after `page`. All keys in the
+// new page are greater than the separator or equal to it.
 void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t newChild) {
   if (!path.depth) {
     if (path.height == kMaxDepth) throw common::CException(TAV_FAILED, "A tree cannot grow deeper.");
@@ -297,8 +297,8 @@ PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
   return leaf;
 }
 
-// Returns a node for writing. Throws an exception if its child with this index isn't `page`, as it was when
-// the path was created.
+// Opens a node for writing. When the path was created, `page` was its child at the index `child`. If this is
+// no longer true, the tree is damaged, and the function throws an exception.
 PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page) const {
   PageHandle node = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
   bool leads = GetPageKind(node.Bytes()) == kNodePage && RunOnPage(*transaction_, node, [&] {

@@ -15,7 +15,7 @@ constexpr size_t kMaxEntrySize = 1024;
 
 // A tree in a transaction. The transaction stores the page number of the root under the number `name`.
 // Entries are at most 1,024 bytes long, and each has a different key. A search key has the same form as an
-// entry, but nothing after the key is read.
+// entry, but only the fields of the key are read.
 //
 // Objects of this class are cheap to create and keep no pages in use between calls. Damaged pages cause an
 // exception.
@@ -32,8 +32,8 @@ class CBPlusTree {
   // Returns false and changes nothing if the tree already contains the key.
   bool Insert(common::Bytes entry);
   // Inserts the entry, or replaces the one with the same key. Returns the status of the replaced entry and
-  // copies it to `oldEntry`. `hasSplit` is set to true if entries have moved to another page: iterators of
-  // the tree must then be repositioned.
+  // copies it to `oldEntry`. `hasSplit` is set to true if entries have moved to another page. All iterators
+  // over the tree must then be repositioned.
   EntryStatus Update(common::Bytes entry, bool* hasSplit = nullptr, std::vector<uint8_t>* oldEntry = nullptr);
   bool Delete(common::Bytes key, std::vector<uint8_t>* oldEntry = nullptr);
 
@@ -99,7 +99,7 @@ class CBPIterator {
   CBPIterator(CBPIterator&&) noexcept = default;
   CBPIterator& operator=(CBPIterator&&) noexcept = default;
 
-  // These functions return true if the iterator is on an entry afterwards.
+  // These functions return false if there is no entry to move to.
   bool ToFirst();
   bool ToLast();
   bool Next();      // moves to the first entry if the iterator is before the start

@@ -11,7 +11,7 @@
 //              ... free space ...                          ... free space ...
 //              the entries, in reverse order               the separators, in reverse order
 //
-// The first entry or separator ends at the end of the page. Each other one ends where the preceding one
+// The first entry or separator ends at the end of the page. Each of the others ends where the preceding one
 // starts.
 //
 // All keys under a child are smaller than the separator after it. All keys under the next child are greater

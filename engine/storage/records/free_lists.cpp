@@ -110,8 +110,7 @@ void FreeLists::MoveToFittingList(PageHandle& page) {
   SetHead(*fitting, page.PageNumber(), room);
 }
 
-// Moves the page to another list only if necessary. Otherwise, its neighbors in the list don't have to be
-// read.
+// Moves the page to another list only if necessary. This avoids reading its neighbors in the list.
 void FreeLists::UpdateFreeList(PageHandle& page, size_t oldFreeBytes) {
   const RecordPage record(page.Bytes());
   const List fitting = FindListForRoom(record.Partition(), record.GetFreeBytes());

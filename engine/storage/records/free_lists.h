@@ -1,4 +1,5 @@
-// The lists of pages that have free space for more records.
+// The lists of pages that have free space for more records. Records are divided into 12 partitions, depending
+// on the type of their data, and each partition has its own pages.
 //
 // One page of the file contains the start of each list:
 //      0  u16       page type 18
@@ -28,13 +29,13 @@ class FreeLists {
   explicit FreeLists(CTransaction& transaction);
 
   // Returns a page with enough free space for a block of `minRoom` bytes, without removing it from its list.
-  // Returns an empty handle if a new page should be used. While a file is being created, the page can have
-  // less free space.
+  // Returns an empty handle if a new page should be used. While a file is being created, there is only one
+  // list per partition, so the returned page may have less free space.
   PageHandle Find(VSTREAM_PARTITION partition, size_t minRoom);
   // Moves the page to the list for its current amount of free space.
   void MoveToFittingList(PageHandle& page);
   // Does the same as `MoveToFittingList`, but faster if the page can stay in its list. `oldFreeBytes` is the
-  // free space that it had before.
+  // amount of free space before the page was changed.
   void UpdateFreeList(PageHandle& page, size_t oldFreeBytes);
   // Updates the lists after records in the page were deleted. If nobody else is using the page, this also
   // removes the data of these records, and deletes the page if it is then empty.

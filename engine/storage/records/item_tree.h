@@ -19,8 +19,8 @@ struct BITEMDESCRIPTOR {
 // Specifies what happens to stored records that an old entry referred to, but the new entry doesn't.
 enum class OldRecords { kFree, kKeep };
 
-// A tree of items in a single transaction, without those of its masters. `Item` must be the class for which
-// the element table was made. Lookups only use the tree's own key.
+// A tree of items in a single transaction. Items in its masters (the layers below) are not included. `Item`
+// must be the class for which the element table was made. Lookups only use the tree's own key.
 template <class Item>
 class ItemTree {
  public:

@@ -1,4 +1,4 @@
-// A block: the part of a stored record that is in one place in a page.
+// A block: a contiguous part of a stored record within a page.
 #pragma once
 
 #include <cstdint>
@@ -22,12 +22,13 @@ class RecordBlock {
 
   bool HasNext() const { return next_.page != 0; }
   bool HasPrevious() const { return previous_.page != 0; }
-  // Return the next or previous block. They throw an exception if that block doesn't refer back to this one.
+  // These functions return the next or previous block. They throw an exception if that block doesn't refer
+  // back to this one.
   RecordBlock Next(Intent intent = Intent::kRead) const;
   RecordBlock Previous() const;
 
-  // Returns true if the record was deleted while somebody was still using the page. In this case, the data of
-  // the block is still there.
+  // Returns true if the record was deleted while somebody was still using the page. The block's data then
+  // stays in the page until `EditRecordPage::RemoveGaps` is called.
   bool IsFreed() const { return freed_; }
 
   VHANDLE Handle() const { return {page_.PageNumber(), slot_}; }

@@ -53,7 +53,8 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   EightSlots length = EightSlots{} + static_cast<uint16_t>(kPageSize - block.offset), invalid{}, sameOffset{};
   for (size_t i = 0; i < eights; ++i) {
     const EightSlots offset = slots[i] & kOffset, isUsed = (slots[i] >= kInUse) & (offset != 0);
-    // The distance is very large if the other block has a lower offset.
+    // If the other block has a lower offset, the subtraction wraps around. The distance is then very large,
+    // so that this block is ignored.
     const EightSlots distance = (offset - block.offset) | ~isUsed;
     invalid |= isUsed & (offset < static_cast<uint16_t>(start));
     sameOffset -= distance == 0;
@@ -146,8 +147,8 @@ bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   return true;
 }
 
-// Moves all block data before `end` by `distance`, and changes the offsets of the blocks that start at or
-// before `lastSlot`.
+// Moves all block data before `end` by `distance`, and updates the offsets of the blocks that start at the
+// offset `lastSlot` or before it.
 void EditRecordPage::MoveBlocks(uint16_t lastSlot, size_t end, ptrdiff_t distance) {
   const size_t start = DataStart(), moved = start + distance;
   std::memmove(page_ + moved, page_ + start, end - start);

@@ -63,8 +63,8 @@ class RecordPage {
     return Link(block.offset + (block.hasPrevious ? kLinkSize : 0));
   }
 
-  // Returns the maximum size of another block in this page, including its links. `usedSlots` is a number of
-  // slots, counted from the first, that are known to be in use. They are not checked again.
+  // Returns the maximum size of another block in this page, including its links. The first `usedSlots` slots
+  // are known to be in use, and aren't checked again.
   size_t GetFreeBytes(uint16_t usedSlots = 0) const;
 
  protected:

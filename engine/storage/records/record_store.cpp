@@ -150,8 +150,8 @@ std::vector<uint8_t> CVRTLSession::ReadWithoutCaching(VHANDLE record, size_t exp
 VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
                               std::span<const BlockPosition> knownBlocks) const {
   ReplaceProgress reached{{record, 0}};
-  // The numbers of bytes inserted and removed so far. All blocks after `changed`, an offset in the old
-  // record, are still unchanged.
+  // `inserted` and `removed` are the numbers of bytes inserted and removed so far. `changed` is an offset in
+  // the old record: all blocks after it are still unchanged.
   size_t inserted = 0, removed = 0, changed = 0;
   for (auto next = changes.begin(); next != changes.end();) {
     // Combine adjacent changes. Otherwise, the record could be empty between two of them.

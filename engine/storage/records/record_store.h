@@ -26,13 +26,13 @@ enum class VSTREAM_PARTITION : uint16_t {
   kFastResource = 8,
   kStyle = 9,
   kCompression = 10,
-  kContainer = 11,  // other data of items, and the lengths of the records with text
+  kContainer = 11,  // other item data, and the lengths of the records with text
 };
 constexpr uint16_t kPartitionCount = 12;
 
 class RecordBlock;
 
-// A block, which is the part of a record that is stored in one place.
+// The position of a block, which is a contiguous part of a stored record.
 struct BlockPosition {
   VHANDLE block;
   size_t start;  // offset of the block's data in the record

@@ -46,8 +46,8 @@ bool CReadBlob::MoveToPreviousBlock() {
   return true;
 }
 
-// Moves forward by up to `count` bytes, and passes the bytes of each block to `visit`. Returns the number of
-// bytes.
+// Moves forward by up to `byteCount` bytes, and passes the bytes in each block to `visit`. Returns the number
+// of bytes by which the reader has moved.
 template <typename Take>
 uint64_t CReadBlob::MoveForward(uint64_t byteCount, Take visit) {
   uint64_t left = byteCount;

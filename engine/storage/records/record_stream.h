@@ -19,13 +19,14 @@ class CReadBlob {
   // kReadOnce if you read the whole record and keep it: its pages then don't stay in the cache.
   CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent = Intent::kRead);
 
-  // Returns the number of bytes, which is less than `maxBytes` only at the end.
+  // Returns the number of bytes read, which is less than `maxBytes` only at the end.
   size_t Read(uint8_t* out, size_t maxBytes);
-  common::Bytes ReadChunk();  // returns the next part, which is valid until the next call; empty at the end
-  VHANDLE GetCurrentBlock() const { return block_->Handle(); }  // the current block
-  bool ReadForward(uint8_t& byte);                              // returns false at the end
+  common::Bytes ReadChunk();  // returns the next part, valid until the reader moves; empty at the end
+  VHANDLE GetCurrentBlock() const { return block_->Handle(); }
+  bool ReadForward(uint8_t& byte);   // returns false at the end
   bool ReadBackward(uint8_t& byte);  // reads the previous byte; returns false at the start
-  // Read a variable-length number that was written by `CReadWriteBlob::WriteNumber`.
+  // These functions read a variable-length number that was written by `CReadWriteBlob::WriteNumber`. They
+  // return false at the end or at the start of the record.
   bool ReadForward(uint32_t& number);
   bool ReadBackward(uint32_t& number);
   uint64_t SeekForward(uint64_t byteCount);  // returns the distance moved
@@ -59,7 +60,7 @@ class CReadWriteBlob {
   void WriteNumber(uint32_t number);  // writes a variable-length number of 1 to 5 bytes
   void CopyFrom(CReadBlob& source);   // copies the source from its current position to its end
 
-  // Completes the record and returns its handle. Nothing can be written afterwards.
+  // Completes the record and returns its handle. Nothing more can be written after that.
   VHANDLE Flush();
 
  private:

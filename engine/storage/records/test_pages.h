@@ -1,4 +1,4 @@
-// A transaction in memory for tests, which records what pages exist.
+// A transaction in memory for tests, which keeps track of all existing pages.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -14,7 +14,7 @@ struct TreeChecker::TreeWalk {
   ElementTable elements;
   size_t leafDepth = SIZE_MAX;
   uint32_t lastLeaf = 0;
-  uint32_t nextLeaf = 0;  // the page that `lastLeaf` names as the next leaf
+  uint32_t nextLeaf = 0;  // the page that `lastLeaf` refers to as the next leaf
 };
 
 // Runs a check. If it throws an exception because of damage, its text is added to the list of problems.
@@ -138,7 +138,8 @@ void TreeChecker::CheckRecordStore() {
   }
 }
 
-// The free space of a page can have increased since the page was added to its list, but never decreased.
+// Checks one list of pages with free space. Since a page was added to the list, its free space can have
+// increased, but never decreased.
 void TreeChecker::CheckFreeList(uint32_t head, uint16_t kind, size_t minRoom,
                                 std::set<uint32_t>& listedPages) {
   for (uint32_t number = head, previous = 0; number;) {

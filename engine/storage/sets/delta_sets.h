@@ -1,4 +1,4 @@
-// Changes to a set that is too large to be written again after each change.
+// The changes to a set that is too large to be written again after each change.
 #pragma once
 
 #include "engine/storage/sets/record_set.h"

@@ -1,4 +1,5 @@
-// Classes that read and write the records of a set together with their hits.
+// Classes that read and write the records of a set together with their hits (how often and where a term
+// occurs in each record).
 #pragma once
 
 #include <algorithm>
@@ -18,7 +19,7 @@ class HitReader {
 
   uint32_t GetFrequency(uint32_t memberIndex) { return frequencies_.GetFrequency(memberIndex); }
   // Returns the word positions in a record, or an empty list if they are unknown. The result is valid until
-  // the next call.
+  // this function is called again.
   std::span<const uint32_t> GetOffsets(uint32_t memberIndex) {
     auto offsets = offsets_.GetOffsets(memberIndex);
     return offsets.front() ? offsets : offsets.subspan(1);
@@ -42,7 +43,8 @@ class SmartSetWriter {
   SmartSetWriter(const SmartSetWriter&) = delete;
   SmartSetWriter& operator=(const SmartSetWriter&) = delete;
 
-  // Appends consecutive records from another set, with their hits. They must be in the same run.
+  // Appends consecutive records from another set, with their hits. The position of each record must directly
+  // follow that of the previous one.
   void Append(const SetCursor& members, uint32_t memberCount, HitReader& hits) {
     loop_.CountStep();
     out_.Append(members.GetPackedPosition(), memberCount);

@@ -121,8 +121,8 @@ class GroupReader {
     return next.members != 0;
   }
 
-  // Skips up to `max` members and returns their number. About a dozen groups are processed at a time. The
-  // function only stops before a group that starts a new frequency.
+  // Skips up to `max` members, and returns how many it has skipped. Processes about a dozen groups (of 4 bits
+  // each) at a time, and stops only before a group that starts a new frequency.
   uint32_t Skip(uint32_t max) {
     constexpr uint64_t kEach = 0x0111111111111111;  // one bit for each of 15 groups
     constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
@@ -138,8 +138,8 @@ class GroupReader {
       if (frequencies <= 1) break;
       const int bits = std::bit_width(frequencies) - 1;
       const uint64_t taken = (uint64_t{1} << bits) - 1;
-      // Each number stands for one member. A run is stored as two numbers, 0 and r - 2. Adding the second one
-      // to their count results in r members.
+      // Each number counts as one member. If a frequency is repeated r times, the repeats are stored as two
+      // numbers, 0 and r - 2. These count as 2 members, so the value of the second number is added to get r.
       const uint64_t each = (begins & taken) + (groups & counts * 7 & taken);
       const auto members = static_cast<uint32_t>(((each + (each >> 4)) & kLowHalves) * kBytes >> 56);
       if (members > max - skipped) break;
@@ -171,8 +171,8 @@ class FreqRewriter {
   bool IsOdd() const {
     return (firstGroup_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2;
   }
-  // Changes whether half of the last byte is unused, if possible: the last frequency is written once more
-  // instead of being counted as a repeat. Returns true if this has succeeded.
+  // Changes whether half of the last byte is unused, by writing the last frequency once more instead of
+  // counting it as a repeat. Returns false if this isn't possible.
   bool ShiftByHalfByte() {
     if (last_.members < 2) return false;
     const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};
@@ -211,9 +211,10 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
   return set;
 }
 
-// The stored frequencies after a change can stay in place only if they move by a whole number of bytes.
-// Therefore, frequencies after the change are also written again, until they move by whole bytes or a run can
-// be made half a byte longer.
+// Each stored frequency takes up one or more half-bytes. If a change would move all frequencies after it by
+// half a byte, they would all have to be written again. To avoid this, only the frequencies right after the
+// change are written again, until the rest moves by whole bytes, or until a run can be made half a byte
+// longer to achieve this.
 std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies) {
   std::vector<Splice> splices;
@@ -377,8 +378,8 @@ namespace {
 
 constexpr uint8_t kNone = 1;  // a list that contains only the position 0
 
-// Reports whether this is the last byte of a member's list: it ends a number, and this number is marked as
-// the last one.
+// Reports whether a member's list ends with this byte. This is the case if the byte ends a number, and the
+// number is marked as the last one.
 constexpr bool EndsList(uint8_t byte) {
   return (byte & 0x81) == 1;
 }
@@ -386,7 +387,8 @@ constexpr bool EndsList(uint8_t byte) {
 }  // namespace
 
 std::vector<uint8_t> COffsetSet::Encode() const {
-  // Each member without positions needs a byte, so a damaged set with more of them could fill the disk.
+  // Each member without positions needs a byte. If a damaged set claimed to have more such members than this,
+  // it could fill the disk.
   constexpr uint32_t kMaxWithoutPositions = 1 << 26;
   if (trailingWithoutOffsets_ > kMaxWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;
@@ -548,7 +550,8 @@ void OffsetReader::CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t mem
 // Creates the masks for the next members. Only the last byte of each stored number is needed, because it
 // determines the position modulo 64. To be fast, the loop has no branches that depend on the data.
 uint64_t OffsetMaskReader::Load(uint32_t member) {
-  // If the caller skips many members, it would never request most of the masks that are created in advance.
+  // If the caller skips many members, create fewer masks in advance, because most of them would never be
+  // requested.
   constexpr uint32_t kMany = 16;
   membersAtOnce_ = member > end_.member + kMany ? std::max<size_t>(membersAtOnce_ / 4, 1)
                                                 : std::min(membersAtOnce_ * 2, masks_.size());
@@ -565,7 +568,7 @@ uint64_t OffsetMaskReader::Load(uint32_t member) {
   while (!lists.empty() && !EndsList(lists.back())) lists = lists.first(lists.size() - 1);
   if (lists.empty()) return UINT64_MAX;  // the member has no list, or a very long one
 
-  uint64_t mask = 0, behind = 0;  // `behind` is the position after the last one
+  uint64_t mask = 0, behind = 0;  // `behind` is the position after the last one that was read
   size_t count = 0;
   for (const uint64_t byte : lists) {
     const uint64_t endsNumber = 1 - (byte >> 7), endsList = endsNumber & byte;

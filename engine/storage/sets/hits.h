@@ -17,13 +17,13 @@ namespace storage {
 
 // Encodes frequencies: the number of hits in each record.
 //
-// A number is divided into groups of 3 bits, starting with the highest ones. If another group follows, bit 3
-// is set. The values of each length start where those of the next shorter length end, as in varint.h. Each
-// byte contains two groups, the first one in its lower half.
+// A number is divided into groups of 3 bits, highest bits first. Bit 3 of a group is set if another group
+// follows. As in varint.h, each length continues where the next shorter one ends, so that every number has
+// exactly one encoding. Each byte contains two groups, the first one in its lower half.
 //
-// If r more records have the same frequency as the one before, a 0 and the number r - 2 are stored for them.
-// A single repeat is stored as the frequency itself. If stored frequencies were joined or changed, longer
-// sequences of equal frequencies can also contain such repeats.
+// If a record is followed by r more records with the same frequency, a 0 and the number r - 2 are stored for
+// them. If r is 1, the frequency itself is stored again. After stored frequencies were joined or changed,
+// longer sequences of equal frequencies can also contain such single repeats.
 class FreqEncoder {
  public:
   // A frequency of 0 is stored as 1.
@@ -44,8 +44,8 @@ class FreqEncoder {
 void AppendToHalfByte(std::vector<uint8_t>& frequencies, common::Bytes appended);
 
 // Encodes word positions as variable-length numbers. Bit 0 is set for the last position in a record. The
-// other bits contain the distance from the previous position, minus 1. The first position in a record, and a
-// position after the position 0, are stored unchanged.
+// other bits contain the distance from the previous position, minus 1. The first position in a record is
+// stored unchanged, and so is a position that follows position 0.
 class OffsetEncoder {
  public:
   void Append(uint32_t offset, bool isFirstOfRecord, std::vector<uint8_t>* out);
@@ -138,7 +138,8 @@ class COffsetSet {
 
   // Moves to the list for this record. If it has none, moves to the end of the lists.
   void SeekTo(uint32_t memberIndex, ListPosition& position) const;
-  // Returns `bytes_` for adding another list.
+  // Returns `bytes_`, so that another list can be appended. First appends the lists for records that were
+  // only counted in `trailingWithoutOffsets_`.
   std::vector<uint8_t>& PrepareToAppend();
 
   std::vector<uint8_t> bytes_;
@@ -146,8 +147,8 @@ class COffsetSet {
   // few records of a common word would mean going through the lists for all others. Lists that were appended
   // one by one have no marks.
   std::vector<size_t> marks_;
-  // The number of records without positions after the lists in `bytes_`. They are only counted, because a
-  // damaged set can contain any number of them.
+  // The number of records without positions that follow the lists in `bytes_`. They are only counted instead
+  // of getting lists of their own, because a damaged set can contain any number of them.
   uint32_t trailingWithoutOffsets_ = 0;
 };
 
@@ -156,7 +157,7 @@ class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
 
-  std::span<const uint32_t> GetOffsets(uint32_t memberIndex);  // valid until the next call
+  std::span<const uint32_t> GetOffsets(uint32_t memberIndex);  // valid until `GetOffsets` is called again
   void CopyTo(COffsetSet& target, uint32_t firstMember, uint32_t memberCount);
 
  private:

@@ -93,7 +93,8 @@ TEST(Hits, CanBeReadInAnyOrder) {
   }
 }
 
-// Otherwise, each save of a record would write half of the data that is stored for its common words.
+// If a change moved other frequencies, each save of a record would write half of the data that is stored for
+// its common words.
 TEST(Hits, ChangesKeepOtherFrequenciesInPlace) {
   std::mt19937 random(3);
   std::poisson_distribution<uint32_t> more(2);

@@ -1,4 +1,4 @@
-// A set for frequent changes of single records.
+// A set that supports frequent changes to single records.
 #pragma once
 
 #include <map>
@@ -24,7 +24,7 @@ class COpenSet {
   // Returns the current set. Later changes don't affect the returned object.
   std::shared_ptr<const Set> GetSet();
 
-  // Changes since the last call of `StartTransactionLevel` can be undone. Each level stores the previous
+  // Changes since the last call to `StartTransactionLevel` can be undone. Each level stores the previous
   // state of every record that it has changed.
   void StartTransactionLevel() { undo_.emplace_back(); }
   void CommitTransactionLevel();  // makes the changes a part of the enclosing level, if there is one
@@ -38,8 +38,8 @@ class COpenSet {
   // The state of the changed records before a level was started.
   struct Undo {
     Changes before;
-    // Records that weren't members and were added in increasing order. A level can add millions of them, and
-    // a Set needs little memory.
+    // Records that weren't members, and were added in increasing order. They are stored in a Set, which needs
+    // little memory, because a level can add millions of them.
     Set absent;
 
     // Does nothing if the state of the record is already stored.

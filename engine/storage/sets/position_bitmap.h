@@ -11,11 +11,12 @@ class PositionBitmap {
  public:
   static constexpr uint32_t kBitCount = 65536, kWordBits = 64;
 
-  // Set one or more bits, which must be after all bits that were set before. Afterwards, call `Count` with
-  // the index of the last one. `Mark(first, count)` ignores indexes after the end of the bitmap.
+  // `Mark` and `MarkBits` set one or more bits, which must come after all bits that are already set. After
+  // that, call `Count` with the index of the last set bit. `Mark(first, count)` ignores indexes after the end
+  // of the bitmap.
   void Mark(uint32_t index) { bits_[index / kWordBits] |= uint64_t{1} << index % kWordBits; }
   void Mark(uint32_t first, uint32_t count);
-  // `bits` stands for 64 positions, which must all be in the bitmap.
+  // `bits` contains the bits for 64 positions, starting with `first`, which must all be in the bitmap.
   void MarkBits(uint32_t first, uint64_t bits) {
     bits_[first / kWordBits] |= bits << first % kWordBits;
     if (first % kWordBits) bits_[first / kWordBits + 1] |= bits >> (kWordBits - first % kWordBits);
@@ -25,8 +26,8 @@ class PositionBitmap {
     if (lastMember / kBlockBits >= countedBlocks_) CountMembersPerBlock(lastMember / kBlockBits);
   }
 
-  // Return the first index at or after `start` whose bit is set (`FindMember`) or isn't set
-  // (`FindNonMember`), or kBitCount if there is none.
+  // `FindMember` returns the first index at or after `start` whose bit is set, and `FindNonMember` the first
+  // one whose bit isn't set. Both return kBitCount if there is none.
   uint32_t FindMember(uint32_t start) const { return Find(start, 0); }
   uint32_t FindNonMember(uint32_t start) const { return Find(start, ~uint64_t{0}); }
   uint32_t FindLastMember() const;

@@ -1,4 +1,5 @@
-// Windows: the parts of a text that can contain all words of a match.
+// Text windows for finding words that are near each other. A window is the part of a text in which all words
+// of a match must be.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +27,7 @@ class CProxWindow {
   // Returns the window for a match whose first known word position is `firstWord`. The match has
   // `wordsBefore` more words before its first known position and `wordsAfter` more words after its last one.
   virtual Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) = 0;
-  virtual bool IsExclusive() const { return false; }  // true if a single word must also be in a window
+  virtual bool IsExclusive() const { return false; }  // true if even a single word must be in a window
   virtual int64_t GetMaxWords() const { return kUnbounded; }  // maximum number of words in a window
 };
 

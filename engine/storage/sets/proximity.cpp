@@ -18,7 +18,7 @@ struct Match {
 
 // Checks whether all words can have different positions up to `high`. This matters if words share positions,
 // for example because the query contains the same word twice. If all positions of a word are already used by
-// others, one of these must move to another position.
+// other words, one of the other words must move to another position.
 class DistinctPositions {
  public:
   DistinctPositions(const Words& words, int64_t high, LongLoop& loop)
@@ -33,7 +33,7 @@ class DistinctPositions {
 
  private:
   bool Assign(size_t word) {
-    // If a word has as many positions as there are words, at least one of them is free.
+    // Only as many positions as there are words have to be tried, because at least one of these is free.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
       loop_.CountStep(1 + placed_.size());
@@ -71,9 +71,10 @@ bool CanHaveDifferentPositions(const Words& words, int64_t high, LongLoop& loop)
 }
 
 // Finds matches in which the words are in any order. `words` contains the positions of at least one word, and
-// only words whose positions are known. The function removes positions from it during the search. Each
-// position is tried as the start of a match, until a word has no positions left. All positions in the window
-// of a match are hits.
+// only words whose positions are known.
+//
+// Each position is tried as the start of a match, and then removed from `words`. The search ends when a word
+// has no positions left. All positions in the window of a match are hits.
 template <class Window>
 void FindInAnyOrder(Words& words, Window& window, Match& match, LongLoop& loop) {
   int64_t until = 0;
@@ -99,7 +100,7 @@ void FindInAnyOrder(Words& words, Window& window, Match& match, LongLoop& loop) 
     for (size_t i = 0; i < offsets.size() && offsets[i] <= until; ++i) match.hits.push_back(offsets[i]);
 }
 
-// A word in an ordered search.
+// A word in a search for words in a given order.
 struct Word {
   Offsets offsets;   // empty if the positions are unknown: the word then fits anywhere
   size_t next = 0;   // index of the position in the current match
@@ -141,9 +142,11 @@ void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& 
   }
 }
 
-// Excludes records in which the words are too far apart. It only uses the masks of `OffsetMaskReader`, so
-// that the positions of most records don't have to be decoded. In a match, there must be a position from
-// which word number i is `stride` * i words ahead, or up to `slack` words more.
+// Excludes records in which the words are too far apart. Uses only the masks from `OffsetMaskReader`, so that
+// the word positions in most records don't have to be decoded.
+//
+// A record can contain a match only if there is a position from which each word is the right distance away.
+// For word number i, this distance is `stride` * i words, or up to `slack` words more.
 class RecordFilter {
  public:
   RecordFilter(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
@@ -151,8 +154,9 @@ class RecordFilter {
     for (const CSmartSet* set : sets) words_.emplace_back(set->Offsets());
   }
 
-  // Returns false if the record can't contain a match. `member` is its distance from the current members of
-  // the cursors. The function is inlined because it is called for each record that contains all words.
+  // Returns false if the record can't contain a match. `member` is the distance of this record from the
+  // current position of the cursors, in records. The function is inlined because it is called for each record
+  // that contains all words.
   [[gnu::always_inline]] bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
     uint64_t starts = UINT64_MAX;
     for (size_t i = 0; i < words_.size() && starts; ++i) {
@@ -218,7 +222,7 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
                      [&](const Words& words, Match& match) {
                        placed.clear();
                        for (size_t i : known)
-                         // Otherwise, the word can be anywhere in the record.
+                         // A word whose positions are unknown can be anywhere in the record.
                          if (!words[i].empty()) placed.push_back(words[i]);
                        if (placed.empty())
                          match.windows = 1;

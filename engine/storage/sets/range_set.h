@@ -9,22 +9,24 @@
 
 namespace storage {
 
-// Specifies whether records are in a range: none of them, all of them in the same range, or only a part.
+// Specifies whether records are in a range: none of them, all of them in the same range, or anything in
+// between.
 enum class RANGECONTAINED : uint8_t { None = 0, Whole = 1, Part = 2 };
 
 // Returns the end of the range that starts with this record. The infobase provides this function.
 using FindRangeEnd = std::function<CTumbler(const CTumbler& start)>;
 
-// Ranges in increasing order, which don't overlap. Each contains the positions from its start to its end,
-// excluding the end. The next range can start there. As a CBasicSet, its members are the starts of the
-// ranges.
+// Ranges of positions in increasing order, which don't overlap. A range includes its start but not its end,
+// so the next range can start where this one ends. When the object is used as a CBasicSet, its members are
+// the starts of the ranges.
 class CRangeSet : public CBasicSet {
  public:
   CRangeSet() = default;
 
-  // Creates a range from each break to the next one. The last range ends after all records.
+  // Creates a range from each break to the next one. A break is a record at which the previous range ends,
+  // such as a heading. The last range ends after all records.
   static CRangeSet FromBreaks(const Set& breaks);
-  // Creates a range for each record of a level. It ends at the first break after the record.
+  // Creates a range for each record in `level`. The range ends at the first break after the record.
   static CRangeSet FromLevel(const Set& level, const Set& breaks);
 
   // Appends a range after the last one. Empty ranges are ignored.
@@ -34,9 +36,9 @@ class CRangeSet : public CBasicSet {
   }
   void Add(const CTumbler& from, const CTumbler& to);     // merges the new range with ranges that it touches
   void Remove(const CTumbler& from, const CTumbler& to);  // shortens or divides ranges if necessary
-  // Update the ranges after a record was added to the level or removed from it. If `startsRange` is true, a
-  // new range starts with the record, even within another range. Otherwise, the record only ends the range
-  // that contains it.
+  // `AddBoundary` updates the ranges after a record was added to the level, and `RemoveBoundary` after one
+  // was removed from it. If `startsRange` is true, a new range starts with the added record, even within
+  // another range. Otherwise, the record only ends the range that contains it.
   void AddBoundary(const CTumbler& position, bool startsRange, const FindRangeEnd& findRangeEnd);
   void RemoveBoundary(const CTumbler& position, const FindRangeEnd& findRangeEnd);
 
@@ -74,7 +76,7 @@ class CRangeSet : public CBasicSet {
 };
 
 CRangeSet RangesWithHits(const CRangeSet& ranges, const Set& hits);  // ranges that contain a hit
-// Ranges of `a` that don't start within a range of `b`.
+// Returns the ranges in `a` that don't start within a range in `b`.
 CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);
 
 Set Intersect(const Set& set, const CRangeSet& ranges);  // records of the set that are in a range

@@ -12,7 +12,7 @@ namespace storage {
 
 struct LengthCodes {
   Set records;                 // records that have a length
-  std::vector<uint8_t> codes;  // length codes of these records, in the same order
+  std::vector<uint8_t> codes;  // their length codes (length_code.h), in the same order
 };
 LengthCodes RemoveLengths(LengthCodes lengths, const Set& removedRecords);
 // If both contain a record, its length in `upper` is used.
@@ -20,7 +20,8 @@ LengthCodes Merge(const LengthCodes& upper, LengthCodes lower);
 
 // The record lengths that a transaction stores.
 struct StoredLengths : LengthCodes {
-  // The records that this transaction has changed or deleted. Their lengths in the masters are ignored.
+  // The records that this transaction has changed or deleted. Their lengths in the masters (the layers below)
+  // are ignored.
   Set changedRecords;
 };
 

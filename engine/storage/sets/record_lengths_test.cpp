@@ -32,7 +32,7 @@ TEST(RecordLengths, ComeFromUppermostLayerWithRecord) {
         layer.changedRecords.Add(record);
         if (!hidden.count(record)) shown[record] = TwoToLog2_53(code);
       }
-      for (int i = 0; i < 50; ++i) layer.changedRecords.Add(position());  // deleted here
+      for (int i = 0; i < 50; ++i) layer.changedRecords.Add(position());  // deleted in this layer
       for (uint32_t i = 0; i < layer.changedRecords.GetCount(); ++i)
         hidden.insert(layer.changedRecords.At(i));
     }

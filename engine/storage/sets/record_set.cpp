@@ -48,7 +48,7 @@ uint32_t PackedPosition::CountPositionsBeforeByFurtherParts(const PackedPosition
     uint64_t mine = uint64_t{furtherParts[i]} + (i == last ? increment : 0);
     uint64_t its = uint64_t{other.furtherParts[i]} + (i + 1 == other.furtherPartCount ? other.increment : 0);
     if (i == last) {
-      // A position with more parts sorts after the same one without them.
+      // If a position consists of all parts of another one and further parts, it sorts after the other one.
       its += other.furtherPartCount > furtherPartCount;
       return its <= mine ? 0 : static_cast<uint32_t>(std::min<uint64_t>(its - mine, positionCount));
     }
@@ -118,8 +118,8 @@ bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
   return position.CountPositionsBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
 }
 
-// Adds or removes a single member. Only the groups next to it are built again, because their runs may have to
-// be joined. If all groups were processed, inserting a long text before others would take very long.
+// Adds or removes a single member. Rebuilds only the groups next to it, whose runs may have to be joined.
+// Rebuilding all groups each time would make it very slow to insert a long text before others.
 //
 // A new member isn't added to the group after it if this group is full. Otherwise, the last member of that
 // group would need a group of its own, and the same would happen with every further member.

@@ -1,4 +1,4 @@
-// Sets of records, which are represented by their positions.
+// Sets of records. Each record is represented by its position.
 #pragma once
 
 #include <algorithm>
@@ -16,8 +16,8 @@ namespace storage {
 
 class Set;
 
-// The type of a set, or the purpose for which a set is needed: a set with hits (Smart) can also be used as a
-// Plain one.
+// The type of a set, or the type that a caller needs: a set with hits (Smart) can also be used as a Plain
+// one.
 enum class SetType : uint8_t {
   Any = 0,
   Plain = 1,
@@ -36,8 +36,8 @@ struct SearchResult {
   friend bool operator==(const SearchResult&, const SearchResult&) = default;
 };
 
-// The base class of all sets, such as the results of queries: records in a certain order, counted from 0. A
-// finished set doesn't change any more, so that any number of readers can share it.
+// The base class of all sets, such as query results. A set contains records in a certain order, with indexes
+// that start at 0. A finished set never changes again, so any number of readers can share it.
 class CBasicSet {
  public:
   virtual ~CBasicSet() = default;
@@ -55,7 +55,7 @@ class CBasicSet {
 };
 
 // A position in a form that can be compared quickly. `key` contains the first part in its upper 32 bits, and
-// the second part plus 1 in its lower 32 bits, or 0 if there is no second part. Only few positions have
+// the second part plus 1 in its lower 32 bits, or 0 if there is no second part. Only a few positions have
 // further parts, which are stored separately.
 struct PackedPosition {
   uint64_t key = 0;
@@ -64,7 +64,7 @@ struct PackedPosition {
   uint32_t increment = 0;  // number that is added to the last of the further parts
 
   PackedPosition() = default;
-  // The new object refers to the parts of `position`, so `position` must exist longer.
+  // The new object refers to the parts of `position`, so `position` must outlive it.
   explicit PackedPosition(const CTumbler& position) : PackedPosition(position.Parts()) {}
   explicit PackedPosition(std::span<const uint32_t> parts);
   CTumbler Unpack() const;
@@ -81,8 +81,8 @@ struct PackedPosition {
   }
   uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
 
-  // Looks at `positionCount` positions: this one and those that follow when the last part increases by 1 each
-  // time. Returns how many of them are before `other`.
+  // Returns how many of `positionCount` consecutive positions are before `other`. The first of them is this
+  // position, and the last part increases by 1 from each position to the next.
   uint32_t CountPositionsBefore(const PackedPosition& other, uint32_t positionCount) const {
     if (furtherPartCount) return CountPositionsBeforeByFurtherParts(other, positionCount);
     uint64_t limit = other.key + (other.furtherPartCount != 0);
@@ -116,13 +116,13 @@ class Set : public CBasicSet {
   // Reads a stored set. Its format is described in set_coding.h. Throws TAV_FAILED if the bytes can't be a
   // set.
   static Set Decode(common::Bytes stored);
-  // Reads a stored set in chunks. `readNextChunk` returns the next one, which must be valid until the next
-  // call. At the end, it returns an empty one.
+  // Reads a stored set in chunks. `readNextChunk` returns the next chunk, or an empty one at the end. Each
+  // chunk must remain valid until `readNextChunk` is called again.
   static Set Decode(const std::function<common::Bytes()>& readNextChunk);
   std::vector<uint8_t> Encode() const;
 
-  // Return true if the set has changed. `Add` is only fast for records after the last one. For many other
-  // changes, use COpenSet.
+  // `Add` and `Remove` return true if the set has changed. `Add` is only fast for records after the last one.
+  // For many other changes, use COpenSet.
   bool Add(const CTumbler& position);
   bool Remove(const CTumbler& position);
 
@@ -147,8 +147,9 @@ class Set : public CBasicSet {
   friend class SetCursor;
   friend class SetWriter;
 
-  // A group of runs that differ only in the last part of the position, by less than 65,536. A run is a
-  // sequence of consecutive positions. Its length isn't stored, because it ends where the next one starts.
+  // A group of runs. A run is a sequence of consecutive positions. The first positions of all runs in a group
+  // differ only in their last part, by less than 65,536. The length of a run isn't stored, because it follows
+  // from the index at which the next run starts.
   struct Group {
     uint64_t key;  // key of the first member; see PackedPosition
     // 0, or the index in `furtherParts_` at which the number of further parts and the parts themselves are
@@ -156,8 +157,8 @@ class Set : public CBasicSet {
     uint32_t furtherParts;
     uint32_t first;  // index of the first member in the set
     uint32_t run;
-    // 0, or the number of the bitmap that the group uses instead of runs. Its last run can continue after the
-    // end of the bitmap.
+    // 0, or the number (counted from 1) of the bitmap that the group uses instead of runs. The group's last
+    // run can continue after the end of the bitmap.
     uint32_t bitmap;
   };
   // The start of a run, relative to the first member of the group: `offset` is the difference between the
@@ -166,9 +167,9 @@ class Set : public CBasicSet {
     uint16_t offset, ordinal;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is low enough
-  // that records which were inserted one after another, with gaps between their positions, also get a bitmap.
-  // This way, the set of an open view can be copied quickly each time a record is added.
+  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is so low that
+  // even records that were inserted in a row, with gaps between their positions, get a bitmap. The record set
+  // for an open view can therefore be copied quickly each time a record is added.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;
@@ -180,7 +181,7 @@ class Set : public CBasicSet {
   }
   const PositionBitmap& GetBitmap(const Group& group) const { return *bitmaps_[group.bitmap - 1]; }
   PackedPosition Last() const;  // the set must not be empty
-  // Appends groups of another set. They must not directly continue the last run of this set.
+  // Appends groups from another set. They must not directly continue the last run in this set.
   void AppendGroups(const Set& from, size_t begin, size_t end);
   bool AddToBitmap(const PackedPosition& position);  // returns false if this isn't possible
   // Returns true if `position`, which is before all members of the group, can be added to the group without
@@ -236,11 +237,11 @@ class SetCursor {
   void SkipTo(const CTumbler& position) { SkipTo(PackedPosition(position)); }
   void SkipToOrdinal(uint32_t ordinal);  // can only move forward
 
-  // In a dense part of the set, many members can be read at once from a bitmap. Returns null if the cursor
-  // isn't in such a part.
+  // Returns the bitmap if the cursor is in a dense part of the set, or null otherwise. With a bitmap, many
+  // members can be read at once.
   const PositionBitmap* GetBitmap() const { return bitmap_; }
   const PackedPosition& GetBitmapStart() const { return base_; }
-  uint32_t GetBitmapEnd() const;  // index at which the next group starts, at most the size of the bitmap
+  uint32_t GetBitmapEnd() const;  // bitmap index where the next group starts, at most the bitmap size
   uint32_t GetBitmapIndex() const {
     return base_.furtherPartCount ? position_.increment - base_.increment
                                   : static_cast<uint32_t>((position_.key - base_.key) / base_.Step());
@@ -307,18 +308,17 @@ class SetWriter {
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(PackedPosition(position)); }
-  // Appends some of 64 consecutive positions, which start with `firstPosition`: those whose bits are set. The
-  // lowest bit stands for the first position.
+  // Appends those of 64 consecutive positions whose bits are set. The lowest bit stands for `firstPosition`.
   void AppendBits(const PackedPosition& firstPosition, uint64_t bits);
 
-  // In a dense part of the set, many members can be appended at once with `AppendToBitmap`. Returns their
-  // maximum distance from the current last member, or 0 if this isn't possible.
+  // In a dense part of the set, `AppendToBitmap` can append many members at once. Returns their maximum
+  // distance from the current last member, or 0 if `AppendToBitmap` can't be used here.
   uint32_t GetRoomInBitmap() const {
     return bitmap_ && base_ != kNone ? Set::kGroupSpan - std::min(GetNextBitmapIndex(), Set::kGroupSpan) : 0;
   }
-  // Calls `addMembers` with a function that appends a run of members. The arguments of this function are the
-  // distance of the run from the member that was the last one before this call, and the number of members in
-  // the run.
+  // Calls `addMembers`, and passes it a function that appends runs of members to the set. Its arguments are
+  // the start of a run and the number of members in it. The start is given as the distance from the member
+  // that was the last one when `AppendToBitmap` was called.
   template <class Feed>
   void AppendToBitmap(Feed&& addMembers) {
     const uint32_t last = GetNextBitmapIndex() - 1;
@@ -352,7 +352,8 @@ class SetWriter {
     if (!bitmap_ && set_->runs_.size() - set_->groups_.back().run == Set::kMaxRuns) ConvertRunsToBitmap();
     if (!bitmap_) AddRun(distance);
   }
-  // Returns kNone if the position can't be in the same group.
+  // Returns the distance of the position from the first member in the last group, or kNone if the position
+  // can't be in this group.
   uint64_t GetDistanceFromBase(const PackedPosition& position) const {
     if (static_cast<uint32_t>(position.key | base_) == 0) return (position.key - base_) >> 32;
     return static_cast<uint32_t>(base_) != 0 && (position.key ^ base_) >> 32 == 0 ? position.key - base_

@@ -1,4 +1,4 @@
-// A cache for sets that were created recently for an open infobase.
+// A cache for record sets that were recently created for an open infobase.
 #pragma once
 
 #include <list>
@@ -30,7 +30,7 @@ class SetKeyOf : public SetKey {
   Value value_;
 };
 
-// Keeps the 20 sets that were used last. If a set is removed from the cache or replaced, it stays valid as
+// Keeps the 20 most recently used sets. If a set is removed from the cache or replaced, it stays valid as
 // long as somebody is using it.
 class CSetCache {
  public:
@@ -43,7 +43,8 @@ class CSetCache {
     Free();
     ++flushCount_;
   }
-  // Code that keeps its own sets can compare this number to notice that they are outdated.
+  // `Flush` increases this number. Code that keeps sets of its own can compare it with an earlier value to
+  // notice that these sets are outdated.
   uint64_t GetFlushCount() const { return flushCount_; }
 
  private:

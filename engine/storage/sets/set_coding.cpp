@@ -16,7 +16,7 @@ using common::DamagedBytes;
 namespace {
 
 constexpr uint32_t kBias = 5;
-// The number of runs for which memory is reserved. The unused part of it isn't really allocated.
+// number of runs to reserve memory for; the system doesn't really allocate the unused part of this memory
 constexpr size_t kReservedRuns = 16384;
 enum Code : uint32_t { kRun = 0, kPush = 1, kGapAndPush = 2, kPushMore = 3, kPop = 4, kPlain = 5 };
 
@@ -112,9 +112,9 @@ std::vector<uint8_t> Set::Encode() const {
 
 namespace {
 
-// Adds up a block of 64 stored bytes at once. This is possible if it contains only gaps of one or two bytes
-// and runs of two bytes. To evaluate a byte, only the two bytes before it are needed. There are no branches,
-// so that the compiler can process many bytes in parallel.
+// Adds up the gaps and runs in a block of 64 stored bytes at once. This is possible if the block contains
+// only gaps of one or two bytes and runs of two bytes. To evaluate a byte, only the two bytes before it are
+// needed. There are no branches, so that the compiler can process many bytes in parallel.
 struct Block {
   static constexpr size_t kSize = 64, kBefore = 2;
 
@@ -162,9 +162,9 @@ class SetDecoder {
   // Returns the last member that was read. At the start, this is the position (0).
   const std::vector<uint32_t>& GetLast() const { return parts_; }
 
-  // Most elements are gaps and runs with small numbers, which only increase the last part. `ReadSmall` and
-  // `SkipSmall` read such elements quickly. They stop at any other element, or before the last part increases
-  // by more than `max`.
+  // Most elements are gaps and runs with small numbers, which only increase the last part of the position.
+  // `ReadSmall` and `SkipSmall` read such elements quickly. They stop at any other element, or before the
+  // last part increases by more than `max`.
 
   // Calls `visit` for each element. The first argument is the distance of the element's first member from the
   // member that `GetLast()` returned before this call. The second one is the number of consecutive members in
@@ -315,8 +315,8 @@ void ReadElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   }
 }
 
-// Calls `visit` for each chunk of a stored set. `visit` can leave up to `rest` bytes, which it gets again
-// with the next chunk.
+// Calls `visit` for each chunk of a stored set. The second argument is the number of bytes that `visit` may
+// leave unread. It gets them again together with the next chunk.
 template <class Visit>
 void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
   constexpr size_t kMaxElementSize = 1024;  // more bytes than any element can have
@@ -357,8 +357,8 @@ Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
 }
 
 SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, const Set& other) {
-  // Whole blocks are only skipped if the next wanted member is farther away than this number of positions.
-  // Otherwise, this is rarely possible.
+  // Whole blocks are skipped only if the next wanted member is more than this many positions away. If it is
+  // closer, there is rarely a whole block that can be skipped.
   constexpr uint32_t kFar = 1024;
   SharedMembers shared;
   shared.ordinals.reserve(other.GetCount());
@@ -414,8 +414,8 @@ class SetChanger {
   SetChanger(const Set& removed, const Set& added) : removed_(removed), added_(added) {}
 
   bool IsDone() const { return !rewritten_ && !HasNext(); }
-  // Reads elements until at most `rest` bytes are left. The bytes in `in` end at the offset `size` of the
-  // stored set.
+  // Reads elements until at most `rest` bytes are left. `size` is the offset in the stored set at which the
+  // bytes in `in` end.
   void Read(SetDecoder& in, size_t rest, size_t size) {
     while (in.Left().size() > rest && !IsDone()) {
       if (!rewritten_) {
@@ -486,7 +486,8 @@ class SetChanger {
     readCount_ += count;
     return isLastRemoved;
   }
-  // Makes the next change. Returns true if a member is removed.
+  // Makes the next change. `member` is the index of the record in the stored set, and `was` is true if this
+  // set already contains the record. Returns true if a member is removed.
   bool Apply(uint32_t member, bool was) {
     const PackedPosition record = Next();
     const bool is = !added_.AtEnd() && added_.GetPackedPosition() == record;

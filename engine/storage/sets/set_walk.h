@@ -49,9 +49,9 @@ void VisitNext(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
   }
 }
 
-// Visits the remaining members of two sets in increasing order. `inA` and `inB` are called for members of
-// only one set, `inBoth` for members of both. The arguments are the cursor, or both cursors, and the number
-// of consecutive members to process from there on.
+// Visits the remaining members of two sets in increasing order. Calls `inA` and `inB` for members that are in
+// only one set, and `inBoth` for members of both. The arguments are the cursor, or both cursors, and the
+// number of consecutive members to process, starting at the cursor.
 template <class InA, class InB, class InBoth>
 void VisitBoth(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
   while (!a.AtEnd() && !b.AtEnd()) VisitNext(a, b, inA, inB, inBoth);
@@ -60,8 +60,8 @@ void VisitBoth(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
 }
 
 // Visits the members that all sets have in common. There must be at least one cursor. When `visit` is called,
-// all cursors are on the same member. The argument is the number of consecutive members to process from there
-// on.
+// all cursors are on the same member. The argument is the number of consecutive members to process, starting
+// with this one.
 template <class Take>
 void VisitIntersection(std::span<SetCursor> cursors, Take&& visit) {
   // Look up the members of the smallest set in all others.

@@ -51,8 +51,8 @@ CSmartSet Unite(SmartSets sets, HitData keep, Members members) {
                members);
 }
 
-// Iterates over a set. Each member has a number: the index in `records` of the member itself, or of the next
-// record there.
+// Iterates over a set, and assigns a number to each member: its index in `records`. A member that isn't in
+// `records` gets the index of the next record there.
 class NumberedMembers {
  public:
   NumberedMembers(const Set& set, const Set& records) : at_(set), record_(records) { FindRecord(); }

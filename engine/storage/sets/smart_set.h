@@ -1,4 +1,5 @@
-// Record sets with hits, and operators that preserve the hits.
+// Record sets with hits (how often and where a term occurs in each record), and operators that preserve the
+// hits.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,7 @@
 
 namespace storage {
 
-// The kinds of data about hits that a set contains.
+// Specifies which data about its hits a set contains.
 struct HitData {
   bool frequencies = false;
   bool offsets = false;
@@ -47,41 +48,43 @@ class CSmartSet : public Set {
 
 using SmartSets = std::span<const CSmartSet* const>;
 
-// `Union` returns the records that are in any of the sets, `Intersection` those that are in all of them. The
-// frequencies of each record are added up, and its offsets are combined.
+// `Union` returns the records that are in any of the sets, and `Intersection` returns those that are in all
+// of them. The frequencies of each record are added up, and its offsets are combined.
 CSmartSet Union(SmartSets sets, HitData hitsToKeep);
 // Like `Union`, but for alternative words. If the offsets of one of the words in a record are unknown, the
 // result contains no offsets for this record.
 CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
-// Select some records of a set, with their hits.
+// These functions return some of the records in a set, with their hits.
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
 CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords);
 
-// Combines the hits of a term in a transaction (`upper`) with those in its master (`lower`). Records that the
-// transaction has changed are ignored in the master.
+// Combines the hits of a term in a transaction (`upper`) with those in its master, the layer below (`lower`).
+// Records that the transaction has changed are ignored in the master.
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords);
 
 // ---- Words that are near each other
 //
-// Each set stands for a word. If the offsets of a word are unknown, it only has to be in the record. In an
-// ordered search, it still counts as one word of the distance. The result contains the offsets of all words
-// that belong to a match. Its frequencies are the numbers of positions at which a match starts.
+// Each set stands for a word. If the offsets of a word are unknown, the word only has to be in the record. In
+// an ordered search, it still adds one word to the distance. The result contains the offsets of all words
+// that belong to a match. The frequency of a record is the number of positions at which a match starts.
 
-// The occurrences of a field: the position of the first word in each, and that of the first word after it.
+// The occurrences of a field in each record. `begins` contains the position of the first word in each
+// occurrence, and `ends` the position of the first word after it.
 struct FieldBoundaries {
   const CSmartSet &begins, &ends;
 };
 
-// Find words that occur together within `maxDistance` words. If there are more sets than that, the number of
-// sets is used instead. If `field` isn't null, all words must also be in the same occurrence of the field.
+// These functions find words that occur together within `maxDistance` words. If there are more sets than
+// that, the number of sets is used instead. If `field` isn't null, all words must also be in the same
+// occurrence of the field.
 CSmartSet FindWordsInOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
                            const FieldBoundaries* field = nullptr);
 CSmartSet FindWordsInAnyOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
                               const FieldBoundaries* field = nullptr);
-// Find words in the same sentence or paragraph. `breaks` contains the first word of each sentence or
-// paragraph except the first one in a record.
+// These functions find words in the same sentence or paragraph. `breaks` contains the first word of each
+// sentence or paragraph except the first one in a record.
 CSmartSet FindWordsInOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
                                         const FieldBoundaries* field = nullptr);
 CSmartSet FindWordsInAnyOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
@@ -91,20 +94,21 @@ CSmartSet FindWordsInField(SmartSets sets, const FieldBoundaries& field, HitData
 
 // ---- Records that are near each other
 
-// Finds sequences of `maxDistance` (at least 2) consecutive records in `records` that contain a member of
-// each set, and returns all members of the sets within these sequences. A member that isn't in `records`
-// counts as the next record there.
+// Finds places where each set has a member within `maxDistance` (at least 2) consecutive records in
+// `records`, and returns all members of the sets at these places. If a member isn't in `records`, distances
+// are calculated from the next record that is.
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep);
 // Finds the ranges that contain a member of each set, and returns all members of the sets within these
 // ranges.
 CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep);
-// Returns the headings below which there is a member of the set. Each range starts with its heading. If
-// `includeMembers` is true, the result also contains the set itself.
+// Returns the headings that have a member of the set below them. Each range in `ranges` consists of a heading
+// and the text below it. If `includeMembers` is true, the result also contains the set itself.
 CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep);
-// Returns the members of the set that are headings, and the records below them that are in `filter`.
+// Returns the members of the set that are headings, and the records below them that are in `filter`. Each
+// range in `ranges` starts with a heading.
 CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, HitData hitsToKeep);
-// Does the same for all members of the set, even if they aren't headings. `findRangeEnd` returns where the
-// text below a record ends.
+// Returns all members of the set, even if they aren't headings, and the records below them that are in
+// `filter`. `findRangeEnd` returns where the text below a record ends.
 CSmartSet Children(const CSmartSet& set, const FindRangeEnd& findRangeEnd, const Set& filter,
                    HitData hitsToKeep);
 

@@ -139,7 +139,7 @@ TEST(SmartSet, FindsNearbyRecords) {
     for (const CSmartSet& set : sets) pointers.push_back(&set);
 
     const Plain all = Combined(lists, false);
-    Set records;  // a member that isn't one of them counts as the next one
+    Set records;  // a hit that isn't in one of these records counts as a hit in the next one
     for (uint32_t i = random() % 40; i; --i) records.Add(At(random));
     const uint32_t distance = random() % 8 ? random() % 5 : UINT32_MAX;
     const uint64_t span = std::max(distance, 2u);
@@ -255,7 +255,7 @@ TEST(Proximity, MatchesExhaustiveSearch) {
     for (size_t word = 0; word < count; ++word) sets.push_back(From(words[word], {true, word != unknown}));
     std::vector<const CSmartSet*> pointers;
     for (const CSmartSet& set : sets) pointers.push_back(&set);
-    if (count - (unknown < count) < 2) continue;  // all records that contain the words match
+    if (count - (unknown < count) < 2) continue;  // no distance to check, so all records with the words match
 
     uint32_t distance = random() % (seed % 5 ? 8 : 80);
     const CSmartSet breakSet = From(breaks), beginSet = From(begins), endSet = From(ends);
@@ -289,8 +289,8 @@ TEST(Proximity, MatchesExhaustiveSearch) {
   }
 }
 
-// Loops over sets can take long without reading pages. `TimeSlice` must still be called during this time, so
-// that a query can be canceled.
+// Loops over sets can run for a long time without reading pages. `TimeSlice` must still be called during this
+// time, so that a query can be canceled.
 TEST(SmartSet, CombiningHitsCallsTimeSlice) {
   struct Canceling : ShareTime {
     Canceling() : ShareTime(1000) {}

@@ -89,8 +89,8 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
 
 namespace {
 
-// Reads a part of a stored set and then changes it. The blocks that were read are remembered, so that the
-// changed places are found quickly.
+// Reads one of the stored records that make up a set with hits, and then changes it. Remembers which blocks
+// it has read, so that it can find the changed places quickly.
 class StoredPart {
  public:
   StoredPart(const CVRTLSession& session, VHANDLE& stored)
@@ -127,7 +127,8 @@ class StoredPart {
 
 std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
                                         const CSmartSet& added) {
-  // If the stored set has fewer bytes per changed member, it is better to store it again.
+  // minimum number of stored bytes per changed member; if there are fewer, it is better to store the whole
+  // set again
   constexpr uint64_t kMinBytesPerChange = 8;
   StoredPart members(Members(transaction), stored.set);
   const SetChange change = GetMemberChanges([&] { return members.ReadChunk(); }, removed, added);

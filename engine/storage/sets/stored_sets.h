@@ -13,8 +13,8 @@ Set LoadSet(CTransaction& transaction, VHANDLE stored);  // returns an empty set
 VHANDLE StoreSet(CTransaction& transaction, const Set& set);
 void FreeSet(CTransaction& transaction, VHANDLE stored);
 
-// The stored data of a term: the records that contain it, and its hits. Handles are null if the index doesn't
-// contain this kind of data.
+// The stored data for a term: the records that contain it, and its hits. Handles are null if the index
+// doesn't contain this kind of data.
 struct StoredHits {
   VHANDLE set, frequencies, offsets;
   friend bool operator==(const StoredHits&, const StoredHits&) = default;
