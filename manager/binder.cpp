@@ -39,7 +39,8 @@ void CBinder::MarkClosed() {
   for (CPage* page : open) {
     if (page->isClosed) continue;
     page->isClosed = true;
-    // When the manager is stopped, the clients that registered the handlers may no longer exist.
+    // While the manager is being stopped, don't call the event handlers, because the clients that registered
+    // them may no longer exist.
     if (CSystem::Get().IsStarted()) page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
   }
 }
@@ -90,8 +91,9 @@ int32_t CBinder::Progress::OnProgress(void* context, uint32_t code, uintptr_t va
   return binder.isClosed || binder.infobase.isClosed ? kCancel : answer;
 }
 
-// While the server runs the query, the binder already returns the new query text, because the pages report
-// their changes during this call. If the query fails, the previous results and the previous text remain.
+// Stores the new query text before the server runs the query. During the query, the server already reports
+// changes to the pages, and event handlers that call `GetQuery` must get the new text. If the query fails,
+// the previous text is restored, and the pages keep their previous results.
 void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
   if (!query) query = "";
   if (!progress && !*query && query_.empty() && hasQuerySucceeded_) return;
@@ -149,7 +151,8 @@ void CBinder::UpdateAsyncQuery(const char* query) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
 }
 
-// If the last evaluation was canceled, the server keeps the previous results. The previous text is kept, too.
+// The client can cancel the last evaluation of the query by returning -1 from its progress function. In this
+// case, the server keeps the results of the previous query, so the binder also keeps the text of that query.
 void CBinder::EndAsyncQuery(bool cancel) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
   isAsync_ = false;

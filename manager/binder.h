@@ -1,4 +1,4 @@
-// A query on an infobase, and the pages that show its results.
+// A binder is an open query on an infobase. Its pages are different views of the results, such as a hit list.
 #pragma once
 
 #include "manager/page.h"
@@ -7,12 +7,13 @@ namespace manager {
 
 class CBinder : public tagTAVBINDER {
  public:
-  // The client's progress function. It is only called while the binder is open.
+  // The client's progress function. After the client has closed the binder or the infobase, the function is
+  // no longer called, and the query is canceled.
   struct Progress {
     CBinder* binder = nullptr;
     TavQueryProc proc = nullptr;
     void* user = nullptr;
-    bool isCanceled = false;  // the client has canceled the current evaluation
+    bool isCanceled = false;  // the client has canceled the last evaluation of the query
     static int32_t OnProgress(void* context, uint32_t code, uintptr_t value);
   };
 
@@ -21,9 +22,9 @@ class CBinder : public tagTAVBINDER {
   static CBinder& Create(CInfobase& infobase, const char* query, uint32_t pageCount,
                          const char* const* descriptions, tagTAVPAGE** pages);
   // Closes the binder immediately for the client. The server's binder is destroyed later, when no running
-  // call uses it any more.
+  // call uses it anymore.
   static void Destroy(CBinder& binder);
-  // Notifies the event handlers of the pages that the pages are being closed.
+  // Notifies the pages' event handlers that the pages are being closed.
   void MarkClosed();
   void DestroyOnServer();
   void CancelAsyncQuery();
@@ -47,7 +48,7 @@ class CBinder : public tagTAVBINDER {
 
  private:
   std::string query_;
-  bool hasQuerySucceeded_ = true;  // whether the last change of the query succeeded
+  bool hasQuerySucceeded_ = true;  // whether the last change to the query succeeded
   std::string asyncQuery_;
   Progress asyncProgress_;
   bool isAsync_ = false;

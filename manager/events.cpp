@@ -5,7 +5,8 @@
 namespace manager {
 namespace {
 
-constexpr uint32_t kChange = 3;  // these bits specify what happened to the item
+constexpr uint32_t kChange = 3;  // these bits of an event specify what happened to the item, such as
+                                 // TAV_EVENT_RENAMED
 
 }  // namespace
 

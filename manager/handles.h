@@ -1,4 +1,4 @@
-// The types of the handles that clients use. Each class of the manager derives from its handle type.
+// The types of the handles that clients use. The manager's classes derive from these types.
 #pragma once
 
 #include "manager/tav.h"

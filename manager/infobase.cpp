@@ -75,8 +75,8 @@ void CInfobase::OnRecordsChanged() {
 
 namespace {
 
-// Adds the server to a locator. Throws an exception if the result doesn't fit into the buffers for locators,
-// which all have 512 bytes.
+// Adds the local server to a locator that contains no server. Throws an exception if the result doesn't fit
+// into the buffers for locators, which all have 512 bytes.
 std::string InfobaseLocator(const char* locator) {
   std::string full = AddServerToLocator(locator);
   if (full.size() >= TAV_PATH_SIZE) {
@@ -104,7 +104,8 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
   if (options.master) {
     CInfobase& open = Get(options.master);
     open.RequireRight(TAV_RIGHT_SHADOW);
-    CheckArgument(&open.srv == &server.srv, 3);  // a plug-in can't use the handles of another one
+    CheckArgument(&open.srv == &server.srv, 3);  // the master must be open in the same server plug-in,
+                                                 // because plug-ins can't use each other's handles
     master = open.handle;
   }
   auto infobase = std::make_unique<CInfobase>(server);
@@ -116,7 +117,8 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
 }
 
 void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, tagTAV** handle) {
-  constexpr uint32_t kOlderSize = 1040;  // size of an older version without the last member
+  constexpr uint32_t kOlderSize = 1040;  // size of this structure in an older version, which lacked the last
+                                         // member
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
   if (given) {
@@ -140,8 +142,9 @@ void MarkAsUnmodified(CInfobase& infobase) {
     for (const auto& page : binder->pages) page->hasLocks = false;
 }
 
-// Saves the infobase. Objects that are changed in a copy are stored first. Saving fails if a record is open,
-// or an object that is accessed directly instead of through a copy.
+// Saves the infobase. If the client is changing a copy of an object, this copy is stored first. Saving fails
+// if a record is open. It also fails if an object is open that the client accesses directly instead of
+// through a copy.
 void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   const auto blocks = [](const auto& object) { return object->BlocksCommit(); };
   if (!infobase.writers.empty() || std::ranges::any_of(infobase.objects, blocks)) {
@@ -171,8 +174,8 @@ void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.iterators.ReloadTerms();
 }
 
-// Clears all cached names and settings. This is necessary if any item may have changed although the change
-// version is still the same.
+// Clears all cached names and settings. Usually, this happens automatically when the infobase gets a new
+// change version. This function is for operations that may change items without changing the version.
 void ForgetDefinitions(CInfobase& infobase) {
   infobase.InvalidateInfo();
   infobase.GetNameCache() = CNameIDCache();
@@ -291,7 +294,8 @@ int32_t Tav_IsModified(tagTAV* infobase) {
   return RunApiCallWithDefault(0, [&] {
     if (!infobase) return 0;
     const CInfobase& open = Get(infobase);
-    // If a page has locked records, the client has begun to change them, so the infobase counts as modified.
+    // If a page has locked records, the client has begun to change them. The infobase therefore counts as
+    // modified.
     const auto hasLocks = [](const auto& binder) {
       return std::ranges::any_of(binder->pages, &CPage::hasLocks);
     };
@@ -387,7 +391,8 @@ int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* canWrite) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    // Another user's exclusive access, which made the file read-only, may have ended.
+    // The file is read-only while another user has exclusive access. Ask the server again, because that
+    // access may have ended.
     if (!open.GetInfo().isWriteable) open.InvalidateInfo();
     *canWrite = open.GetInfo().isWriteable && !open.isReadOnly;
   });

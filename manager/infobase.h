@@ -22,11 +22,11 @@ class CWriteRecord;
 class CInfobase : public tagTAV {
  public:
   explicit CInfobase(CServer& server);
-  ~CInfobase();  // doesn't call the server
+  ~CInfobase();  // doesn't close the infobase on the server; `Close` does
 
   // Closes the infobase immediately for the client. The server closes it, with everything that is still open
-  // in it, when no function of the manager uses it any more. Records and objects that were being written keep
-  // their old content.
+  // in it, as soon as no function of the manager uses it anymore. Records and objects that were being written
+  // keep their old content.
   static void Close(CInfobase& infobase);
   void MarkClosed();
 
@@ -35,18 +35,18 @@ class CInfobase : public tagTAV {
   tagSRVTAV* handle = nullptr;
   uint32_t rights = 0;  // TAV_RIGHT_ flags
   bool isModified = false;
-  // True after the client has closed the infobase. Calls that are still running must not use it any more.
+  // True after the client has closed the infobase. Calls that are still running must not use it anymore.
   bool isClosed = false;
 
-  // Each server call for an infobase returns its change version. Cached data is only valid for the latest
-  // one.
+  // The change version that the server returned with its last successful call. This number changes whenever
+  // the infobase has changed, so cached data is valid only as long as it stays the same.
   uint32_t GetVersion() const { return version_; }
   uint32_t savedVersion = 0;  // change version after the client's last save
 
-  // Both functions call a function of the server. They add the infobase's handle before the arguments, and
-  // the change version and the error buffer after them. If the server reports an error, they throw an
-  // exception with its message. `CallServerMarkingErrors` also adds the manager's suffix to the message, such
-  // as "(113,1)" (source line and result code).
+  // These functions call a server function. They pass the infobase's handle first, then the arguments, and
+  // finally a pointer to the change version and an error buffer. If the server reports an error, they throw
+  // an exception with its message. `CallServerMarkingErrors` also adds the manager's suffix to the message,
+  // such as "(113,1)" (source line and result code).
   template <class Entry, class... Arguments>
   void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
     CallServer(srv.*entry, handle, arguments...);
@@ -55,7 +55,8 @@ class CInfobase : public tagTAV {
   void CallServerMarkingErrors(Entry SrvTable::*entry, Arguments... arguments) {
     CallServerMarkingErrors(srv.*entry, handle, arguments...);
   }
-  // Calls a server function whose first argument is not the infobase's handle.
+  // These functions do the same without passing the infobase's handle. They are for server functions that
+  // expect a different handle, such as that of a page.
   template <class Entry, class... Arguments>
   void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
@@ -66,7 +67,7 @@ class CInfobase : public tagTAV {
     char error[SRV_ERROR_SIZE] = "";
     if (int32_t result = TryCallServer(entry, error, arguments...)) ThrowMarkedServerError(result, error);
   }
-  // Calls a function of the server, and returns its result code instead of throwing an exception.
+  // Calls a server function, and returns its result code instead of throwing an exception.
   template <class Entry, class... Arguments>
   int32_t TryCallServer(Entry entry, char* error, Arguments... arguments) {
     uint32_t version = version_;
@@ -75,7 +76,7 @@ class CInfobase : public tagTAV {
     return result;
   }
 
-  // These functions return the caches after removing data from an older change version.
+  // These functions return the caches. Data that was cached for an older change version is removed first.
   CNameIDCache& GetNameCache() {
     names_.MoveTo(version_);
     return names_;
@@ -91,15 +92,16 @@ class CInfobase : public tagTAV {
   // Returns the server's information about the infobase. Requests it again if the change version has changed.
   const tagBRIXASRVINFO& GetInfo();
   uint32_t GetInfobaseVersion();                // requested only once, because it never changes
-  void SetDefPartition(const tagTAVID* level);  // null for no partition
+  void SetDefPartition(const tagTAVID* level);  // sets the level by which queries group their results; null
+                                                // for none
   void InvalidateInfo() { isInfoKnown_ = false; }
 
   // Updates the manager's own data after a change, and notifies all handlers that are registered for the
   // event.
   void BroadcastEvent(uint32_t event, uintptr_t first = 0, uintptr_t second = 0);
   void BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t count);
-  // Must be called if the text, position or level of a record has changed. Other records may be affected,
-  // too, because their headings, counts or hits depend on it.
+  // Must be called if the text, position or level of a record has changed. Such a change can also affect the
+  // headings, counts and hits of other records.
   void OnRecordsChanged();
 
   std::vector<std::unique_ptr<CWriteRecord>> writers;
@@ -107,9 +109,10 @@ class CInfobase : public tagTAV {
   std::vector<std::unique_ptr<CBinder>> binders;
   HandlerList<CEventHandler> handlers;
   bool areEventsSuspended = false;
-  bool isReadOnly = false;  // see Tav_SetReadOnly
+  bool isReadOnly = false;  // the user wants to open the infobase for reading only
   IteratorStore iterators;
-  std::array<std::string, 4> pictures;  // display formats of the field types 2 to 5, as listed by the server
+  std::array<std::string, 4> pictures;  // the server's lists of display formats for the field types 2 to 5;
+                                        // empty until they are requested
 
  private:
   void CloseParts();

@@ -45,7 +45,7 @@ TEST_F(InfobaseTest, RejectsNullHandles) {
   EXPECT_EQ(Tav_GetPageDescriptionA(nullptr, nullptr, 0), 0u);
 }
 
-// Client objects that are destroyed at the end of a program may close their handles after the manager has
+// Client objects that are destroyed when the program exits may close their handles after the manager has
 // stopped.
 TEST_F(InfobaseTest, IgnoresHandlesAfterStop) {
   tagTAVBINDER* binder = nullptr;
@@ -80,7 +80,8 @@ TEST_F(InfobaseTest, IgnoresHandlesAfterStop) {
 }
 
 TEST_F(InfobaseTest, ClosesEverythingAtExit) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a forked copy of this process would not close anything
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts a new process for the test, because a forked copy
+                                                   // of this one would not close anything
   AddRecord("not saved");
   EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
 }
@@ -97,8 +98,8 @@ TEST_F(InfobaseTest, FailsToStartWithoutPlugIns) {
             "Srv_GetServerVersion was not found in tinyserver1.dll.  tinyserver1.dll is probably outdated.");
   RegisterPlugIn("Other", "ScriptedServer.dll");
 
-  // If a plug-in reports an error when it is started, its message is not changed in any way, and the manager
-  // is started nevertheless.
+  // If a plug-in reports an error when it is started, the client gets its unchanged message. The manager is
+  // started anyway.
   script->failingCalls["Srv_Initialize"] = 9;
   script->failureText = std::string(600, 'x') + "%1";
   EXPECT_EQ(Tav_Initialize(0x409), 9);
@@ -111,7 +112,7 @@ TEST_F(InfobaseTest, FindsServerForLocator) {
   tagTAV* other;
   ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK);
   EXPECT_EQ(script->locator, "<.//>a.tav");
-  // This is another name of the same server.
+  // "./A/" is another name for the same server.
   ASSERT_EQ(Tav_OpenInfobaseA(session, "<./A/>a.tav", nullptr, &other), TAV_OK);
   EXPECT_EQ(Get(session).servers.size(), 1u);
   EXPECT_EQ(Tav_OpenInfobaseA(session, "<far//>a.tav", nullptr, &other), TAV_FAILED);
@@ -161,7 +162,8 @@ TEST_F(InfobaseTest, RequestsInformationAgainWhenVersionChanges) {
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 0);
   ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
-  // Reconciling changes the information, although the change version stays the same until the next save.
+  // Reconciling changes the information about the infobase, but the change version stays the same until the
+  // next save. The manager must nevertheless request the information again.
   ASSERT_EQ(Tav_ReconcileShadowA(tav, 0, 0, nullptr, nullptr), TAV_OK);
   EXPECT_FALSE(Tav_IsReconcileNeeded(tav));
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);

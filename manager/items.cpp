@@ -18,9 +18,9 @@ constexpr ItemFamily kFamilies[] = {
     {SRV_OBJECTS, TAV_EVENT_OBJECT},
 };
 
-// Reads an item from the server. `key` is its ID or its name, and `otherKey` receives the other one. The
-// remaining parameters are the server's functions that read a field, a style, a level, a paragraph style, or
-// an item without settings by this key.
+// Reads an item from the server. `key` is either the item's ID or its name, and `otherKey` receives the other
+// one. The remaining parameters are the server functions that look up this key. Which one is called depends
+// on the kind of item; `plainItem` is for items without settings.
 void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto otherKey, auto field, auto style,
               auto level, auto paraStyle, auto plainItem) {
   const uint32_t kind = GetItemFamily(item.kind).serverKind;

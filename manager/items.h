@@ -1,4 +1,5 @@
-// Functions for the named items of an infobase: reading them through the cache, and changing them.
+// Functions that read and change the named items in an infobase, such as fields, styles and levels. Items
+// that have been read are cached.
 #pragma once
 
 #include "language/enu/strings.h"
@@ -16,7 +17,8 @@ const ItemFamily* FindItemFamily(uint32_t event);  // null if the event isn't ab
 // Returns empty settings in which the size members are set, so that the server can fill them in.
 ParaSettings MakeEmptyParaSettings();
 
-// Return an item from the cache, or else from the server. Throw an exception if there is no such item.
+// Return an item. If it isn't in the cache, request it from the server. Throw an exception if there is no
+// such item.
 const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const tagTAVID& id);
 const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const char* name);
 
@@ -31,7 +33,8 @@ inline void CheckArgument(bool isValid, uint32_t argumentIndex) {
   if (!isValid) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {argumentIndex});
 }
 
-// Copies a structure to the caller. `to` may be null. Otherwise, the caller must have set its size.
+// Copies a structure to the caller's structure `to`, unless this pointer is null. Throws an exception if the
+// caller hasn't set the size in `to`.
 template <class Record>
 void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
   if (!to) return;
@@ -39,8 +42,8 @@ void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
   *to = from;
 }
 
-// Checks the structures that contain the settings of a level or paragraph style. All three are required, and
-// their masks must include every member.
+// Checks the three structures that contain the settings of a level or paragraph style. Throws an exception if
+// one of them is missing, or if the mask in `para` or `format` doesn't include every member.
 inline void CheckParaFormats(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                              uint32_t firstArgument) {
   CheckArgument(style && style->size == sizeof *style, firstArgument);
@@ -50,7 +53,8 @@ inline void CheckParaFormats(const tagTAVSTYLE* style, const tagTAVPARA* para, c
 
 struct NoSettings {};
 
-// Adds an item. `callServer` gets the requested ID, a pointer for the ID of the new item, and the settings.
+// Adds an item to the infobase and to the cache. `callServer` must call the server function that adds this
+// kind of item. It gets the requested ID, a pointer for the new item's ID, and the settings.
 template <class Settings, class CallFunction>
 void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
              Settings settings, CallFunction callServer) {
@@ -64,7 +68,8 @@ void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVI
   infobase.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_ADDED, reinterpret_cast<uintptr_t>(name));
 }
 
-// Writes the settings of an item. `callServer` writes them, and `update` changes the settings in the cache.
+// Changes the settings of an item. `callServer` sends the new settings to the server, and `update` stores
+// them in the cache.
 template <class Settings, class CallFunction, class Update>
 void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, CallFunction callServer,
                Update update) {

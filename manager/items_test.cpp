@@ -67,8 +67,8 @@ TEST_F(ItemsTest, CanBeAddedChangedAndRemoved) {
             "1000000 Headline - 1000002 headline Title 1000003 #" + number + " 1000001 #" + number + " ");
 }
 
-// The cache only ignores the case of the letters A to Z, but the server ignores the case of all letters. The
-// same item can therefore be requested with two spellings.
+// The cache ignores case only for the letters A to Z, but the server ignores it for all letters. The cache
+// therefore treats two spellings as different names, although the server finds the same item for both.
 TEST_F(ItemsTest, FindsItemInAnySpelling) {
   tagTAVID id, found;
   char name[TAV_NAME_SIZE];

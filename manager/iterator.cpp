@@ -19,8 +19,9 @@ constexpr uint32_t kDoNotMove = 0xFFFFFFFF;
   common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
 }
 
-// Requests names from the server until `take` returns 0 or the list ends. If others save the infobase in the
-// meantime, starts again with the original value of `taken`.
+// Requests names from the server, which passes them to `take` until it returns 0 or the list ends. `take`
+// stores its results in `taken`. If another user saves the infobase in the meantime, restores the original
+// value of `taken` and starts again.
 template <class Taken>
 void Iterate(CInfobase& infobase, const NameList& list, const std::string& start, uint32_t before,
              int32_t forward, SrvNameProc take, Taken& taken) {
@@ -46,9 +47,10 @@ bool CTermIterator::IsUpToDate() const {
   return !mustReload_ && version_ == infobase.GetVersion();
 }
 
-// Headings below another heading are listed in the order of the text, and several of them may have the same
-// words. The iterator can't find its position in the list by such a name, so the window contains the whole
-// list.
+// Returns how many names of the list are kept in memory. Most lists are sorted by name, so a few names are
+// enough: to read more of the list, the server can continue from any name. Headings below another heading are
+// in the order of the text instead, and several of them may have the same name. For these lists, all names
+// are kept.
 size_t CTermIterator::GetWindowSize() const {
   return list.kind == SRV_CHILDREN || list.kind == SRV_WRITTEN_CHILDREN ? UINT32_MAX : kWindowSize;
 }
@@ -79,9 +81,10 @@ std::vector<CTermIterator::Term> CTermIterator::FetchTerms(const std::string& st
   return std::move(taken.terms);
 }
 
-// Returns the names after or before `name`, which may no longer exist. In both directions, the server begins
-// with the first name at or after `name`. This name is removed when moving backward. When moving forward, it
-// is removed only if it is `name` itself.
+// Returns the names after `name` (forward) or before it (backward). `name` itself may no longer exist. In
+// both directions, the server returns the first name at or after `name` first. When moving backward, this
+// first name is always removed from the result. When moving forward, it is removed only if it is `name`
+// itself.
 std::vector<CTermIterator::Term> CTermIterator::FetchTermsBeyond(const std::string& name,
                                                                  Direction direction) {
   std::vector<Term> terms = FetchTerms(name, 0, direction);

@@ -23,16 +23,16 @@ struct NameList {
   auto operator<=>(const NameList&) const = default;
 };
 
-// An iterator points to a name, and keeps a window of adjacent names, so that most moves don't require a
-// server call. After a change of the list, it continues from its current name, even if that name no longer
-// exists.
+// An iterator points to a name in a list. It keeps some adjacent names in memory (the "window"), so that most
+// moves don't require a server call. If the list has changed, the iterator continues from its current name,
+// even if that name no longer exists.
 class CTermIterator : public tagTAVITERATOR {
  public:
   CTermIterator(CInfobase& infobase, NameList list);
 
-  // These functions return the name to which they have moved. If the list ends before that, they throw
-  // TAV_END_OF_DATA with msg::kNoMoreData. Except for `Find`, they then leave the iterator at the last name,
-  // or at the first name when moving backward.
+  // These functions move the iterator and return its new name. If the list doesn't contain enough names, they
+  // throw an exception with the code TAV_END_OF_DATA. In this case, the iterator stops at the last name, or
+  // at the first name when moving backward. Only a failed `Find` leaves it without a position.
   const std::string& Find(const std::string& startName);
   const std::string& First(uint32_t skippedCount);
   const std::string& Last(uint32_t skippedCount);
@@ -57,13 +57,15 @@ class CTermIterator : public tagTAVITERATOR {
   const std::string& GoToEnd(Direction from, uint32_t count);
   const std::string& Move(Direction direction, uint32_t count);
   const std::string& Current() const;
-  // Returns names in the order in which the server sends them.
+  // Requests names from the server, beginning with the first one at or after `start`, preceded by up to
+  // `countBefore` earlier names. If the direction is kBackward, the result is in reverse order.
   std::vector<Term> FetchTerms(const std::string& start, uint32_t countBefore, Direction direction);
   std::vector<Term> FetchTermsBeyond(const std::string& name, Direction direction);
   void Replace(std::vector<Term> terms, Direction direction);
 
   std::deque<Term> window_;        // in the order of the list
-  std::optional<size_t> current_;  // no value before the first move
+  std::optional<size_t> current_;  // no value if the iterator has no position, for example before the first
+                                   // move
   uint32_t version_;               // change version of the infobase when the window was read
   bool mustReload_ = false;
 };

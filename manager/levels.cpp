@@ -1,4 +1,5 @@
-// Levels are named items with an order. They determine which records are headings of other records.
+// Functions for levels. A level is the rank of a heading, such as "Chapter". Levels determine which records
+// are below which headings.
 #include "engine/srv_headings.h"
 #include "manager/items.h"
 #include "manager/tav_headings.h"
@@ -7,7 +8,7 @@ using namespace manager;
 
 namespace {
 
-// Must be called after a change of the levels, because other records may have become headings.
+// Must be called after a change to the levels, because other records may have become headings.
 void OnLevelsChanged(CInfobase& infobase) {
   infobase.GetNameCache().RemoveAllOf(ItemKind::kLevel);
   infobase.OnRecordsChanged();

@@ -47,8 +47,9 @@ const CNameIDCache::Item& CNameIDCache::Add(Item item) {
   return items_.front();
 }
 
-// If the old name isn't in the cache, the item may still be there with another spelling. So all items of this
-// kind are removed.
+// Renames an item in the cache. If the old name isn't found, the cache may still contain the item with a
+// different spelling. All items of this kind are then removed, because it isn't known which of them was
+// renamed.
 void CNameIDCache::Rename(ItemKind kind, const std::string& oldName, const std::string& newName,
                           const std::string& className) {
   const Item* found = Find(kind, oldName, className);

@@ -24,8 +24,8 @@ enum class ItemKind {
   kObject,
 };
 
-// Settings of fields. The settings of highlighters, link styles and character styles are a tagTAVCHARA.
-// Groups, bookmarks, destinations and objects have no settings.
+// The cached settings of a field. For highlighters, link styles and character styles, a tagTAVCHARA is cached
+// instead. Groups, bookmarks, destinations and objects have no settings.
 struct FieldSettings {
   tagTAVCHARA format;
   uint32_t type;
@@ -36,13 +36,13 @@ struct FieldSettings {
 // Settings of levels and paragraph styles.
 struct ParaSettings {
   tagTAVCHARA format;
-  uint32_t depth;  // for levels; the highest level is 1
+  uint32_t depth;  // rank of the level, where 1 is the highest; 0 for paragraph styles
   tagTAVPARA para;
   tagTAVSTYLE style;
 };
 
-// Contains one entry for each item. Names are found regardless of the case of the letters A to Z. If the
-// cache is full, the least recently used items are removed.
+// Contains at most one entry for each item, which can be found by its ID or name. Names are found regardless
+// of the case of the letters A to Z. If the cache is full, the least recently used items are removed.
 class CNameIDCache {
  public:
   explicit CNameIDCache(size_t limit = 1 << 20) : limit_(limit) {}
@@ -51,8 +51,9 @@ class CNameIDCache {
     ItemKind kind;
     tagTAVID id;
     std::string name;
-    std::string className = {};  // for objects
-    bool isNameExact = true;     // whether `name` is spelled as in the infobase, not as in a request
+    std::string className = {};  // class of an object; empty for all other items
+    bool isNameExact = true;     // false if `name` is from a client's request, which may spell it differently
+                                 // than the infobase
     std::vector<uint8_t> settings = {};
 
     template <class Settings>
@@ -68,14 +69,15 @@ class CNameIDCache {
     }
   };
 
-  // Clears the cache if it was filled for another change version.
+  // Clears the cache if its content belongs to a different change version of the infobase.
   void MoveTo(uint32_t currentVersion);
 
-  // Return null if the item isn't in the cache. The result is valid until the next call.
+  // Return null if the item isn't in the cache. The pointer is valid until an item is added, renamed or
+  // removed.
   Item* Find(ItemKind kind, const tagTAVID& id);
   Item* Find(ItemKind kind, const std::string& name, const std::string& className = {});
 
-  const Item& Add(Item item);  // the result is valid until the next call
+  const Item& Add(Item item);  // the reference is valid until the cache is changed again
   void Rename(ItemKind kind, const std::string& oldName, const std::string& newName,
               const std::string& className = {});
   void Remove(ItemKind kind, const tagTAVID& id);

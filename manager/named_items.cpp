@@ -1,4 +1,4 @@
-// The client's functions for highlighters, styles, fields, groups, bookmarks and destinations.
+// Implements the API functions for highlighters, styles, fields, groups, bookmarks and destinations.
 #include "language/enu/strings.h"
 #include "manager/items.h"
 #include "manager/page.h"
@@ -31,7 +31,8 @@ int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const ta
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     if (kind != ItemKind::kLinkStyle)
-      CheckArgument(format && format->size == sizeof *format, 2);  // the server checks link styles
+      CheckArgument(format && format->size == sizeof *format, 2);  // the server itself checks the format of
+                                                                   // link styles
     WriteItem<tagTAVCHARA>(
         open, kind, id,
         [&] {
@@ -60,8 +61,8 @@ int32_t FindInPage(tagTAVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t
   });
 }
 
-// Returns the display formats of a field type, each followed by an example. They are cached for the types 2
-// to 5, because these lists never change.
+// Returns the display formats for a field type, such as "d/m/y", each followed by an example. The lists for
+// the types 2 to 5 (numbers, dates and times) are cached, because they never change.
 std::string GetPictures(CInfobase& infobase, uint32_t type) {
   const bool isKept = type >= 2 && type < 2 + infobase.pictures.size();
   if (isKept && !infobase.pictures[type - 2].empty()) return infobase.pictures[type - 2];
@@ -227,7 +228,8 @@ int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_
                                            requestedId, newId);
             });
     if (id) *id = added;
-    open.GetNameCache().Remove(ItemKind::kField, added);  // the stored index options may be different
+    open.GetNameCache().Remove(ItemKind::kField, added);  // read the field again next time, because the
+                                                          // server may store different index options
   });
 }
 int32_t Tav_RemoveFieldA(tagTAV* infobase, const char* name) {

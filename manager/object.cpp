@@ -70,7 +70,7 @@ void CObject::OpenOnServer(uint32_t access) {
   if (access == kReadAccess) size_ = size;
 }
 
-// The server releases its object even if it reports an error.
+// Closes the object on the server. Its handle becomes invalid even if the server reports an error.
 void CObject::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
@@ -82,8 +82,8 @@ void CObject::Discard() {
   CloseOnServer(false);
 }
 
-// Reads the object from beginning to end. When reading backward, the server would have to start at the
-// beginning again.
+// Copies the whole object, so that the client can read any part of it in any order. The server can only read
+// forward: to return to an earlier position, it would have to start again from the beginning.
 void CObject::CopyFromServer() {
   OpenOnServer(kReadAccess);
   try {
@@ -120,15 +120,15 @@ std::string CObject::Name() const {
   return name_.empty() ? LookUpObject(infobase, id_).name : name_;
 }
 
-// Opens the object on the server at the first change, so that the client is informed immediately if the
-// server refuses.
+// Must be called before each change to the copy. The first call opens the object on the server for writing.
+// If the server refuses this, the client is informed immediately instead of when the object is closed.
 void CObject::MarkChanged() {
   if (!handle_) OpenOnServer(kWriteAccess);
   isChanged_ = wasChanged_ = true;
   infobase.isModified = true;
 }
 
-// If `work` fails, remembers the error. The object is then incomplete and must not be stored.
+// Runs `work`. If it fails, stores the error, because the object is then incomplete and must not be stored.
 void CObject::RunAndKeepFailure(const std::function<void()>& work) {
   try {
     work();
@@ -170,8 +170,8 @@ void CObject::SetSize(uint32_t size) {
   size_ = size;
 }
 
-// The server stores the object only after it has received the whole content. If this fails, the copy remains
-// unchanged, and the next attempt starts again from the beginning.
+// Sends the copy to the server, which stores the object only after it has received the whole content. If this
+// fails, the copy remains unchanged, and the next call sends it again from the beginning.
 void CObject::Flush() {
   if (!isChanged_ || failure_) return;
   if (!handle_) OpenOnServer(kWriteAccess);

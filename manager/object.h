@@ -1,4 +1,4 @@
-// An open object. Objects are named data in an infobase.
+// An open object. Objects are named blocks of data in an infobase.
 #pragma once
 
 #include <optional>

@@ -14,8 +14,8 @@ class ObjectCopy {
   explicit ObjectCopy(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
 
   uint32_t GetSize() const { return size_; }
-  // These functions throw an exception if an operation on the temporary file fails. New space is filled with
-  // zeros.
+  // These functions throw an exception if the temporary file can't be created or written. If the content
+  // becomes longer, new bytes are zero until they are written.
   void SetSize(uint32_t size);
   void Write(uint32_t offset, const void* bytes, uint32_t count);
   // Returns the number of bytes read, which is less than `count` at the end of the content.

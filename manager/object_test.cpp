@@ -83,7 +83,7 @@ TEST_F(ObjectTest, SeeksAndResizes) {
   EXPECT_EQ(Content(id), std::string("0123456abcd\0\0", 13));
 
   ASSERT_EQ(Tav_OpenObject(tav, &id, 2, &object), TAV_OK);
-  EXPECT_EQ(Tav_SetObjectSize(object, 2), TAV_OK);  // a change without a write
+  EXPECT_EQ(Tav_SetObjectSize(object, 2), TAV_OK);  // changes only the size, without writing data
   ASSERT_EQ(Tav_CloseObject(object), TAV_OK);
   EXPECT_EQ(Content(id), std::string(2, 0));
 
@@ -121,7 +121,7 @@ TEST_F(ObjectTest, StoresLargeCopyInFile) {
 }
 
 // Saving stores the changed copies. If this fails halfway, the next attempt must send the whole content
-// again, but only once.
+// again. After that, nothing must be sent until the next change.
 TEST_F(ObjectTest, CommitStoresOpenCopies) {
   const tagTAVID id = Make("a", "old");
   const std::string text(100000, 'n');

@@ -7,7 +7,8 @@
 namespace manager {
 namespace {
 
-// If this many records have changed, the entire cache of the page is cleared.
+// If an event reports at least this many changed records, the whole cache of the page is cleared. Otherwise,
+// only these records are removed from it.
 constexpr uint32_t kMaxSingleRecords = 256;
 
 }  // namespace
@@ -234,7 +235,7 @@ int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
   });
 }
 
-// The selected branches belong to the binder, so all of its pages have to be updated.
+// All pages of a binder share the selected branches, so the caches of all these pages must be cleared.
 int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
   return RunApiCall([&] {
     CPage& open = Get(page);

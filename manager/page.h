@@ -1,4 +1,5 @@
-// A page of a binder. The pages of a binder show the results of its query in different ways.
+// A page is one view of the results of a query, such as a table of contents or a hit list. The query belongs
+// to the page's binder, which can have several pages.
 #pragma once
 
 #include <optional>
@@ -14,8 +15,8 @@ class CPage : public tagTAVPAGE {
   CPage(CBinder& binder, tagSRVPAGE* handle, const char* description);
   ~CPage();
 
-  // Calls a function of the server with the page's handle as its first argument. Throws an exception if the
-  // call fails.
+  // Calls a server function with the page's handle as its first argument. Throws an exception if the call
+  // fails.
   template <class Entry, class... Arguments>
   void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
     infobase.CallServer(infobase.srv.*entry, handle, arguments...);
@@ -50,7 +51,8 @@ class CPage : public tagTAVPAGE {
   CachedResults& GetCachedResults();
   void ClearCachedResults() { cachedResults_ = {}; }
 
-  // Handles an event of this page: removes outdated data from the caches, and notifies the clients' handlers.
+  // Called for each event on this page. Removes outdated data from the caches, and notifies the clients'
+  // handlers.
   void OnEvent(uint32_t event, uint32_t first, uint32_t count);
   void NotifyHandlers(uint32_t event, uint32_t first, uint32_t count);
 
@@ -59,7 +61,7 @@ class CPage : public tagTAVPAGE {
   tagSRVPAGE* const handle;
   std::string description;
   HandlerList<CPageEventHandler> handlers;
-  bool hasLocks = false;  // whether the page has locked records since the last save
+  bool hasLocks = false;  // true if the client has locked records in this page since the last save
   bool isClosed = false;
 
  private:
@@ -68,7 +70,7 @@ class CPage : public tagTAVPAGE {
   CachedResults cachedResults_;
 };
 
-// Throws an exception if the page has been closed.
+// Returns the page for a client's handle. Throws an exception if the page has been closed.
 CPage& Get(tagTAVPAGE* page);
 
 }  // namespace manager

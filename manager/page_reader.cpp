@@ -1,5 +1,5 @@
-// Sends the records of a page to the client as tokens. Takes them from the cache up to the first record that
-// is missing there, and reads all others with a single call to the server.
+// Sends the records of a page to the client as tokens. Records are taken from the cache until the first one
+// that is missing there. This record and all following ones are read with a single call to the server.
 #include "common/sif_reader.h"
 #include "language/enu/strings.h"
 #include "manager/binder.h"
@@ -29,7 +29,8 @@ class PageReader {
  private:
   bool IsStopped() const { return isStopped_ || page_.isClosed || page_.infobase.isClosed; }
 
-  // Sends a break between two records as soon as it is certain that another record follows.
+  // Called before each record is sent. If another record was sent before it, sends a break to separate the
+  // two.
   void SendBreak() {
     if (!isBreakDue_ || IsStopped()) return;
     isBreakDue_ = false;
@@ -59,13 +60,15 @@ class PageReader {
                                      count, 0u, &TakeBytes, static_cast<void*>(this));
     if (failure_) std::rethrow_exception(failure_);
     if (result == TAV_CHANGED) page_.ClearRecordCache();
-    // The cache contained the last record, so nothing is left to read.
+    // If the last record of the page came from the cache, it isn't an error that the server has no further
+    // records.
     if (result == TAV_END_OF_DATA && hasSent) return;
     if (result != 0) ThrowServerError(result, error);
     if (record_) FinishRecord();
   }
 
-  // The server calls this function with the text of one record after another, in pieces.
+  // The server calls this function to deliver the text of the records. A long text is delivered in several
+  // pieces.
   static int32_t TakeBytes(void* context, const tagTAVID* record, const void* bytes,
                            uint32_t count) noexcept {
     auto& reader = *static_cast<PageReader*>(context);
@@ -89,7 +92,7 @@ class PageReader {
   }
 
   // Sends a complete record to the client. Also adds it to the cache, unless something has changed while the
-  // server was reading: the text may then be outdated, and has to be read again next time.
+  // server was reading. In that case, the text may be outdated and must be read again next time.
   void FinishRecord() {
     text_.shrink_to_fit();
     const auto text = std::make_shared<const std::vector<uint8_t>>(std::move(text_));

@@ -11,8 +11,9 @@ namespace {
 
 class PageTest : public ManagerTest {
  protected:
-  // Compares the records that the manager returns with the current data of the server. They are read one at a
-  // time: if a range were read, all records after a gap in the cache would come from the server.
+  // Compares the records that the manager returns with the server's current data. Reads each record
+  // separately. If several records were read at once, all those after the first one missing from the cache
+  // would come from the server, and outdated ones in the cache would go unnoticed.
   void ExpectUpToDate(tagTAVPAGE* page) {
     tagTAVCOUNT count;
     TAV_INIT(count);
@@ -47,7 +48,7 @@ TEST_F(PageTest, NeverReturnsOutdatedRecords) {
       case 0:
         ids.push_back(AddRecord(text, &ids[at]));
         break;
-      case 1:  // the server notifies only the other pages
+      case 1:  // changes a record in a page; the server then notifies only the other pages
       case 2: {
         const tagTAVID level = {pick(2), 0, 0, 0};
         ASSERT_EQ(Tav_OpenPageRecord(page, &ids[at], &record), TAV_OK);

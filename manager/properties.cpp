@@ -15,7 +15,8 @@ CPropertyCache::Key MakeKey(const tagTAVID* owner, uint32_t type, const char* na
   return {type == kInfobaseProperty ? tagTAVID{} : IdOrNone(owner), type, name};
 }
 
-// Returns a value from the cache, or else from the server. Throws an exception if it is missing or empty.
+// Returns a value. If it isn't in the cache, requests it from the server. Throws an exception if the value is
+// missing or empty.
 std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
   if (const std::string* known = infobase.GetPropertyCache().Find(key)) return *known;
   struct Taken {

@@ -1,4 +1,4 @@
-// Caches the recently used property values of an infobase.
+// Caches the most recently used properties of an infobase. Properties are named values, such as the title.
 #pragma once
 
 #include <list>
@@ -22,10 +22,10 @@ class CPropertyCache {
     bool operator==(const Key&) const = default;
   };
 
-  // Clears the cache if it was filled for another change version.
+  // Clears the cache if its content belongs to a different change version of the infobase.
   void MoveTo(uint32_t currentVersion);
 
-  // Returns null if the value isn't in the cache. The result is valid until the next call.
+  // Returns null if the value isn't in the cache. The pointer is valid until a value is added or removed.
   const std::string* Find(const Key& key);
   void Add(const Key& key, std::string value);
   void Remove(const Key& key);

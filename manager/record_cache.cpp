@@ -3,8 +3,8 @@
 namespace manager {
 namespace {
 
-// Returns the memory that a cached text uses, including its entry in the cache, which is larger than a short
-// text.
+// Returns how many bytes a cached text uses, including its entry in the cache. For a short text, the entry is
+// larger than the text itself.
 size_t GetMemorySize(const RecordText& text) {
   constexpr size_t kEntrySize = 192;
   return text->size() + kEntrySize;

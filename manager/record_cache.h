@@ -44,7 +44,7 @@ class RecordCache {
   Items items_;
   ItemMap itemsByKey_;
   // Most clients read one record after another, so the entry after the last one found is checked first. This
-  // member must be declared after `itemsByKey_`.
+  // member must be declared after `itemsByKey_`, because it is initialized with an iterator of that map.
   ItemMap::iterator lastFound_ = itemsByKey_.end();
 };
 

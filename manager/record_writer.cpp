@@ -54,7 +54,7 @@ int CWriteRecord::WriteSIF(const void* bytes, uint32_t count) noexcept {
       [&] { infobase.CallServerMarkingErrors(infobase.srv.Srv_WriteRecord, handle_, bytes, count); });
 }
 
-// The server releases its record even if it reports an error.
+// Closes the record on the server. Its handle becomes invalid even if the server reports an error.
 void CWriteRecord::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
@@ -91,7 +91,7 @@ void CWriteRecord::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
   try {
     sif_.WriteTxr(token, a, b);
   } catch (const common::CException&) {
-    // If the server has caused the failure, this throws its error. The exception caught here only says that
+    // If the server caused the failure, throw its error. The exception that was caught here only says that
     // writing was canceled.
     ThrowFailure();
     throw;

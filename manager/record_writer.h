@@ -14,12 +14,13 @@ class CWriteRecord : public tagTAVRECORD {
  public:
   CWriteRecord(CInfobase& infobase, CPage* page);
 
-  // Begin a new record after another one, or a new text for an existing record.
+  // `Create` begins a new record after the record `previousId`, and `Open` begins a new text for an existing
+  // record.
   void Create(const tagTAVID& previousId, const tagTAVID& requestedId, uint32_t* index);
   void Open(const tagTAVID& id);
 
-  // If the server has reported an error, all further tokens fail with the same error, and closing discards
-  // the record.
+  // Writes one token. If the server has reported an error, all further tokens fail with the same error, and
+  // closing discards the record.
   void WriteTxr(uint32_t token, uintptr_t a, uintptr_t b);
   // Stores the record and returns its ID.
   static tagTAVID Close(CWriteRecord& writer);
@@ -39,7 +40,8 @@ class CWriteRecord : public tagTAVRECORD {
   void RecordBreak() noexcept;
   void CloseOnServer(bool keepChanges);
   bool HasPage() const;
-  // Runs a step that calls the server. If it fails, remembers the error, which ends the record.
+  // Runs a step that calls the server. If the step fails, returns false and stores the error, so that nothing
+  // more can be written to the record.
   template <class Step>
   bool TryStep(Step step) noexcept;
   void ThrowFailure();

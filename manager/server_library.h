@@ -1,4 +1,5 @@
-// A server plug-in or an engine. Both are libraries that export the functions in engine/srv.h.
+// A library that exports the functions in engine/srv.h. The manager loads such libraries as server plug-ins,
+// and the binding loads them as engines.
 #pragma once
 
 #include <string>
@@ -14,14 +15,15 @@ class CServerManagerDll {
   CServerManagerDll(const CServerManagerDll&) = delete;
   CServerManagerDll& operator=(const CServerManagerDll&) = delete;
 
-  // Loads the library, finds its functions and starts it. Returns the result of the start, with a message in
-  // `error`. Throws an exception if the library doesn't exist or lacks a required function.
+  // Loads the library, finds its functions and starts it. If the library can't be started, returns its result
+  // code and stores its message in `error`. Throws an exception if the library doesn't exist or lacks a
+  // required function.
   int32_t Construct(const std::string& library, uint32_t locale, char* error);
 
   const SrvTable& GetEntryPoints() const { return table_; }  // optional functions may be null
 
-  // From now on, libraries are stopped but not unloaded. This is necessary when the process exits, because
-  // others may still call them.
+  // After this call, libraries are stopped but no longer unloaded. This is necessary when the process exits,
+  // because other code may still call them.
   static void DisableUnloading();
 
  private:

@@ -17,8 +17,8 @@ class CServer {
   CServer(CSession& session, const CServerManagerDll& library);
   ~CServer();
 
-  // Calls a function of the server, with the session's handle before the arguments and the error buffer after
-  // them. Throws an exception if the call fails.
+  // Calls a server function, with the session's handle before the arguments and the error buffer after them.
+  // Throws an exception if the call fails.
   template <class Entry, class... Arguments>
   void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";

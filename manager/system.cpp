@@ -16,8 +16,8 @@ namespace {
 
 constexpr char kPlugIns[] = "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs";
 
-// The buffer is not a thread_local variable, because that of the main thread would be destroyed before the
-// sessions are closed at exit.
+// Returns the buffer for the calling thread's last error message. It isn't a thread_local variable, because
+// the main thread's buffer would then be destroyed before the sessions are closed at exit.
 char* GetErrorBuffer() {
   static const pthread_key_t key = [] {
     pthread_key_t made;
@@ -49,9 +49,9 @@ void CSystem::Start(uint32_t locale) {
   LoadServers(locale);
 }
 
-// If a plug-in can't be loaded, starting the manager fails. If a plug-in is loaded but reports an error when
-// it is started, this error is returned and no further plug-ins are loaded, but the manager is started with
-// the previous ones.
+// If a plug-in can't be loaded, the manager isn't started. If a plug-in can be loaded but reports an error
+// when it is started, no further plug-ins are loaded. The manager is then started with the previous ones, and
+// the error is returned.
 void CSystem::LoadServers(uint32_t locale) {
   std::string name, library;
   char text[SRV_ERROR_SIZE] = "";
@@ -83,7 +83,8 @@ void CSystem::Stop() {
 // the original.
 void CSystem::StopAtExit() {
   if (getpid() != processId_) return;
-  // If a call in another thread takes longer, it is aborted when the process exits.
+  // Wait at most one second for a call in another thread. If the call takes longer, it is aborted when the
+  // process exits.
   if (!callMutex_.try_lock_for(std::chrono::seconds(1))) return;
   CServerManagerDll::DisableUnloading();
   while (IsStarted()) Tav_Terminate();

@@ -34,8 +34,9 @@ class CSystem {
   std::unique_ptr<RecordCache> records = std::make_unique<RecordCache>();
 
   // Clients can close handles in callbacks, while outer calls still use the objects behind them. A closed
-  // object is therefore removed from its list at once, but everything else is postponed until the outermost
-  // call returns. First, the work is done, and then the memory is released.
+  // object is therefore removed from its list immediately, but everything else is postponed until the
+  // outermost call returns. At that point, the functions passed to RunLater are called, and then the objects
+  // passed to DestroyLater are released.
   void RunLater(std::function<void()> work) { pendingWork_.push_back(std::move(work)); }
   void DestroyLater(std::shared_ptr<void> object) { pendingDeletions_.push_back(std::move(object)); }
   bool IsNested() const { return callDepth_ > 1; }
@@ -56,10 +57,11 @@ class CSystem {
 // Store a message that `Tav_GetErrorA` returns.
 void TavMgr_Error(const char* text);
 int32_t TavMgr_Error(const common::CException& failure);
-// Call this if a client's callback has thrown an exception without a message.
+// Must be called if a client's callback has thrown an exception without a message. Stores a general message,
+// and returns TAV_FAILED.
 int32_t TavMgr_CallbackError();
 
-// Exists during each call of an exported function. Calls from different threads have to wait for each other.
+// Exists during each call of an exported function. Calls from different threads wait for each other.
 class CallScope {
  public:
   CallScope() : system_(CSystem::Get()), turn_(system_.callMutex_) { ++system_.callDepth_; }
@@ -75,8 +77,8 @@ class CallScope {
   const std::lock_guard<std::recursive_timed_mutex> turn_;
 };
 
-// Runs the body of an exported function that returns a result code or nothing, even if the manager isn't
-// started.
+// Runs the body of an exported function that returns a result code or nothing, and converts exceptions to a
+// result code. Also works if the manager isn't started.
 template <class Work>
 int32_t RunApiCallAnytime(Work&& work) noexcept {
   CallScope scope;
@@ -97,9 +99,9 @@ int32_t RunApiCallAnytime(Work&& work) noexcept {
   }
 }
 
-// Does the same for functions that require a started manager. After the last Tav_Terminate, all handles are
-// invalid, but other threads may still call functions while the program exits. These calls return
-// TAV_NOT_STARTED.
+// Like `RunApiCallAnytime`, but for functions that require a started manager. After the last Tav_Terminate,
+// all handles are invalid, but other threads may still call functions while the program exits. These calls
+// return TAV_NOT_STARTED.
 template <class Work>
 int32_t RunApiCall(Work&& work) noexcept {
   return RunApiCallAnytime([&]() -> int32_t {
@@ -140,7 +142,8 @@ std::unique_ptr<Object> TakeFromList(std::vector<std::unique_ptr<Object>>& list,
 
 // Throws an exception with the server's unchanged message.
 [[noreturn]] void ThrowServerError(int32_t code, const char* text);
-// Does the same, but adds a suffix such as "(113,1)" (source line and result code) if the message has none.
+// Like `ThrowServerError`, but adds a suffix such as "(113,1)" (source line and result code) if the message
+// has none.
 [[noreturn]] void ThrowMarkedServerError(int32_t code, const char* text);
 
 }  // namespace manager

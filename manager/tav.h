@@ -53,8 +53,9 @@ typedef struct tagTAVTXR tagTAVTXR;       /* a writer of record text */
 typedef struct tagTAVEVENT tagTAVEVENT;   /* a handler of infobase events */
 typedef struct tagTAVPAGEEVENT tagTAVPAGEEVENT;
 
-/* Infobase events. The event of an item is the sum of its class, such as TAV_EVENT_LEVEL, and the kind of
-   change, such as TAV_EVENT_ADDED. `first` and `second` are parameters of TavEventProc. */
+/* Infobase events. An event about an item is the sum of two constants: the kind of item, such as
+   TAV_EVENT_LEVEL, and the kind of change, such as TAV_EVENT_ADDED. `first` and `second` are parameters of
+   TavEventProc. */
 enum {
   TAV_EVENT_ADDED = 0,   /* first: const char* name */
   TAV_EVENT_REMOVED = 1, /* first: const tagTAVID* */
@@ -91,7 +92,7 @@ enum {
 
 /* What is reconciled when a shadow is adapted to a new edition of its master. */
 enum {
-  TAVRECONCILE_DEFINITIONS = 0, /* everything except text that was changed in both; it can be merged later */
+  TAVRECONCILE_DEFINITIONS = 0, /* all except text that was changed in both files; it can be merged later */
   TAVRECONCILE_ALL = 1
 };
 /* Options for reconciling: the versions that the merged text contains. Without options, text isn't merged. */
@@ -111,8 +112,8 @@ typedef void (*TavModuleProc)(void* user, const char* name);
 
 /* ---- The library ---- */
 
-/* Starts the manager and its plug-ins. Messages are in the language of this locale. Call Tav_Terminate as
-   often as this function. */
+/* Starts the manager and its plug-ins. Messages are in the language of this locale. Call Tav_Terminate
+   once for each call of this function. */
 TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
 /* Undoes one call of Tav_Initialize. The last call closes all sessions. */
 TAV_EXPORT void Tav_Terminate(void);
@@ -164,8 +165,11 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
    If `options` is null, the infobase is compressed and uses the default language. If the options were only
    initialized with TAV_INIT, the infobase isn't compressed. The language must be a name from
    Tav_EnumLanguageModulesA. For any other name, such as "DEU", the default language is used, and no error is
-   reported. With TAVCREATE_PHRASES and TAVCREATE_STOP_WORDS, the positions of common words such as "the"
-   aren't stored: in a phrase, each of them counts as one word, but it may be anywhere in the record.
+   reported.
+
+   With TAVCREATE_PHRASES and TAVCREATE_STOP_WORDS, the positions of common words such as "of" aren't stored.
+   Searches for phrases are then less exact: "man of law" also finds "man and law" if the record contains "of"
+   anywhere.
 
    Queries find the text of popups and notes as part of their record. To make it possible to search only in
    popups or only in notes, add the fields "Popup" and "Note", and write the content of each popup or note
@@ -202,8 +206,8 @@ TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* loca
    of the open infobase, it is treated as changes by others, which only this function loads. Until then, the
    results of earlier queries may lead to other records. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
-/* Does the same, and reports progress like Tav_ChangeQueryA. If it is canceled, it still succeeds, but
-   queries that have not been repeated yet keep their previous results. */
+/* Like Tav_RefreshInfobase, but reports progress in the same way as Tav_ChangeQueryA. If it is canceled, it
+   still succeeds, but queries that have not been repeated yet keep their previous results. */
 TAV_EXPORT int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* user);
 /* Saves the infobase. Fails if a record is open, or an object that was opened with neither TAVOBJECT_READ nor
    TAVOBJECT_WRITE. `progress` must not call any functions except those that close something. */
@@ -223,11 +227,11 @@ TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTA
                                  TavProgressProc progress, void* user);
 /* Adapts a shadow to the current edition of its master. `kind` and `options` are TAVRECONCILE_ constants. The
    shadow must have been saved. `progress` is called only while the queries are repeated at the end. If a text
-   was changed both in the shadow and in the master, the merged text contains the versions one below the
-   other. Each is in a field: "Shadow", "Original Master" (which is hidden) or "New Master". */
+   was changed both in the shadow and in the master, the merged text contains the versions one below
+   another. Each is in a field: "Shadow", "Original Master" (which is hidden) or "New Master". */
 TAV_EXPORT int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options,
                                         TavProgressProc progress, void* user);
-/* Does the same for a single record of a page. The last three parameters are ignored. */
+/* Like Tav_ReconcileShadowA, but for a single record of a page. The last three parameters are ignored. */
 TAV_EXPORT int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                                         uintptr_t unused1, uintptr_t unused2, uintptr_t unused3);
 /* Returns 1 if the manager has been started. */
@@ -269,7 +273,7 @@ TAV_EXPORT int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level
 TAV_EXPORT int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath);
 TAV_EXPORT int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const char* lockPath);
 TAV_EXPORT tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase);
-/* Returns the rights of the user as TAV_RIGHT_ flags. */
+/* Returns the user's rights as TAV_RIGHT_ flags. */
 TAV_EXPORT uint32_t Tav_GetSecurity(tagTAV* infobase);
 
 /* The parts of a locator such as "<server/second/third>path". They point into the locator's text. */
@@ -283,7 +287,7 @@ typedef struct tagTAVUILPARTS {
 } tagTAVUILPARTS;
 
 TAV_EXPORT int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts);
-/* Joins the parts to a locator. If the buffer is too small, the locator is truncated. `length` receives the
+/* Joins the parts into a locator. If the buffer is too small, the locator is truncated. `length` receives the
    length of the text in the buffer. */
 TAV_EXPORT int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint32_t size, uint32_t* length);
 
@@ -504,7 +508,7 @@ TAV_EXPORT void Tav_DestroyIterator(tagTAVITERATOR* iterator);
 /* How an object is opened. Without any of these flags, it is read directly from the infobase. */
 enum {
   TAVOBJECT_READ = 1,   /* reads from a copy */
-  TAVOBJECT_WRITE = 2,  /* writes to a copy that is stored on closing; empty without TAVOBJECT_READ */
+  TAVOBJECT_WRITE = 2,  /* writes to a copy, which is stored on closing; it is empty without TAVOBJECT_READ */
   TAVOBJECT_DIRECT = 4, /* reads directly from the infobase, from beginning to end */
   TAVOBJECT_REPLACE = 8 /* writes new content directly to the infobase, from beginning to end */
 };
@@ -567,7 +571,7 @@ TAV_EXPORT void Tav_DestroyBinder(tagTAVBINDER* binder);
    check that the query map (Tav_EnumQueryMapA) has no node of kind 0, which contains an error message. */
 TAV_EXPORT int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                     void* user);
-/* Does the same with options (TAVQUERY_ constants). */
+/* Like Tav_ChangeQueryA, but with options (TAVQUERY_ constants). */
 TAV_EXPORT int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
                                       TavQueryProc progress, void* user);
 /* Calls `proc` for each node of the query with its number of hits. Operands come before their operator. */
@@ -579,7 +583,7 @@ TAV_EXPORT int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc,
    already has such a query. Until the query ends, Tav_ChangeQueryA fails for all binders of the process. */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                         void* user);
-/* Does the same with options (TAVQUERY_ constants). */
+/* Like Tav_BeginAsyncQueryA, but with options (TAVQUERY_ constants). */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options,
                                           TavQueryProc progress, void* user);
 /* Continues the query with a new text. */
@@ -608,8 +612,8 @@ TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, t
    no longer contains records only because they were created or changed there. If the page returns the text of
    records ([fulltext]), the next Tav_RefreshInfobase sorts its hits again. */
 TAV_EXPORT int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description);
-/* Does the same, and calls `progress` repeatedly (TAV_QUERY_WORKING), because sorting can take a long time in
-   a large infobase. If `progress` returns -1, the page remains unchanged. */
+/* Like Tav_ChangePageA, but calls `progress` repeatedly (TAV_QUERY_WORKING), because sorting can take a long
+   time in a large infobase. If `progress` returns -1, the page remains unchanged. */
 TAV_EXPORT int32_t Tav_ChangePageExA(tagTAVPAGE* page, const char* description, TavQueryProc progress,
                                      void* user);
 TAV_EXPORT int32_t Tav_RemovePage(tagTAVPAGE* page);
@@ -655,7 +659,7 @@ TAV_EXPORT int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_
    others may save between two records, so that the first ones may be older than the rest. */
 TAV_EXPORT int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc,
                                         void* user);
-/* Calls `proc` for each change of the page (TAV_PAGE_ constants), in the thread that makes the change. */
+/* Calls `proc` for each change to the page (TAV_PAGE_ constants), in the thread that makes the change. */
 TAV_EXPORT int32_t Tav_RegPageEventHandler(tagTAVPAGE* page, TavPageEventProc proc, void* user,
                                            tagTAVPAGEEVENT** handler);
 TAV_EXPORT void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler);
@@ -666,8 +670,8 @@ TAV_EXPORT void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler);
    `wantedId` is the ID for the new record, and may be null. Returns TAV_EXISTS if this ID is already used. */
 TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* previousRecord,
                                     const tagTAVID* wantedId, tagTAVRECORD** record);
-/* Does the same for a record that is created in a page. The page always contains the new record, and gets no
-   event for it. `index` receives the record's index in the page, and may be null. */
+/* Like Tav_CreateRecord, but creates the record in a page. The page always contains the new record, and gets
+   no event for it. `index` receives the record's index in the page, and may be null. */
 TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* previousRecord,
                                         const tagTAVID* wantedId, tagTAVRECORD** record, uint32_t* index);
 /* Starts a new text for a record of the page. It replaces the whole previous text. While the record is open,
@@ -699,7 +703,7 @@ TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintpt
    a new record isn't created. The handle becomes invalid in any case. */
 TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
 TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
-/* Does the same for a record that is deleted in a page. The page gets no event for it. */
+/* Like Tav_DestroyRecord, but deletes the record in a page. The page gets no event for this. */
 TAV_EXPORT int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id);
 /* Returns the number of the record's last change. */
 TAV_EXPORT int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version);

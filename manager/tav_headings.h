@@ -1,6 +1,6 @@
 /* Lists of headings for display. They contain the headings as they are written in the text. Otherwise, they
-   are the same as the lists of Tav_CreateChildrenIteratorA and Tav_CreateHeadingIteratorA. Tav_FindA accepts
-   a heading in the written form, or only its words. */
+   are the same as the lists from Tav_CreateChildrenIteratorA and Tav_CreateHeadingIteratorA. Tav_FindA
+   accepts a heading in the written form, or only its words. */
 #ifndef MANAGER_TAV_HEADINGS_H
 #define MANAGER_TAV_HEADINGS_H
 

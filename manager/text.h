@@ -1,4 +1,4 @@
-// Copies names to the buffers of clients.
+// Copies names to the buffers that clients provide.
 #pragma once
 
 #include <string>

@@ -68,7 +68,8 @@ void* Tav_CompressID(void* buffer, const tagTAVID* id) {
   return common::Srv_CompressID(static_cast<uint8_t*>(buffer), *id);
 }
 
-// The compressed ID contains its own length, which is at most 17 bytes.
+// This function doesn't need the size of the buffer, because the compressed ID contains its own length. It
+// has at most 17 bytes.
 const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
   common::Bytes in(static_cast<const uint8_t*>(bytes), common::kMaxCompressedId);
   common::Srv_DecompressID(in, *id);

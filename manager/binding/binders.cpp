@@ -1,5 +1,5 @@
-// Binders and their pages. If the engine reports an event for one of its pages, the client receives the event
-// with the corresponding page handle of the binding.
+// Functions for binders (open queries) and their pages (views of the results). When an engine reports an
+// event for a page, the client gets the binding's handle for this page, not the engine's handle.
 #include "manager/binding/system.h"
 
 using namespace binding;
@@ -58,7 +58,7 @@ int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* changeVersion, char* error) {
   return result;
 }
 
-// Engines without this function don't support flags.
+// If the engine lacks this newer function, calls Srv_ChangeQuery instead and ignores the flags.
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
                           void* user, uint32_t* changeVersion, char* error) {
   if (!Get(binder).srv.Srv_ChangeQueryEx)

@@ -9,8 +9,8 @@
 namespace binding {
 namespace {
 
-// The list of engines. It is only read from the settings of the installation, because the settings of a user
-// must not determine which code opens a file.
+// The settings key that lists the installed engines. Only the installation's settings are used. Settings of
+// individual users are ignored, because they must not determine which code opens a file.
 constexpr char kServers[] = "Software\\Brixa\\4\\Server\\Servers";
 
 CEngine* LoadServerFromName(const std::string& library, const std::string& id, char* error) {
@@ -36,7 +36,8 @@ CEngine* CEngine::LoadServerFromID(const std::string& id, char* error) {
 }
 
 CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& file) {
-  std::string reason;  // error message of the first engine in the list, which supports the current format
+  std::string reason;  // the first error message, which normally comes from the engine for the current file
+                       // format
   std::string id;
   for (common::CRegistryIterator i(common::kMachineRoot, kServers); i.GetName(&id); ++i) {
     char error[SRV_ERROR_SIZE] = "";

@@ -1,4 +1,4 @@
-// An engine reads and writes infobases of one file format.
+// An engine is a library that reads and writes infobases of one file format.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// These functions pass calls for an infobase to its engine without changing them.
+// These functions only forward a call to the engine that has opened the infobase.
 #include "manager/binding/handles.h"
 
 using binding::ForwardToEngine;

@@ -1,4 +1,4 @@
-// These functions pass calls for binders and pages to their engine without changing them.
+// These functions for binders and pages only forward a call to the engine that has opened the infobase.
 #include "manager/binding/handles.h"
 
 using binding::ForwardToEngine;

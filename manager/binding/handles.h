@@ -1,6 +1,6 @@
-// The handles that the binding, which connects the manager to the engines, returns to its clients. Each
-// handle contains the engine's handle for the same object. It is stored in the object in which it was opened:
-// the handle of an infobase in its session, for example.
+// The binding connects the manager to the engines. This file declares the handles that it returns to the
+// manager. Each of them contains the engine's handle for the same object. The handles own each other: that of
+// a session owns those of its infobases, which own those of their binders, records and objects.
 #pragma once
 
 #include <algorithm>
@@ -72,10 +72,10 @@ struct CSessionHndl : tagSRVSESSION {
   ~CSessionHndl();
 
   // Returns the session with this engine, and creates it if necessary. Throws an exception if the engine
-  // refuses.
+  // doesn't create one.
   tagSRVSESSION* GetSession(const CEngine& engine);
 
-  // From now on, other infobases are also searched for in the folder of this file.
+  // Adds the folder that contains this file to the folders in which the session searches for infobases.
   void RememberFolderOf(const std::string& file);
 
   const SrvSessionProc proc;
@@ -111,14 +111,14 @@ Handle* GetEngineHandle(Handle* handle) {
   return handle ? Get(handle).handle : nullptr;
 }
 
-// Calls a function of the engine, and replaces the client's handle with the engine's handle.
+// Calls the engine's function with the same arguments, but with the engine's handle instead of the client's.
 template <class Entry, class Handle, class... Arguments>
 auto ForwardToEngine(Entry SrvTable::*entry, Handle* handle, Arguments... arguments) {
   return (Get(handle).srv.*entry)(GetEngineHandle(handle), arguments...);
 }
 
-// Calls `open`, which opens something in the engine. If this succeeds, adds `opened` to `list` and returns it
-// to the client as the new handle.
+// Calls `open`, which opens something in the engine and stores the engine's handle in `opened`. If this
+// succeeds, adds `opened` to `list`, and stores its address in `handle` as the client's handle.
 template <class Own, class Handle, class Open>
 int32_t OpenHandle(std::unique_ptr<Own> opened, std::vector<std::unique_ptr<Own>>& list, Handle** handle,
                    Open&& open) {

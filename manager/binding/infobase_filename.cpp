@@ -32,7 +32,8 @@ std::string Join(std::string_view folder, std::string_view name) {
   return path += platform::ToNativePath(name);
 }
 
-// Returns the path of the infobase to which a link file refers. It follows the line "[UIL]".
+// Returns the path of the infobase that a link file refers to. The file contains this path after the line
+// "[UIL]".
 std::string ReadLink(const std::string& file) {
   constexpr size_t kMaxLinkFileSize = 4096;
   const auto text = ReadText(file, kMaxLinkFileSize);
@@ -91,8 +92,9 @@ bool CInfobaseFilename::Search(const std::vector<std::string>& folders) {
   if (const auto known = common::ReadOption(common::kBothRoots, kTavName, name_)) {
     if (Match(*known)) return true;
   }
-  // The name databases that are specified in "brevio.ini" are searched after those that were found in
-  // folders. The "brevio.ini" of the installation is only used if the user has none.
+  // Finally, search the name databases, which are files that assign paths to infobase names. Those that were
+  // found in the searched folders come first, followed by those that are specified in "brevio.ini". The
+  // installation's "brevio.ini" is only used if the user has none.
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine}) {
     const auto text = ReadText(platform::FindFileAnyCase(platform::GetSettingsFolder(root), "brevio.ini"));
     if (!text) continue;
@@ -121,7 +123,8 @@ bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
   return !candidate.empty() && Match(candidate);
 }
 
-// Searches one folder. If the name contains a directory, it is relative to this folder.
+// Searches one folder for the infobase. If the infobase's name contains a relative path, it is relative to
+// this folder.
 bool CInfobaseFilename::TestPath(const std::string& folder) {
   const platform::PathComponents parts = platform::FindPathComponents(name_);
   const std::string directory = HasDrive(name_) ? folder : Join(folder, parts.directory);
@@ -140,7 +143,8 @@ bool CInfobaseFilename::TestPath(const std::string& folder) {
   return false;
 }
 
-// Searches each folder in a list. If there is a prefix, the folders are relative to it.
+// Searches each folder in a list, whose entries are separated by commas, semicolons or line breaks. If there
+// is a prefix, the folders are relative to it.
 bool CInfobaseFilename::ParseAndTestPath(const std::string& prefix, std::string_view list) {
   const auto isSeparator = [](char c) { return c == ',' || c == ';' || static_cast<unsigned char>(c) < ' '; };
   while (!list.empty()) {

@@ -1,4 +1,4 @@
-// Finds the file that belongs to the name of an infobase.
+// Finds the file for the name of an infobase.
 //
 // The name can be a path, with or without an extension, or only a file name. A file name is searched for in
 // the folders that the session has already used, then in the folders from the settings, and then in those
@@ -18,7 +18,8 @@
 
 namespace binding {
 
-// Returns the part of a locator after the prefix in angle brackets.
+// Returns the path in a locator, such as "law.tav" for "<.//>law.tav". If the locator has no prefix in angle
+// brackets, the whole locator is the path.
 std::string_view GetLocatorPath(std::string_view locator);
 
 // Returns whether there is a regular file with this path.
@@ -26,15 +27,15 @@ bool IsFile(const std::string& path);
 
 class CInfobaseFilename {
  public:
-  // Searches for the infobase, and skips the first `skip` files that are found. If there is no other file,
-  // returns false, and `GetFileName` returns the unchanged name. Throws an exception if a link file is
-  // invalid.
+  // Searches for the infobase. Ignores the first `skip` files that match, so that a caller who has rejected
+  // them can continue the search. If there is no other file, returns false, and `GetFileName` returns the
+  // unchanged name. Throws an exception if a link file is invalid.
   bool Construct(std::string_view name, const std::vector<std::string>& folders, uint32_t skip = 0);
 
   const std::string& GetFileName() const { return file_; }
 
  private:
-  // Each of these functions returns true when the search is finished.
+  // Each of these functions returns true if it has found the file, so that the search can end.
   bool Match(const std::string& file);
   bool Search(const std::vector<std::string>& folders);
   bool SearchFolders(const std::vector<std::string>& folders);
@@ -50,7 +51,8 @@ class CInfobaseFilename {
   uint32_t skip_ = 0;
   std::string file_;
   std::set<std::string> skipped_;
-  std::string linkCandidate_, infobaseCandidate_;  // the first files found for a name without extension
+  std::string linkCandidate_, infobaseCandidate_;  // the first link file and the first infobase found by
+                                                   // adding an extension to the name
   std::vector<std::string> searchPathFiles_, nameDatabases_;
   // The files in each folder. Each pair contains the name in lowercase and the actual name.
   std::map<std::string, std::set<std::pair<std::string, std::string>>> listings_;

@@ -103,7 +103,7 @@ TEST_F(FilenameTest, FindsFilesForNames) {
   for (const auto& [name, skip, found] : kCases) {
     EXPECT_EQ(Find(name, skip), found) << name << ", " << skip << " left out";
   }
-  // A full path is only searched for in its own folder, and no extension is added.
+  // If the name is a full path, only that folder is searched, and no extension is added.
   EXPECT_EQ(Find(folder_ + "/absolute.tav"), folder_ + "/absolute.tav");
   EXPECT_EQ(Find(folder_ + "/Absolute.TAV"), folder_ + "/absolute.tav");
   EXPECT_EQ(Find(folder_ + "/absolute"), folder_ + "/absolute?");

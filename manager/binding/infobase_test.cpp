@@ -154,7 +154,8 @@ TEST_F(InfobaseTest, ShadowFindsMovedMaster) {
   Tav_DestroySession(session);
   ASSERT_EQ(Tav_CreateSession(&session), TAV_OK);
 
-  // The first folder contains another infobase with the same name. The search must continue after it.
+  // The first folder in the search path contains a different infobase with the master's name. The search for
+  // the master must continue in the second folder.
   for (const char* folder : {"wrong", "right"}) std::filesystem::create_directory(folder);
   std::filesystem::rename("Law.tav", "right/LAW.TAV");
   Open("Notes.sdw");
@@ -186,8 +187,8 @@ TEST_F(InfobaseTest, ListsHeadingsWithAndWithoutHeadingIndex) {
   }
 }
 
-// Reconciling adds and renames fields without saving. Lists of names that were read before must not be
-// reused.
+// Reconciling a shadow adds and renames fields without saving. After that, lists of names that were read
+// earlier are out of date and must not be reused.
 TEST_F(InfobaseTest, ListsCurrentNamesAfterReconciling) {
   tagTAV* master = Create("Law.tav");
   tagTAVID author, highlighter;
@@ -227,7 +228,8 @@ TEST_F(InfobaseTest, ListsCurrentNamesAfterReconciling) {
 TEST_F(InfobaseTest, ChoosesEngineByFileFormat) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);
-  platform::LoadModule("scriptedserver");  // keeps it loaded, because its infobases only exist that long
+  platform::LoadModule("scriptedserver");  // keeps the library loaded, because its infobases exist only until
+                                           // it is unloaded
   Tav_Terminate();
   common::WriteOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server", "scriptedserver.dll");
   Start();
@@ -256,7 +258,8 @@ TEST_F(InfobaseTest, DestroysOnlyFileWithExactPath) {
   tagTAV* tav = Open("used/law.tav");
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "law.tav"), TAV_NOT_FOUND);
   EXPECT_THAT(Tav_GetErrorA(), StartsWith("'law.tav' could not be opened."));
-  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // this function also searches other folders
+  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // unlike the function above, this one also
+                                                              // searches other folders
   Tav_CloseInfobase(tav);
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "used/law.tav"), TAV_FAILED);  // the infobase is still open
   Tav_DestroySession(session);

@@ -22,8 +22,8 @@ CEngine& GetEngineForFile(tagSRVSESSION* session, const std::string& file) {
   return CEngine::LoadServerFromUIL(Get(session), file);
 }
 
-// The engine calls this function to find the master of a shadow. The master is searched for like any other
-// infobase.
+// When the engine opens a shadow, which is a file with a reader's changes to an infobase, it calls this
+// function to find that infobase, the master. The master is searched for like any other infobase.
 int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, uint32_t skip, char* path,
                              const char*) {
   return RunApiCall(nullptr, [&]() -> int32_t {
@@ -36,7 +36,8 @@ int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, u
   });
 }
 
-// Options from older clients may lack the last member, which is then set to zero.
+// Copies the options. Older clients pass a structure that lacks the last member, which is then zero in the
+// copy.
 tagTAVOPENOPTIONSA CompleteOptions(const tagTAVOPENOPTIONSA& openOptions) {
   tagTAVOPENOPTIONSA options = {};
   memcpy(&options, &openOptions, std::min<size_t>(openOptions.size, sizeof options));
@@ -58,7 +59,8 @@ uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* e
   return version;
 }
 
-// Deletes only the file with exactly this path, even if a search for the name would find other files.
+// Deletes the file with exactly this path. Unlike the functions that open infobases, this function doesn't
+// search other folders for the name.
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
   return RunApiCall(error, [&] {
     const std::string file(GetLocatorPath(locator));

@@ -1,4 +1,4 @@
-// Records and objects, which have to be opened before they can be read or written.
+// Functions that write records, and functions that read and write objects. Both have to be opened first.
 #include "manager/binding/system.h"
 
 using namespace binding;

@@ -31,8 +31,8 @@ void CSessionHndl::RememberFolderOf(const std::string& file) {
 
 namespace {
 
-// Calls `visit` for each engine and the client's session with it. Engines that refuse to create a session are
-// skipped.
+// Calls `visit` for each installed engine, with the engine's functions and the client's session in this
+// engine. Engines that refuse to create a session are skipped.
 template <class Visit>
 void ForEachEngine(CSessionHndl& session, Visit&& visit) {
   CEngine::LoadAllServers();
@@ -59,7 +59,7 @@ void OnVolume(void* context, tagSRVTAV* handle) {
   if (found != session.infobases.end()) proc(user, found->get());
 }
 
-// Calls a function of the engine for the current file format, which manages the language modules.
+// Calls a function of the engine for the current file format. This engine also manages the language modules.
 template <class Entry, class... Arguments>
 int32_t CallCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* error,
                           Arguments... arguments) {

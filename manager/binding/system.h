@@ -23,7 +23,8 @@ class CSystem {
   uint32_t locale = 0;                            // passed to each engine when it is loaded
   std::vector<std::unique_ptr<CEngine>> engines;  // in the order in which they were loaded
   std::vector<std::unique_ptr<CSessionHndl>> sessions;
-  TavWaitProc waitProc = nullptr;  // passed to all engines
+  TavWaitProc waitProc = nullptr;  // called by the engines while they wait for another computer to finish
+                                   // saving
   void* waitUser = nullptr;
 
  private:

@@ -1,4 +1,5 @@
-// Programs link directly to the manager, so there is nothing to register.
+// In other libraries, these functions add the library to the settings, so that programs can find it. The
+// manager needs no entry there, because programs link to it directly.
 #include "manager/tav.h"
 
 extern "C" {

@@ -1,5 +1,6 @@
-// For tests: starts a manager whose only plug-in is the scripted server, and creates an infobase. If
-// THROUGH_BINDING is defined, the binding is placed between the two, and the scripted server is its engine.
+// Base class for tests of the manager. Starts the manager and creates an infobase. The manager's only plug-in
+// is the scripted server, an engine that keeps all data in memory. If THROUGH_BINDING is defined, the plug-in
+// is the binding instead, which uses the scripted server as its engine.
 #pragma once
 
 #include "common/options.h"
@@ -36,7 +37,7 @@ class ManagerTest : public platform::TestFolder {
   ~ManagerTest() override {
     Tav_Terminate();
     EXPECT_TRUE(script->handles.empty()) << "the server still has open handles";
-    // The server's library is not unloaded, because its global data is never freed and would be lost.
+    // The server's library is not unloaded. Its global data is never freed, so it would be leaked.
   }
 
   static void RegisterPlugIn(const char* name, const char* library) {
@@ -54,7 +55,7 @@ class ManagerTest : public platform::TestFolder {
     return other;
   }
 
-  // Returns the error message without its suffix.
+  // Returns the error message without its suffix, such as "(113,1)", which is on a separate line.
   static std::string FirstLine() {
     const std::string text = Tav_GetErrorA();
     return text.substr(0, text.find('\n'));

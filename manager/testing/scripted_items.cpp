@@ -1,4 +1,5 @@
-// The part of the scripted server that contains named items, objects, properties and their lists.
+// The part of the scripted server, an in-memory engine for tests, that manages named items, objects,
+// properties and the lists of their names.
 #include <algorithm>
 
 #include "scripted_model.h"

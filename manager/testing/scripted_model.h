@@ -30,7 +30,7 @@ using PropertyKey = std::tuple<uint32_t, tagTAVID, std::string>;  // type, owner
 struct Content {
   uint32_t version = 1;
   uint32_t lastId = 100;
-  std::map<uint32_t, std::vector<Item>> items;  // by kind; levels are in their order
+  std::map<uint32_t, std::vector<Item>> items;  // by kind; levels are sorted by depth
   std::map<ObjectKey, std::pair<tagTAVID, std::string>> objects;
   std::map<PropertyKey, std::string> properties;
   std::vector<Record> records;

@@ -1,4 +1,4 @@
-// The part of the scripted server that contains binders, pages and records.
+// The part of the scripted server, an in-memory engine for tests, that manages binders, pages and records.
 #include <algorithm>
 
 #include "scripted_model.h"
@@ -21,7 +21,8 @@ void FillView(tagSRVPAGE& page) {
   }
 }
 
-// Returns a text that depends on the record, the heading above it, the binder's query and the page's tags.
+// Returns a text that depends on everything that affects a page: the record, the heading above it, the
+// binder's query and the page's tags. Tests can therefore notice if any of this is outdated in a cache.
 std::string Render(const tagSRVPAGE& page, uint32_t index) {
   tagSRVTAV* tav = page.binder->tav;
   const auto record = FindRecord(tav, page.view.at(index));

@@ -1,4 +1,4 @@
-// The part of the scripted server that contains its sessions and infobases.
+// The part of the scripted server, an in-memory engine for tests, that manages sessions and infobases.
 #include "scripted_model.h"
 
 // Never destroyed, because the manager still calls the server while the process exits.

@@ -1,6 +1,6 @@
-// An engine for tests of the manager, which keeps all data in memory. It counts the calls and can fail on
-// request. The text of each record contains everything on which it depends, so that tests notice outdated
-// data.
+// An engine for the manager's tests, which keeps all data in memory. It counts the calls, and tests can make
+// any of its functions fail. The text that it returns for a record also depends on the record's heading and
+// the query, so that tests notice outdated data.
 #pragma once
 
 #include <map>
@@ -11,7 +11,8 @@
 
 struct Script {
   std::map<std::string, int> calls;             // by function name
-  std::map<std::string, int32_t> failingCalls;  // the next call fails with this code and `failureText`
+  std::map<std::string, int32_t> failingCalls;  // functions whose next call fails, with their result code and
+                                                // `failureText`
   std::string failureText = "Server says 100%1.";
   std::set<const void*> handles;  // all open handles
   uint32_t rights = 0xFFFFFFFF;   // for infobases that are opened from now on
