@@ -14,7 +14,7 @@ namespace uikit {
 
 using platform::FileFilter;
 
-// Parses a list of file filters as it is written in resource texts, such as "Infobases (*.tav)|*.tav|All
+// Parses a list of file filters in the format that resource texts use, such as "Infobases (*.tav)|*.tav|All
 // files (*.*)|*.*|".
 std::vector<FileFilter> ParseFileFilters(std::string_view text);
 
@@ -26,14 +26,14 @@ void AddAllExtensions(const Key& typesKey, std::string* patterns);
 // Adds a filter for every subkey that has the values "Name" and "Extensions".
 void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters);
 
-// If the file name has no extension, appends the one from the first pattern of filter `filterNumber`, counted
-// from 1. Returns false if the name already has an extension, if there is no such filter, or if the pattern
-// accepts any extension ("*.*").
+// If the file name has no extension, appends the one from the first pattern in a filter. `filterNumber` is
+// the position of the filter in the list, counted from 1. Returns false if the name already has an extension,
+// if there is no such filter, or if the pattern accepts any extension ("*.*").
 bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber);
 
-// Returns the index of the filter that matches the file's extension. `preferredIndex` is returned if that
-// filter matches too, or if none does. "*.*" doesn't count as a match. If no filter has Word's extension
-// ".doc", such files use the filter for Rich Text, because Word opens Rich Text under that name too.
+// Returns the index of a filter that matches the file's extension. Returns `preferredIndex` if that filter
+// matches, or if none does. "*.*" doesn't count as a match. If no filter has Word's extension ".doc", the
+// filter for Rich Text is used for such files, because Word also opens Rich Text files with this extension.
 size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
                          size_t preferredIndex);
 

@@ -15,14 +15,14 @@ namespace uikit {
 // Returns the settings key that has a subkey for each class of objects.
 Key ObjectHandlersKey();
 
-// The loaded and started handler library of one class of objects. The destructor stops the handler, but
+// The loaded and started handler library for one class of objects. The destructor stops the handler, but
 // doesn't unload the library.
 class HandlerLibrary {
  public:
   struct Failure {
     // True if the library was loaded but Obj_Start failed. False if it isn't registered or can't be loaded.
     bool startFailed = false;
-    std::string text;  // error message of the handler or of the system
+    std::string text;  // error message from the handler or the system
   };
 
   // Returns null if the handler can't be loaded or started. The class name may come from an infobase that

@@ -19,8 +19,8 @@ constexpr uint32_t kInfobaseText = 15001;
 constexpr uint32_t kDialogTopics = 25000, kCommandTopics = 15000;
 constexpr int32_t kPauseMilliseconds = 100;
 constexpr std::chrono::seconds kMaxStartTime(30);
-// A reader accepts connections as soon as it starts, but executes commands only after its window has opened.
-// The first command therefore gets more time.
+// The program that shows the help accepts connections as soon as it starts, but executes commands only after
+// its window has opened. The first command therefore gets more time.
 constexpr uint32_t kAnswerMilliseconds = 1000, kFirstAnswerMilliseconds = 30000;
 
 struct Client {
@@ -29,7 +29,7 @@ struct Client {
   uint32_t locale = 0;
   HelpPause pause = nullptr;
   platform::ConversationClient conversation;
-  // The reader that was started here, until it has received its first command.
+  // The reader process that this client started. Null after the first command has been sent to it.
   std::unique_ptr<platform::StartedProgram> reader;
   bool waiting = false;
 };

@@ -1,6 +1,6 @@
-// Shows topics of a help infobase. The topics appear in a separate reader process that is started with
+// Shows topics from a help infobase. The topics appear in a separate reader process, which is started with
 // "-BrixaHelp" if none is running. A topic is selected by a query. All functions must be called from the same
-// thread. Each library has a help client of its own.
+// thread. Each library has its own help client.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +13,8 @@ constexpr char kHelpService[] = "Brixa HELP";
 constexpr char kHelpTopic[] = "System";
 
 // Calls are counted: each BrixaHelpInit needs a BrixaHelpExit, and the last BrixaHelpExit closes the
-// connection to the reader. Only the first BrixaHelpInit sets `key` and `locale`, which are passed to a
-// reader that has to be started. The reader keeps its settings below `key`, or below "Software\Brixa\4" if
+// connection to the reader. Only the first BrixaHelpInit sets `key` and `locale`, which are passed to the
+// reader if it has to be started. The reader keeps its settings under `key`, or under "Software\Brixa\4" if
 // `key` is empty. If `locale` is 0, the reader chooses its language itself.
 void BrixaHelpInit(std::string_view key, uint32_t locale);
 void BrixaHelpExit();
@@ -32,15 +32,15 @@ bool BrixaHelpConnect();
 // that match the query.
 bool BrixaHelp(std::string_view infobase, bool hitsOnly, std::string_view query);
 
-// What the ID in a call of `Help` refers to. The query for a topic is a text in the resource module. Its
-// number is the ID itself for kHelpForText, the ID plus 25000 for a dialog, and the ID plus 15000 for a
-// command.
+// Specifies whether the ID that is passed to `Help` belongs to a dialog, a text or a command. The resource
+// module contains a query for each help topic. The query is the text with the number ID + 25000 for a dialog,
+// ID + 15000 for a command, and the ID itself for a text.
 enum HelpKind : int32_t { kHelpForDialog = 0, kHelpForText = 1, kHelpForCommand = 2 };
 // Returns false if the help can't be shown or if the resource module has no such text.
 bool Help(int32_t kind, uint32_t id);
 bool HelpEx(std::string_view query, std::string_view infobase = {});
 
-// Returns the help infobase: text 15001 of the resource module if it exists, otherwise "Help.TVL" if that
+// Returns the help infobase: text 15001 in the resource module if it exists, otherwise "Help.TVL" if that
 // file is in the program's folder, otherwise "BrixaHlp.TAV".
 std::string BrixaHelpFindInfobase();
 // Returns the program that is registered for opening infobases. If there is none, returns the reader in the

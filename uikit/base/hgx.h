@@ -1,5 +1,5 @@
-// Functions that the handler of hypergraphics exports in addition to those in obj.h. A hypergraphic is a
-// picture with regions that are links.
+// Functions that the object handler for hypergraphics exports in addition to those in obj.h. A hypergraphic
+// is a picture with regions that are links.
 #pragma once
 
 #include "uikit/base/obj.h"
@@ -26,8 +26,8 @@ extern "C" {
 using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link, void* user);
 
 using Hgx_GetVersion_Func = void(tagTAV* infobase, const tagTAVID* id, uint32_t* version);
-// Calls `proc` for each linked region. Returns 0, or the first nonzero result of `proc` or of reading.
-// Version 0 means the version in which this object is stored.
+// Calls `proc` for each linked region. Returns 0, the first nonzero result of `proc`, or an error code if the
+// regions can't be read. Version 0 means the version in which this object is stored.
 using Hgx_ReadLinks_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
                                    tagTAVOBJECT* stream, HgxLinkProc proc, void* user);
 // Returns the sizes of the image file and of the stored regions. Version 2 is the current format; any other

@@ -9,8 +9,8 @@
 
 namespace uikit {
 
-// Returns the infobase's title. If it has none, returns its locator (the path, possibly with a server), or
-// else "Untitled" in the user's language.
+// Returns the infobase's title. If it has none, returns its locator (the path, possibly with a server). If
+// the locator isn't available either, returns "Untitled" in the user's language.
 std::string Tav_GetTitleA(tagTAV* infobase);
 // Returns the title for captions and messages, on one line and cut off after 200 characters. If the infobase
 // has no title, returns only the file name from its locator.

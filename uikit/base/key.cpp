@@ -1,5 +1,5 @@
-// How keys are stored. The settings files contain only entries with one text each, so prefixes tell subkeys,
-// named values and deleted entries apart:
+// How keys are stored. Each entry in the settings files has only one text, so prefixes distinguish subkeys,
+// named values and deleted entries:
 //
 //   Software/Brixa/4/Tools/Html = htmlflt4.dll     a key and its default value, which may be empty
 //   Software/Brixa/4/Tools/Html/*Name = HTML       a named value
@@ -52,7 +52,8 @@ class KeyStore {
     return true;
   }
 
-  // Returns the collected changes for each root. From now on, changes are written immediately.
+  // Ends the batch, and returns the collected changes for each root. From now on, changes are written
+  // immediately.
   std::map<SettingsRoot, std::vector<SettingsChange>> EndBatch() {
     std::map<SettingsRoot, std::vector<SettingsChange>> changes;
     for (const auto& [root, draft] : drafts_) changes[root] = draft.Changes();
@@ -105,7 +106,7 @@ class KeyView {
                                          : std::nullopt;
   }
 
-  // Returns the named values or the subkeys, without the prefixes under which they are stored.
+  // Returns the named values or the subkeys, without the prefixes that their stored names have.
   std::vector<KeyValue> List(bool values) const {
     std::map<std::string, KeyValue> found;
     auto add = [&](const std::string& step, const std::optional<std::string>& text) {
@@ -146,7 +147,8 @@ class KeyView {
     if (!machines && !store_.Has(own_, entry)) return false;
     std::vector<SettingsChange> changes = {{entry, std::nullopt}};
     if (machines) changes.push_back({MakeDeletedMark(step), ""});
-    // Without this empty entry, the key would cease to exist together with its last subkey or value.
+    // Add an empty entry for the key itself. Otherwise, the key would no longer exist after its last subkey
+    // or value has been deleted.
     if (!key_.empty() && !store_.Read(own_, key_)) changes.push_back({key_, ""});
     return store_.Change(own_, changes);
   }

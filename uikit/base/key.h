@@ -1,13 +1,13 @@
 // Settings, stored as keys with subkeys, one default value and any number of named values. All values are
 // strings. Names ignore case, and can have any length and contain any characters; in a path, they are
 // separated by backslashes. If the program's folder contains a file "Brixa4.PRX", the name in that file
-// replaces "Brixa" in all paths below "Software\Brixa".
+// replaces "Brixa" in all paths under "Software\Brixa".
 //
 //   const Key window(KeyRoot::kUser, "Software\\Brixa\\4\\Brevio\\Window");
 //   window.Write("Zoom", "120");
 //   const int32_t zoom = window.ReadNumber("Zoom").value_or(100);
 //
-// The options of common/options.h are the default values of subkeys.
+// The options in common/options.h are stored as the default values of subkeys.
 #pragma once
 
 #include <cstdint>
@@ -50,15 +50,15 @@ class Key {
   const std::string& GetPath() const { return path_; }
   // Returns a key below this one. Changes to it belong to the same batch, if any.
   Key GetSubkey(std::string_view path) const;
-  // Returns the same key for use in a batch: what is changed through it takes effect when the batch is
-  // committed.
+  // Returns the same key for use in a batch. Changes that are made through the returned key take effect when
+  // the batch is committed.
   Key InBatch(const KeyBatch& batch) const;
 
   bool Exists() const;
   // Returns a key below this one, or nothing if it doesn't exist.
   std::optional<Key> Open(std::string_view path) const;
-  // Returns a key below this one, or this key if the path is empty. Creates it if necessary; an empty key
-  // exists too.
+  // Returns a key below this one, or this key if the path is empty. Creates the key if it doesn't exist yet.
+  // A key can exist without subkeys and values.
   std::optional<Key> Create(std::string_view path = {}) const;
   // Deletes a key below this one with all its subkeys and values. Returns false if there is no such key or if
   // the path is empty.
@@ -72,7 +72,7 @@ class Key {
   // These functions create the key if it doesn't exist.
   bool Write(std::string_view name, std::string_view text) const;
   bool WriteNumber(std::string_view name, int64_t number) const;
-  // Also returns false if there is no such value.
+  // Returns false if there is no such value, or if it can't be deleted.
   bool DeleteValue(std::string_view name) const;
 
   // Both lists are sorted by name as text, so "10" comes before "2". The default value isn't included.
@@ -85,9 +85,9 @@ class Key {
   std::shared_ptr<KeyStore> store_;
 };
 
-// Collects changes to settings, and writes all changes in one root together, or none of them. Only keys that
-// belong to the batch see its changes before `Commit`. If `Commit` isn't called, the changes are discarded.
-// After `Commit`, keys of the batch can still be used, and write immediately.
+// Collects changes to settings. `Commit` writes all changes to the same root together, or none of them. Only
+// keys that belong to the batch see its changes before `Commit`. If `Commit` isn't called, the changes are
+// discarded. After `Commit`, the batch's keys can still be used, and write immediately.
 //
 //   KeyBatch batch;
 //   const Key settings = Key(KeyRoot::kUser, path).InBatch(batch);

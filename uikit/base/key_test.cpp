@@ -137,7 +137,8 @@ TEST_F(KeyTest, EmptyPathsAndUncommittedBatchesChangeNothing) {
 TEST_F(KeyTest, RegistrationFallsBackToTheUsersSettings) {
   const std::string file = platform::GetSettingsFolder(platform::SettingsRoot::kMachine) + "/machine.txt";
   std::filesystem::remove(file);
-  std::filesystem::create_directory(file);  // because of this folder, the settings file can't be written
+  std::filesystem::create_directory(file);  // a folder with this name prevents the settings file from being
+                                            // written
   EXPECT_FALSE(machine_.Write("Name", "a"));
   KeyBatch batch;
   EXPECT_TRUE(machine_.InBatch(batch).Write("Name", "b"));

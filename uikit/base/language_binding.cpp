@@ -9,7 +9,7 @@
 namespace uikit {
 namespace {
 
-// Loaded language modules, by their names in lowercase.
+// The loaded language modules. The keys are their names in lowercase.
 std::map<std::string, std::weak_ptr<const NLSINS>>& Shared() {
   static auto* objects = new std::map<std::string, std::weak_ptr<const NLSINS>>;
   return *objects;

@@ -26,14 +26,15 @@ class NLSINS {
   // hyphens.
   void ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* start,
                  uint32_t* wordLength) const;
-  // Returns 1 if the module has no dictionary.
+  // Starts the dictionary, and returns a result code (language/nl.h). Returns 1 if the module has no
+  // dictionary.
   int32_t InitDictionary(const char* userDictionary, char* error, uint32_t errorSize) const;
   void TerminateDictionary() const;
   int32_t CheckWord(const char* word) const;  // returns 1 (correct) if the module can't check words
   int32_t AddWord(const char* word) const;    // returns 1 (not added) if the module has no user dictionary
   void GetSuggestions(const char* word, void* user, NL_SuggestionProc* proc) const;
-  // Returns the first character of the module's first format for decimal numbers, or "." if the module has no
-  // formats.
+  // Returns the decimal separator, which is the first character of the module's first format for decimal
+  // numbers. Returns "." if the module has no formats.
   char GetDecimal() const;
 
   // Returns any other exported function, as in Find<NL_ParseDate_Func>("NL_ParseDate"), or null if there is

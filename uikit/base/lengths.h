@@ -25,7 +25,7 @@ enum LengthUnit : int32_t {
 // Returns the number of twips in one unit. Returns 1 for kUnitPlain. An unknown unit counts as inches.
 double GetTwipsPerUnit(int32_t unit);
 
-// The words that are written before or after numbers, or recognized there.
+// Texts that are used to write lengths, and to recognize them in typed text.
 struct LengthWords {
   std::string_view suffixes[kUnitPercent];  // written after the number, indexed by unit
   // Recognized after a number, indexed by unit: two letters, or " for inches.
@@ -33,12 +33,12 @@ struct LengthWords {
   std::string_view automatic;           // the word for the value 0
   std::string_view decimalPoint = ".";  // written before the decimals
 };
-const LengthWords& GetFixedLengthWords();  // the same in every language, such as 1 " or 2.54 cm
+const LengthWords& GetFixedLengthWords();  // the same in every language, as in 1 " or 2.54 cm
 // Returns the words in the language of this library's resource module, as in 1", 2.54 cm or 2,54 cm.
 LengthWords GetLocalLengthWords();
 
-// Writes as few decimals as possible for `ParseLength` to return the same length, so that 2.5 cm doesn't
-// become 2.499 cm. Returns an empty string for an unknown unit.
+// Converts a length to text. Writes only as many decimals as `ParseLength` needs to return the same length,
+// so that 2.5 cm doesn't become 2.499 cm. Returns an empty string for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
 // Converts typed text to twips, or to a plain number if `unit` is kUnitPlain. A unit in the text, which may
 // also be "mm", takes precedence over `unit`, except with kUnitPlain. Unknown units count as inches. Both a

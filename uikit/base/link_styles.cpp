@@ -11,7 +11,8 @@ int32_t FindOrAddLinkStyle(tagTAV* infobase, const std::string& name, const tagT
     const auto find = [&] { return Tav_GetLinkStyleIDA(infobase, tried.c_str(), style); };
     if (find() == TAV_OK) return TAV_OK;
     result = Tav_AddLinkStyleA(infobase, tried.c_str(), &format, nullptr, style);
-    // Another user has saved the style in the meantime. Trying to add it has loaded it.
+    // Another user has saved this style in the meantime. The failed attempt to add the style has loaded it,
+    // so its ID can be found now.
     if (result == TAV_EXISTS) return find();
     if (result != TAV_IN_USE) break;
     tried = name + " (" + std::to_string(number) + ")";

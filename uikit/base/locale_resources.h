@@ -47,11 +47,16 @@ class ResourceModule {
 const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, std::string_view pattern,
                                     std::string* file = nullptr);
 
-// Loads a resource module for the best available locale. Tries these in order: `*locale` unless it is 0, the
-// locale in the user's settings under `key` unless that is empty, the system's locale, the default locale of
-// the system's language, US English, and any module that matches the pattern. `*locale` receives the locale
-// that was chosen; it is the system's locale even if the default for its language or English had to be loaded
-// instead. If there is no module at all, returns null and writes a message to `error`, which may be null.
+// Loads a resource module for the best available locale. `*locale` receives this locale. Tries the following
+// locales in this order:
+//
+//    1. `*locale`, unless it is 0
+//    2. the locale in the user's settings under `key`, unless `key` is empty
+//    3. the system's locale, the default locale for the same language, and US English. In all three cases,
+//       `*locale` receives the system's locale
+//    4. any other locale for which there is a module that matches `pattern`
+//
+// If there is no module at all, returns null and writes a message to `error`, which may be null.
 const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::string_view key,
                                              std::string_view pattern, uint32_t* locale, std::string* error);
 
@@ -59,8 +64,8 @@ const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::str
 // library has its own copy of the variable.
 extern const ResourceModule* g_hinstResource;
 
-// Return texts from `g_hinstResource`, as ResourceModule::String and ResourceModule::FindString do. Can also
-// be called while it is still null.
+// Return texts from `g_hinstResource`, in the same way as ResourceModule::GetString and
+// ResourceModule::FindString. These functions can also be called while `g_hinstResource` is still null.
 const char* FastString(uint32_t id);
 const char* FindString(uint32_t id);
 

@@ -1,7 +1,7 @@
 // The interface between windows that show an infobase and object handlers. An object handler is a library
-// that displays, imports and exports one class of objects, such as pictures. It exports the functions below
-// that it supports. For each function Obj_X there is a type Obj_X_Func, for use when the function is looked
-// up in the loaded library.
+// that displays, imports and exports one class of objects, such as pictures. It exports only those of the
+// functions below that it supports. For each function Obj_X, there is a type Obj_X_Func, which is needed to
+// look up the function in the loaded library.
 //
 // To install a handler, copy it to the folder that contains tavmgr4.so. The name of its file must be in
 // lowercase. Then add a line with its class and its file to settings/machine.txt in this folder, with "_" for
@@ -41,12 +41,13 @@ constexpr int32_t kObjTooManyPixels = 101;
 
 struct tagOBJECT;  // a loaded object; its contents are known only to its handler
 
-// Notifications from an object to the window that shows it.
+// Notifications from an object to the window that shows it. `first` and `second` are the parameters of
+// `tagCLIENT::proc` below.
 enum {
-  OBJ_CLIENT_ACTIVE = 1,  // first: nonzero if the object became active, 0 if it became inactive
+  OBJ_CLIENT_ACTIVE = 1,  // `first` is nonzero if the object became active, and 0 if it became inactive
   OBJ_CLIENT_CHANGED = 2,
   OBJ_CLIENT_REPAINT = 3,
-  // first: const tagOBJLINK* or null; second: state of the mouse buttons and modifier keys
+  // `first` is a const tagOBJLINK* or null, and `second` is the state of the mouse buttons and modifier keys
   OBJ_CLIENT_LINK_CLICKED = 5,
   OBJ_CLIENT_LINK_DOUBLE_CLICKED = 6,
 };
@@ -57,8 +58,8 @@ struct tagOBJLINK {
   ZRECT rect;  // relative to the object's top left corner
 };
 
-// Receives an object's notifications. The caller owns it and must keep it until all objects that were loaded
-// with it are destroyed. By default, it ignores notifications and returns 0.
+// Receives an object's notifications. The caller owns this structure, and must keep it until all objects that
+// were loaded with it have been destroyed. By default, `proc` ignores notifications and returns 0.
 struct tagCLIENT {
   intptr_t (*proc)(tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) =
       [](tagCLIENT*, uint32_t, uintptr_t, uintptr_t) -> intptr_t { return 0; };
@@ -103,7 +104,7 @@ using Obj_Paint_Func = int32_t(tagOBJECT* object, ZDC surface, int32_t x, int32_
 // Objects don't use palettes: Obj_GetPalette returns a null handle, and Obj_SetPalette does nothing.
 using Obj_GetPalette_Func = int32_t(tagOBJECT* object, void** palette);
 using Obj_SetPalette_Func = void(tagOBJECT* object, void* palette);
-// Passes on a mouse message from the window that shows the object at (x, y). Returns nonzero if the object
+// Passes a mouse message to the object. `window` shows the object at (x, y). Returns nonzero if the object
 // has handled the message.
 using Obj_EventHandler_Func = intptr_t(tagOBJECT* object, ZWND window, int32_t x, int32_t y, uint32_t message,
                                        uintptr_t wparam, intptr_t lparam);

@@ -5,7 +5,7 @@
 
 namespace uikit {
 
-// Returns the text for an error number of platform/error_text.h, or an empty string if there is none.
+// Returns the text for an error number from platform/error_text.h, or an empty string if there is none.
 std::string GetErrorReason(int error);
 
 }  // namespace uikit

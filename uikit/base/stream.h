@@ -20,10 +20,10 @@ class IZRStream {
   // Read and Write return the number of bytes that were read or written.
   virtual uint32_t Read(void* buffer, uint32_t count) = 0;
   virtual uint32_t Write(const void* data, uint32_t count) = 0;
-  // Sets the position and returns the new one. In a memory stream, positions before the start or after the
-  // end are moved to the start or end, and an offset from the start is treated as unsigned. In a file, the
-  // position may be after the end; if it would be before the start, Seek returns kSeekFailed and the position
-  // doesn't change.
+  // Sets the position and returns the new one. A position before the start of a memory stream is moved to the
+  // start, and one after the end to the end. In a file, the position may be after the end, but not before the
+  // start: in this case, Seek returns kSeekFailed and the position doesn't change. In a memory stream, an
+  // offset from the start is treated as unsigned.
   virtual uint32_t Seek(int32_t offset, uint32_t origin) = 0;
   virtual bool SetSize() = 0;  // truncates or extends the stream so that it ends at the current position
   virtual uint32_t GetSize() = 0;
@@ -40,9 +40,9 @@ using StreamPtr = std::unique_ptr<IZRStream, StreamReleaser>;
 
 // Creates a memory stream that contains `bytes`, with the position at the start.
 StreamPtr ZRCreateMStream(std::string_view bytes = {});
-// Both functions open a file for reading and writing, and nobody else can open it in the meantime.
-// ZRCreateFileStream creates the file or replaces an existing one; ZROpenFileStream opens an existing file.
-// They return null if the file can't be opened.
+// Both functions open a file for reading and writing. Nobody else can open the file until the stream is
+// closed. ZRCreateFileStream creates the file or replaces an existing one; ZROpenFileStream opens an existing
+// file. They return null if the file can't be opened.
 StreamPtr ZRCreateFileStream(const std::string& path);
 StreamPtr ZROpenFileStream(const std::string& path);
 

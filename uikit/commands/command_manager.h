@@ -1,4 +1,4 @@
-// Keeps a list of all commands of a program, with their IDs, names and categories, and with texts that the
+// Manages a list of all commands in a program, with their IDs, names and categories, and with texts that the
 // user has changed. A `module` is a handle from `platform::LoadModule`; the library contains the commands'
 // texts and pictures.
 #pragma once
@@ -16,7 +16,7 @@
 
 namespace uikit {
 
-// IDs from this one on are reserved for the entries of the Window menu that stand for open windows.
+// This ID and all higher ones are reserved for the open windows that are listed in the Window menu.
 constexpr uint32_t kFirstWindowCommand = 10510;
 // maximum length of a command's menu text, quick help and tool tip, including the two "|" between them
 constexpr size_t kMaxCommandTextsLength = 259;
@@ -27,17 +27,17 @@ struct tagCMDUISTRUCT {
   tagCMDUI* ui = nullptr;
 };
 
-// The picture on a command's button. `name` and `badge` are icon names of the desktop's theme. If a name
+// The picture on a command's button. `name` and `badge` are names of icons in the desktop theme. If a name
 // starts with "=", the characters after it are drawn instead of an icon.
 struct CommandPicture {
-  uint32_t strip = 0;  // `strip` and `cell` are `uBitmapID` and `nImage` of `tagZRCMDINFOA`
+  uint32_t strip = 0;  // `strip` and `cell` correspond to `uBitmapID` and `nImage` in `tagZRCMDINFOA`
   int32_t cell = 0;
   const char* name = nullptr;
   const char* badge = nullptr;  // a second, smaller picture in the corner
 };
 
-// A row in a command table of the program itself. The number of the command's texts in the resource module is
-// its ID.
+// A row in one of the program's own command tables. The command's ID is also the number of its texts in the
+// resource module.
 struct CommandRow {
   const char* name;
   uint32_t id;
@@ -80,17 +80,18 @@ bool CmdMgr_SetQuickHelp(uint32_t commandId, std::string_view text);
 bool CmdMgr_SetToolTip(uint32_t commandId, std::string_view text);
 // Returns how many characters can still be added to the three texts together.
 size_t CmdMgr_GetRemainingTextLength(uint32_t commandId);
-// Restores the original texts of all commands, and deletes the changed texts from the user's settings below
+// Restores the original texts of all commands, and deletes the changed texts from the user's settings under
 // `key`.
 void CmdMgr_ResetCommandUIStrings(const Key& key);
 
-// Both lists are sorted and ignore case. Commands are sorted by name.
+// Return the names of all categories, and all commands in a category. Both lists are sorted by name, ignoring
+// case.
 std::vector<std::string> CmdMgr_EnumCategories();
 std::vector<const tagZRCMDINFOA*> CmdMgr_EnumCommands(std::string_view category);
 
-// Read and write the texts that the user has changed, which are stored below `key`. In CmdMgr_Initialize and
+// Read and write the texts that the user has changed, which are stored under `key`. In CmdMgr_Initialize and
 // CmdMgr_Terminate, `key` may be null. Call CmdMgr_Initialize or CmdMgr_Read after all commands have been
-// registered, because changed texts of unknown commands are skipped.
+// registered, because changed texts for unknown commands are skipped.
 bool CmdMgr_Initialize(const Key* key);
 bool CmdMgr_Read(const Key& key);
 bool CmdMgr_Write(const Key& key);

@@ -43,7 +43,8 @@ struct tagCHILD {
     known[metric] = true;
   }
 
-  // For each direction, if two of the near edge, the far edge and the size are known, calculates the third.
+  // In each direction, the size and the positions of the two edges depend on each other. As soon as two of
+  // these three metrics are known, calculates the third.
   void Solve() {
     for (const auto& [near, far, size] : {kAcross, kDown}) {
       if (!known[near] && known[far] && known[size]) Set(near, value[far] - value[size]);
@@ -100,7 +101,8 @@ class Solver {
                                     : common::MulDiv(rule.offset, baseUnits_.width, 4);
   }
 
-  // Returns nothing as long as the metrics that the rule refers to are unknown.
+  // Returns the metrics of the control that the rule refers to. Returns nothing if the required metrics
+  // aren't known yet.
   std::optional<tagCHILD> Reference(const RULE& rule) const {
     const auto found = children_.find(rule.reference);
     if (found == children_.end()) return std::nullopt;

@@ -36,7 +36,7 @@ using ControlRects = std::map<int32_t, ZRECT>;
 
 struct LayoutSolution {
   ControlRects rects;  // controls whose position and size have been fully determined by rules
-  // Metrics of other controls that the rules don't determine.
+  // Metrics that the rules for a control leave undetermined, with the control's ID.
   std::vector<std::pair<int32_t, RULE::Metric>> unresolved;
 };
 
@@ -46,8 +46,8 @@ struct LayoutSolution {
 std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const ControlRects& rects,
                                                 ZSIZE baseUnits);
 
-// Moves the dialog's controls as the rules demand. Returns false without moving anything if the rules have no
-// solution. Also returns false, and shows a message for each undetermined metric, if the rules are
+// Moves the dialog's controls according to the rules. Returns false without moving anything if the rules have
+// no solution. Also returns false, and shows a message for each undetermined metric, if the rules are
 // incomplete.
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules);
 

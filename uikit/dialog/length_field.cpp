@@ -12,7 +12,8 @@ namespace {
 
 constexpr char kLengthClass[] = "Brixa Length";
 
-// Qt's own spin boxes can't be empty, and reformat what the user types.
+// Derives from QAbstractSpinBox, because Qt's ready-made spin boxes can't be empty, and reformat what the
+// user types.
 class LengthField : public QAbstractSpinBox {
  public:
   explicit LengthField(QWidget* parent) : QAbstractSpinBox(parent) {

@@ -19,8 +19,8 @@ void Length_Register();
 
 struct LengthSetup {
   int32_t unit = kUnitInch;  // unit for displayed values and for typed numbers without a unit
-  // The range limits only steps. A typed value is returned as it is, so that the dialog can limit or reject
-  // it.
+  // The range applies only to steps. A typed value is returned as it is, so that the dialog can limit or
+  // reject it.
   int32_t min = std::numeric_limits<int32_t>::min();
   int32_t max = std::numeric_limits<int32_t>::max();
   int32_t step = 1;
@@ -35,9 +35,9 @@ struct LengthSetup {
 };
 void Length_SetupField(ZWND dialog, int fieldId, LengthSetup setup);
 
-// Passing nothing clears the field. `Length_GetValue` returns exactly the value that was set, even if the
-// displayed text is rounded, until the user edits the text. `desk::Dlg_IsTextModified` reports whether that
-// has happened.
+// Sets the value, or clears the field if `twips` has no value. Until the user edits the text,
+// `Length_GetValue` returns exactly the value that was set, even if the displayed text is rounded. To find
+// out whether the text has been edited, call `desk::Dlg_IsTextModified`.
 void Length_SetValue(ZWND dialog, int fieldId, std::optional<int32_t> twips);
 std::optional<int32_t> Length_GetValue(ZWND dialog, int fieldId);
 // Returns the value, limited to the field's range.

@@ -25,8 +25,9 @@ struct Options : tagTAVOPENOPTIONSA {
 
 using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
 
-// A shadow may fail to open because of its master's password. Returns the master's locator if the shadow can
-// be opened without its master. Returns an empty string if the file itself can't be opened or isn't a shadow.
+// A shadow is a file with a reader's changes to another infobase, its master. This function checks whether a
+// shadow couldn't be opened because of its master's password. If the shadow can be opened without its master,
+// returns the master's locator. Returns an empty string if the file itself can't be opened or isn't a shadow.
 std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator, const char* phrase) {
   Options options(kFileAlone, phrase);
   tagTAV* shadow = nullptr;
@@ -42,8 +43,8 @@ int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& l
                         tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
   const std::string own = options.passPhrase;
   PassPhrases masters{known.master.empty() ? own : known.master};
-  // Open the master without a master of its own. Otherwise, a file that names itself as its master would be
-  // opened endlessly.
+  // Open only the master itself, without any master that it is based on. Otherwise, a file that names itself
+  // as its master would be opened endlessly.
   Options alone(kFileAlone);
   tagTAV* opened = nullptr;
   int32_t result = OpenWithPassPhrasePrompt(owner, session, master, &opened, &alone, &masters);

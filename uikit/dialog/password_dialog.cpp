@@ -35,7 +35,7 @@ class CPasswordDlg : public CZRDialog {
     return true;
   }
 
-  // All programs use the same help topic, even if they show a dialog resource of their own.
+  // All programs use the same help topic, even if they have their own dialog resource.
   void OnHelp(int) override { Help(kHelpForDialog, kPasswordDialog); }
 
  private:

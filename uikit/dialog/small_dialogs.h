@@ -12,9 +12,9 @@ namespace uikit {
 constexpr uint32_t kPasswordDialog = 10023;
 constexpr uint32_t kBrowseDialog = 173;
 
-// Fills in an About box from the program's own dialog resource. Control 132 shows the title in large bold
-// type, 133 the version, 134 the copyright, 135 trademarks in small type, 136 the name of the operating
-// system, and 137 the picture. Each of these controls is optional.
+// An About box. The program provides the dialog resource, and this class fills in the controls. Control 132
+// shows the title in large bold type, 133 the version, 134 the copyright, 135 trademarks in small type, 136
+// the name of the operating system, and 137 the picture. Each of these controls is optional.
 class CAboutDlg : public CZRDialog {
  public:
   CAboutDlg(ZWND parent, uint32_t dialogId, uint32_t pictureId, const ResourceModule* module = nullptr)
@@ -32,9 +32,9 @@ void AboutDialog(ZWND parent, uint32_t dialogId, uint32_t pictureId);
 // Returns false if the user cancels. `isDrive` receives whether "/" was chosen.
 bool BrowseDialog(ZWND parent, uint32_t dialogId, std::string* path, bool* isDrive = nullptr);
 
-// Asks for a password of at most `size` - 1 characters in control 100. If `buffer` isn't empty, its contents
-// are the previous, wrong password, and the dialog says so. Returns false and leaves `buffer` unchanged if
-// the user cancels. The caption contains the name of `file`.
+// Asks for a password of at most `size` - 1 characters in control 100. If `buffer` isn't empty, it contains
+// the previous password, and the dialog says that this password was wrong. Returns false and leaves `buffer`
+// unchanged if the user cancels. The caption contains the name of `file`.
 bool PasswordDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent, char* buffer, size_t size,
                     std::string_view file = {});
 

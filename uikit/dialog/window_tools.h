@@ -19,12 +19,13 @@ int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, u
 // Formats a number with the digit grouping of the user's locale.
 std::string GetIntegerFormat(int64_t value);
 
-// Waits with the wait cursor. Meanwhile, windows repaint but accept no input. Used with `BrixaHelpSetPause`.
+// Waits for the specified time and shows the wait cursor. In the meantime, windows repaint but accept no
+// input. Pass this function to `BrixaHelpSetPause`.
 void PaintWhileWaiting(int32_t milliseconds);
 
-// Lets the user drag the outline of `rect`. The mouse button must be down at `*point`; both are in screen
-// coordinates. `*point` receives the position where the button was released. Returns false if the point is
-// outside the rectangle or if the drag was canceled.
+// Lets the user drag the outline of `rect`. The mouse button must already be pressed at `*point`, which then
+// receives the position where the button was released. All positions are in screen coordinates. Returns false
+// if the point is outside the rectangle or if the drag was canceled.
 bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness);
 
 }  // namespace uikit

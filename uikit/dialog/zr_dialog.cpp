@@ -134,8 +134,8 @@ void CZRDialog::OnHelp(int id) {
   if (!ShowContextHelp(id)) Help(kHelpForDialog, dialogId_);
 }
 
-// Shows the topic for one control in a popup. The Help button isn't handled here, because it shows the topic
-// for the whole dialog.
+// Shows the topic for one control in a popup. Returns false if the dialog has no table of topics or no
+// viewer. Also returns false for the Help button, because this button shows the topic for the whole dialog.
 bool CZRDialog::ShowContextHelp(int controlId) {
   const std::span<const tagCTXTHELP> table = GetContextHelp();
   TopicViewer* viewer = table.empty() || controlId == kIdHelp ? nullptr : GetHelpObject();

@@ -19,20 +19,20 @@ std::string FormatResourceString(uint32_t textId, Inserts inserts = {});
 
 // Sets the current error to a text from `g_hinstResource`, and returns true.
 bool Brevio_Error(uint32_t textId, Inserts inserts = {});
-// Does the same, but returns false. For statements such as `return Brevio_Fail(msg::kCannotOpenInfobase,
-// {name});`.
+// Like `Brevio_Error`, but returns false. For statements such as `return
+// Brevio_Fail(msg::kCannotOpenInfobase, {name});`.
 bool Brevio_Fail(uint32_t textId, Inserts inserts = {});
 // Sets the current error to any text; "%" has no special meaning in it. If `isFault` is false, the message
 // isn't really an error (for example, if a query has found nothing) and is shown without an error icon.
 void Brevio_SetError(std::string_view text, bool isFault = true);
 bool Brevio_IsCurrentErrorFault();
 bool Brevio_XvtWindowsError();  // sets the current error to the system's message for `errno`
-// Set the current error to the last error message of the manager or of the controls library, and return
+// Set the current error to the last error message from the manager or from the controls library, and return
 // `code`.
 int32_t Brevio_XvtTavError(int32_t code);
 int32_t Brevio_XvtBrixaCtlError(int32_t code);
-// Return whether `code` is 0, meaning success. Otherwise, they set the current error to the message of the
-// manager or of the controls library.
+// Return true if `code` is 0, which means success. Otherwise, set the current error to the message from the
+// manager or from the controls library, and return false.
 inline bool CheckManagerResult(int32_t code) {
   return code == 0 || Brevio_XvtTavError(code) == 0;
 }

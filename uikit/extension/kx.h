@@ -139,7 +139,7 @@ typedef struct tagKXOBJECTSETTINGS {
 
 struct tagDOCUMENTPRINTOPTIONS; /* declared in controls/document.h */
 
-/* ---- Requests of extensions: arguments and results. The result is 0 unless stated otherwise. ---- */
+/* ---- Requests from extensions: arguments and results. The result is 0 unless stated otherwise. ---- */
 
 enum {
   KXM_GET_SESSION = 1,

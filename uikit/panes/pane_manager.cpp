@@ -119,8 +119,8 @@ ZRECT PaneMgr_GetAttachmentRect(const CPaneMgr* manager, int32_t pane, int32_t s
   Shorten(&rest, own, owner.strips[own]);
   ZRECT strip = whole;
   strip.*kEdges[(own + 2) % 4] = rest.*kEdges[own];
-  // The area that remains after strips with a lower rank have taken theirs. If the pane is too small for two
-  // opposite strips, the one with the lower rank is also subtracted here, so the strips don't overlap.
+  // The area that remains after the strips with a lower rank have taken their space. If the pane is too small
+  // for two opposite strips, this also prevents them from overlapping.
   ZRECT free = whole;
   for (int32_t edge = 0; edge < 4; ++edge) {
     if (owner.ranks[edge] < owner.ranks[own]) Shorten(&free, edge, owner.strips[edge]);

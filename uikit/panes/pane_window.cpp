@@ -26,7 +26,7 @@ void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
   const PaneLayout layout =
       manager->singlePane ? PaneLayout{{manager->GetLayoutArea().Inflated(-manager->edge, -manager->edge)}}
                           : manager->LayOut();
-  // The panes contain child windows, which paint themselves.
+  // Don't paint the panes. They contain child windows, which paint themselves.
   for (const ZRECT& pane : layout.panes) {
     if (!pane.IsEmpty()) desk::Draw_ExcludeFromClip(surface, pane);
   }

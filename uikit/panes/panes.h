@@ -23,7 +23,7 @@ enum SplitOrientation : int32_t {
 enum PaneSide : int32_t { kPaneLeft = 1, kPaneTop = 2, kPaneRight = 3, kPaneBottom = 4 };
 enum PaneShow : int32_t { kShowAllPanes = 1, kShowOnePane = 2 };
 
-// One split of a layout that was saved.
+// One step in a saved layout, in which a bar split a pane into two.
 struct tagSPLITINFO {
   int32_t pane;
   int32_t orientation;
@@ -37,7 +37,7 @@ void PaneMgr_Destroy(CPaneMgr* manager);
 // Sets the area that the panes fill. If it is too small for all bars, the layout is larger than the area and
 // gets clipped.
 void PaneMgr_SetPos(CPaneMgr* manager, const ZRECT& area);
-// Sets whether a margin of 2 pixels remains free around the panes. By default, it does.
+// Turns the margin of 2 pixels around the panes on or off. By default, it is on.
 void PaneMgr_SetClientEdge(CPaneMgr* manager, bool on);
 
 // Both functions split a pane and return the number of the new pane, or -1 if the pane or the orientation is
@@ -55,25 +55,25 @@ int32_t PaneMgr_GetCount(const CPaneMgr* manager);
 uintptr_t PaneMgr_GetData(const CPaneMgr* manager, int32_t pane);
 void PaneMgr_SetData(CPaneMgr* manager, int32_t pane, uintptr_t value);
 int32_t PaneMgr_GetPane(const CPaneMgr* manager, uintptr_t value);
-// Shows all panes, or only this pane, which then fills the whole area.
+// Shows all panes (kShowAllPanes), or only this pane, which then fills the whole area (kShowOnePane).
 void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t mode);
 
 void PaneMgr_AddAttachment(CPaneMgr* manager, int32_t pane, int32_t side, int32_t thickness);
 void PaneMgr_DelAttachment(CPaneMgr* manager, int32_t pane, int32_t side);
-// Sets which strip gets the corner where two strips meet: the one with the lower rank. By default, the ranks
-// are left 1, right 2, top 3 and bottom 4. If another side already has this rank, the two sides swap their
-// ranks.
+// Sets the rank of a strip. Where two strips meet, the one with the lower rank gets the corner. By default,
+// the ranks are left 1, right 2, top 3 and bottom 4. If another side already has this rank, the two sides
+// swap their ranks.
 void PaneMgr_SetAttachmentOrder(CPaneMgr* manager, int32_t pane, int32_t side, int32_t rank);
 
 // Return the rectangle of a pane including its strips, of the pane without its strips, and of one strip. The
-// rectangle is empty if nothing of it is visible.
+// rectangle is empty if no part of it is visible.
 ZRECT PaneMgr_GetTrueRect(const CPaneMgr* manager, int32_t pane);
 ZRECT PaneMgr_GetRect(const CPaneMgr* manager, int32_t pane);
 ZRECT PaneMgr_GetAttachmentRect(const CPaneMgr* manager, int32_t pane, int32_t side);
 
 // Paints the frames around the panes, and the bars between the panes.
 void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface);
-// Sets the cursor for a mouse pointer at this point of the window, and returns whether the pointer is on a
+// Sets the cursor for a mouse pointer at this point in the window, and returns whether the pointer is on a
 // bar.
 bool PaneMgr_SetCursor(const CPaneMgr* manager, ZWND window, ZPOINT point);
 // Call this function when the mouse button is pressed at this point. If there is a bar, or several bars that

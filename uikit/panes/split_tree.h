@@ -13,10 +13,10 @@ constexpr int32_t kClientEdge = 2;
 
 struct PaneBar {
   int32_t orientation = 0;
-  // Extends over the bars at which this bar ends, so that both are dragged if the user presses the mouse
-  // button there.
+  // Overlaps the bars at which this bar ends, so that both are dragged if the user presses the mouse button
+  // there.
   ZRECT rect;
-  // How far the bar can move toward the start (0 or negative) and toward the end.
+  // How far the bar can move up or to the left (0 or negative), and how far down or to the right.
   int32_t minShift = 0, maxShift = 0;
 };
 

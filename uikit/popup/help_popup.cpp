@@ -39,7 +39,7 @@ class Popup : public QLabel {
     resize(width, heightForWidth(width));
   }
 
-  // Places the popup below the left edge of the control, but always on the screen.
+  // Centers the popup below the left edge of the control, but always keeps it on the screen.
   void PlaceNextTo(const ZRECT& anchor, const ZRECT& screen) {
     constexpr int kGap = 4;
     move(std::max(screen.left, std::min(anchor.left - width() / 2, screen.right - width())),

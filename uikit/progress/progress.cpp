@@ -27,9 +27,9 @@ Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_vi
   return progress->Start(owner, statusBar, text, title, form, takesInput) ? std::move(progress) : nullptr;
 }
 
-// Gives a new dialog up to 300 ms to appear. It and the windows below it can paint only after the window
-// system has asked for it, and the operation that follows may not process events for seconds. If the user
-// cancels in the meantime, `dialog` becomes null.
+// Waits up to 300 ms for a new dialog to appear. Windows can't paint until the window system asks them to,
+// and the operation that follows may not process such events for seconds. If the user cancels while this
+// function waits, `dialog` becomes null.
 void WaitUntilVisible(const ZWND& dialog, bool takesInput) {
   const auto end = std::chrono::steady_clock::now() + kMaxWaitUntilVisible;
   while (dialog && !Wnd_GetWidgetAs<QWidget>(dialog)->windowHandle()->isExposed() &&
@@ -71,18 +71,19 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   percent_ = kUnknownPercent;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
-    // Otherwise, the texts of the status bar would be visible through the dialog.
+    // Without its own background, the dialog would let the texts in the status bar show through.
     Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(true);
     Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
   } else {
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
     Dlg_Center(dialog_, owner);
-    // The top-level window must ignore input. This isn't done if the progress is shown in the status bar: the
-    // dialog is then part of that window, and Loop_ProcessWindowEvents discards all other input.
+    // Let the top-level window ignore input while the dialog is open. This isn't done if the progress is
+    // shown in the status bar, because the dialog is then part of that window. In that case,
+    // Loop_ProcessWindowEvents discards all other input.
     if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) disabledWindow_ = top;
     Wnd_IgnoreInput(disabledWindow_, true);
-    // Without the focus, the dialog doesn't receive key presses. They wait in the queue of the focused window
-    // until the operation has finished.
+    // Don't give the dialog the focus, so that it doesn't receive key presses. They wait in the queue of the
+    // focused window until the operation has finished.
     if (!takesInput_) Wnd_GetWidgetAs<QWidget>(dialog_)->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
   }
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();

@@ -17,7 +17,7 @@ class WaitCursor;
 
 namespace uikit {
 
-// The dialogs are in `g_hinstResource`.
+// The IDs of the progress dialogs in the resource module `g_hinstResource`.
 enum ProgressForm : uint32_t {
   kProgressDialog = 10019,
   kProgressInStatusBar = 10020,
@@ -25,7 +25,7 @@ enum ProgressForm : uint32_t {
   kProgressInStatusBarNoCancel = 10022,
 };
 
-// The dialog is closed by `EndProgressDialog` or by the destructor.
+// A progress dialog. It is closed by `EndProgressDialog` or by the destructor.
 class tagPROGRESSBAR {
  public:
   tagPROGRESSBAR();
@@ -58,18 +58,19 @@ using Progress = std::unique_ptr<tagPROGRESSBAR>;
 Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title = {});
 Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                       std::string_view title = {});
-// For undoing an operation that the user has canceled. Key presses are discarded, because if the user pressed
-// Enter twice, the second one would replace the text that may be selected.
+// Shows the progress while an operation is undone because the user has canceled it. Key presses are
+// discarded. Otherwise, if the user pressed Enter twice to cancel, the second Enter could replace selected
+// text.
 Progress StartProgressDialog_AfterCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                          std::string_view title = {});
 // Closes the dialog, and returns whether the user canceled.
 bool EndProgressDialog(Progress progress);
 
-// Initial value: the bar shows an animation until the first percentage is reported.
+// The initial percentage. The bar shows an animation until another percentage is reported.
 constexpr uint32_t kUnknownPercent = 101;
 
-// Update the dialog. They return true until the user cancels. An empty text leaves the previous text
-// unchanged, and a percentage above 100 the previous percentage.
+// Update the dialog, and return false if the user has canceled. An empty text leaves the previous text
+// unchanged. A percentage above 100 leaves the previous percentage unchanged.
 bool ProgressStatus(tagPROGRESSBAR* progress, uint32_t percent, std::string_view text);
 bool ProgressStatusPercent(tagPROGRESSBAR* progress, uint32_t percent);
 // Callbacks for the manager and the filter framework. Register them with `progress.get()` as the user value.
@@ -77,8 +78,7 @@ int Tav_ProgressStatus(void* progress, uint32_t percent, const char* step);
 int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t value, const char* first,
                           const char* second);
 
-// Returns whether any progress object exists. That is still the case after the user has canceled, because the
-// operation hasn't returned yet.
+// Returns whether any progress object exists. A canceled operation still has one until it returns.
 bool IsProgressRunning();
 
 }  // namespace uikit

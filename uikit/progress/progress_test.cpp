@@ -41,7 +41,8 @@ TEST_F(ProgressTest, PostponesOrDiscardsInputWithoutACancelButton) {
     moves = 0;
     {
       const Progress progress = start(window, statusBar, "Saving", {});
-      // The screen that tests use gives the focus to every dialog. Real window managers respect this flag.
+      // Check only whether the flag is set. Real window managers respect it, but the screen that tests use
+      // gives the focus to every dialog.
       EXPECT_EQ(QApplication::focusWindow()->flags().testFlag(Qt::WindowDoesNotAcceptFocus),
                 waits && !statusBar);
       const ZRECT rect = desk::Wnd_GetScreenRect(window);

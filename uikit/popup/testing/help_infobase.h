@@ -8,8 +8,8 @@
 
 namespace uikit {
 
-// Two records contain the word "tide". Another one consists of 5,000 characters and contains only the word
-// "long". Returns false if the infobase can't be created.
+// Two records contain the word "tide". Another one contains only the word "long", repeated for 5,000
+// characters. Returns false if the infobase can't be created.
 inline bool MakeHelpInfobase(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = nullptr;
   if (Tav_CreateInfobaseA(session, path, nullptr, &infobase) != TAV_OK) return false;
