@@ -33,8 +33,8 @@ Kind GetKind(QUERYTOKEN keyword) {
   return Kind::kNone;
 }
 
-// Reads the query up to the caret. The functions that parse a part of it return true when they have reached
-// the caret.
+// Parses the query up to the caret. Each function that parses a part of the query returns true if it has
+// reached the caret.
 class CaretWalk {
  public:
   CaretWalk(const QueryScanner& scanner, size_t caret) : scanner_(scanner), caret_(caret) {}
@@ -68,7 +68,8 @@ class CaretWalk {
   bool At(QUERYTOKEN token) const { return scanner_.CurrentToken() == token; }
   bool Reaches() const { return At(kEnd) || scanner_.End() >= caret_; }
 
-  // Reads the contents of the innermost of `depth` nested elements. Stops at its "]".
+  // Parses the contents of an element up to its "]", or the whole query if `depth` is 0. `depth` is the
+  // number of open elements.
   bool ParseQueryContents(int depth) {
     while (depth == 0 || !At(kCloseBracket)) {
       if (At(kOpenBracket)) {

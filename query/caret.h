@@ -1,4 +1,5 @@
-// Determines what the user is typing at a position in a query, and in which element of the query.
+// Determines what the user is typing at the caret, such as a word or a name, and which element of the query
+// contains the caret.
 #pragma once
 
 #include "query/vocabulary.h"
@@ -24,7 +25,8 @@ struct tagQUERYINFO {
   };
 
   State state = State::kNothing;
-  Kind kind = Kind::kNone;  // kind of the element at the caret; inside a level, of the element around it
+  Kind kind = Kind::kNone;  // kind of the innermost element that contains the caret; after the colon in a
+                            // level element, kind of the element around it
   // The name in the element, without quotes. In a list of headings, this is the path to the heading at the
   // caret: for kLevel and kHeadings, the name of the level and the headings, each followed by a separator;
   // for kContents, the headings with separators between them.

@@ -17,6 +17,7 @@ using Kind = tagQUERYINFO::Kind;
 
 constexpr size_t kMaxPosition = 127;
 
+// The lists of suggestions for the words and names in an element, and the character that follows a name.
 // Indexed by Kind.
 constexpr struct {
   int32_t words, names;
@@ -50,8 +51,8 @@ std::string LiteralOf(std::string_view entry, const tagQUERYINFO& info) {
                                                            : Literal::kName);
 }
 
-// Returns the character that must follow the entry. Returns an empty string for a heading, because another
-// heading or the end of the list may follow.
+// Returns the character that must follow an entry that is inserted from the list of suggestions. Returns an
+// empty string for a heading, because another heading or the end of the list may follow.
 std::string SignBehind(const tagQUERYINFO& info) {
   if (info.state == State::kHeading) return {};
   return {info.state == State::kName ? GetElement(info).behindName : ' '};
@@ -61,7 +62,8 @@ bool HasSign(std::string_view rest, std::string_view sign) {
   return rest.starts_with(sign) || (sign == "]" && rest.starts_with(':'));
 }
 
-// Returns the length of the part of the literal that stands for the first `count` characters of its text.
+// Returns the length of the part of `literal` that represents the first `count` characters of its text,
+// including quotes and backslashes.
 size_t LengthOfFirst(std::string_view literal, size_t count, const tagQUERYINFO& info) {
   const bool isQuoted = IsQuoted(literal) && !info.inServerText;
   size_t at = isQuoted ? 1 : 0;
@@ -93,8 +95,8 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {GetElement(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
-      // The list of subheadings doesn't support wildcards. Here, "*" and "?" are ordinary characters of a
-      // heading, so they are replaced with blanks.
+      // The list of subheadings doesn't support wildcards. In this path, "*" and "?" are ordinary characters
+      // in headings, so they are replaced with blanks.
       std::string path = info.name;
       std::ranges::replace_if(
           path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -107,13 +109,13 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
   TypedQuery result = WithoutSelection(query);
   const tagQUERYINFO info = ParseQueryInfo(result.text, result.caret, scanFlags_, vocabulary_);
   const std::string typed = RemoveQueryLiterals(info.typed);
-  // If the caret is in the middle of a word, the user is correcting the word.
+  // If the caret is in the middle of a word, the user is correcting the word, so it isn't completed.
   if (typed.empty() || info.start + info.typed.size() != result.caret ||
       !StartsWithIgnoringCase(entry, typed))
     return query;
 
-  // Keep the part of a heading that the user has typed, even if the entry has different capital letters.
-  // Headings are found anyway.
+  // Keep the part of a heading that the user has typed, even if its capitalization differs from the entry.
+  // The heading is found regardless of capitalization.
   const bool isHeading = info.state == State::kHeading;
   std::string added =
       LiteralOf(isHeading ? typed + std::string(entry.substr(typed.size())) : std::string(entry), info);

@@ -27,12 +27,12 @@ class Completer {
 
   ListRequest ChooseList(const TypedQuery& query) const;
 
-  // Completes the text before the caret if the entry begins with it, and adds the character that must follow
-  // the entry. The typed part of a heading stays as it is. The text that the user hasn't typed is selected.
-  // If the entry doesn't match, the query remains unchanged.
+  // Completes the text before the caret if `entry` begins with it, and adds the character that must follow
+  // the entry. Selects the part that the user hasn't typed. In a heading, the typed part keeps its
+  // capitalization. If the entry doesn't match, the query remains unchanged.
   TypedQuery BlowInString(const TypedQuery& query, std::string_view entry) const;
-  // Replaces the selection and the text that is being typed with the entry. If the user has finished a word,
-  // the entry is added after this word with OR. Afterwards, the caret is after the entry.
+  // Replaces the selection and the text that is being typed with `entry`. If the user has finished a word,
+  // adds the entry after this word, with an OR between them. Leaves the caret after the entry.
   TypedQuery ForceBlowIn(const TypedQuery& query, std::string_view entry) const;
 
  private:

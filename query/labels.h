@@ -1,5 +1,5 @@
-// Labels for the query map, which shows the user each part of a query with its hits. Engines name these parts
-// in their own syntax, such as "[field,Year][>=]1990".
+// Labels for the query map, which shows the user each part of a query with its number of hits. Engines
+// describe these parts in their own syntax, such as "[field,Year][>=]1990".
 #pragma once
 
 #include <string>

@@ -1,5 +1,6 @@
-// Converts words and names that contain special characters of the query language. Users put such text in
-// single quotes. In server text, which the engines read, a backslash precedes each special character.
+// Adds or removes the quotes around words and names that contain special characters. Users put such text in
+// single quotes. In server text, the syntax that the engines read, a backslash precedes each special
+// character instead.
 #pragma once
 
 #include <string>
@@ -8,8 +9,8 @@
 namespace query {
 
 enum class Literal {
-  kWord,    // in quotes if the text needs them where a word is expected
-  kName,    // in quotes if the text needs them where a name or heading is expected
+  kWord,    // as a word, in quotes if necessary
+  kName,    // as a name or heading, in quotes if necessary
   kQuoted,  // always in quotes
   kServer,  // with backslashes, for server text
 };

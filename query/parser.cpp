@@ -31,8 +31,9 @@ bool TakeLetter(std::string_view& text, char letter) {
   return true;
 }
 
-// Reports whether a word begins with an apostrophe, as in "'tis true". The scanner then looks for a second
-// apostrophe, and skips the closing quotation mark.
+// Reports whether a word begins with an unmatched apostrophe, as in "'tis true". The scanner takes this
+// apostrophe for an opening quote, and skips the closing quotation mark while it looks for a second
+// apostrophe.
 bool IsOpenLiteral(std::string_view word) {
   return word.starts_with('\'') && !word.ends_with('\'');
 }
@@ -42,8 +43,8 @@ Node& Add(Nodes& nodes, QUERYTOKEN kind, std::string_view text = {}) {
 }
 
 // Adds each node to the tree before reading its operands, so that the tree contains everything before an
-// error. When a function is called, the current token is the first one that it parses. When it returns, the
-// current token is the one after the last.
+// error. When a parsing function is called, the current token is the first one that it parses. When it
+// returns, the current token is the first one that it hasn't parsed.
 class Translator {
  public:
   Translator(std::string_view text, const Vocabulary& vocabulary)
@@ -89,8 +90,8 @@ class Translator {
     return Require(kWord, error);
   }
 
-  // Skips "[" and this keyword if they come next, and returns true. If "[" is followed by an unknown keyword
-  // or by nothing, throws `unknown`.
+  // If the next tokens are "[" and this keyword, skips them and returns true. If "[" is followed by an
+  // unknown keyword or by nothing, throws `unknown`.
   bool TakeElement(QUERYTOKEN keyword, QUERYERROR unknown) {
     if (!At(kOpenBracket)) return false;
     QueryScanner ahead = scanner_;
@@ -124,8 +125,8 @@ class Translator {
     return Add(rank.children, kSum).children;
   }
 
-  // Adds server text, which is between two Server elements, to the tree without parsing it. If a field begins
-  // in this text but doesn't end there, the typed text that follows is the content of the field.
+  // Adds the server text between two Server elements to the tree without parsing it. If a field begins in
+  // this text but doesn't end there, the typed text that follows belongs to the field.
   void ParseServerText(Nodes& nodes) {
     Scan();
     const size_t start = scanner_.End();
@@ -146,8 +147,8 @@ class Translator {
     isRanked_ = isRanked_ || scanner_.IsRanked();
   }
 
-  // `level` is the operator to parse: kAnd, kXor or kOr. kAnd has the lowest precedence, and no sign is
-  // needed for it.
+  // Parses operands that are joined by the operator `level`, which is kAnd, kXor or kOr. kAnd has the lowest
+  // precedence, and doesn't need a sign between its operands.
   void ParseBoolean(Nodes& nodes, QUERYTOKEN level, QUERYTOKEN terminator) {
     const auto goesOn = [&] {
       return At(level) || (level == kAnd && !At(kEnd) && !At(terminator) && !At(kCloseParenthesis));
@@ -155,7 +156,7 @@ class Translator {
     const size_t first = nodes.size();
     ParseOperand(nodes, level, terminator);
     if (!goesOn()) return;
-    // In a ranked query, the operands are a simple list without an AND node.
+    // In a ranked query, the operands are added to the list of their parent, without an AND node.
     Nodes& operands = level == kAnd && isRanked_ ? nodes : Gather(nodes, first, level);
     while (goesOn()) {
       if (Take(level) && !goesOn() && level == kAnd) break;
@@ -168,7 +169,8 @@ class Translator {
     ParseBoolean(nodes, level == kAnd && !isRanked_ ? kXor : kOr, terminator);
   }
 
-  // Replaces the nodes from `first` on with a new node, and makes them its operands.
+  // Moves the nodes from `first` to the end into a new node of this kind. Returns the new node's list of
+  // operands.
   static Nodes& Gather(Nodes& nodes, size_t first, QUERYTOKEN kind) {
     const auto begin = nodes.begin() + static_cast<ptrdiff_t>(first);
     Nodes operands(std::make_move_iterator(begin), std::make_move_iterator(nodes.end()));
@@ -262,8 +264,8 @@ class Translator {
     }
   }
 
-  // Skips the keyword of an element that isn't allowed in a field. Throws `inField` if the element is in a
-  // field.
+  // Skips and returns the keyword of an element that isn't allowed in a field. Throws `inField` if the
+  // element is in a field.
   QUERYTOKEN TakeKeyword(QUERYERROR inField) {
     if (inField_) throw inField;
     Scan();
@@ -352,7 +354,7 @@ class Translator {
   bool isRanked_ = false, inField_ = false, inLevel_ = false;
   int parentheses_ = 0, nesting_ = 0;
   int brackets_ = 0;            // number of elements whose operands are being parsed
-  size_t bracketsInField_ = 0;  // number of brackets that are open in a field of server text
+  size_t bracketsInField_ = 0;  // number of open brackets in a field that began in server text
 };
 
 bool LacksOperands(const Node& node, bool isRanked) {
@@ -364,7 +366,8 @@ bool LacksOperands(const Node& node, bool isRanked) {
   return !standsAlone && node.children.empty();
 }
 
-// Removes nodes that no engine would accept. They are the result of errors and empty parentheses.
+// Removes nodes that lack operands, which no engine would accept. They are the result of errors and empty
+// parentheses.
 void DropEmpty(Nodes& nodes, bool isRanked) {
   for (Node& node : nodes) DropEmpty(node.children, isRanked || node.kind == kSum);
   std::erase_if(nodes, [&](const Node& node) { return LacksOperands(node, isRanked); });

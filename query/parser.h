@@ -9,18 +9,18 @@ namespace query {
 
 // A node of the tree. `text` is a part of the typed query, including any quotes.
 //
-//   kind                                     text           children
-//   kWord                                    the term
-//   a proximity                              the distance   words
-//   kAnd, kOr, kXor, kNot, kDomain, kSum                    operands
-//   a comparison                             the value
-//   kField, kHighlighter, kLevel             the name       contents, if any
-//   kNote, kPopup                            their field    contents, if any
-//   kGroup, kPartition                       the name
-//   kContents                                               headings (kParameter)
-//   kHeadings                                the level      headings (kParameter), if any
-//   kRank                                    the number     a domain, if any; then the sum
-//   kWeight                                  the number     operands
+//   kind                                     text                children
+//   kWord                                    term
+//   proximity                                distance            words
+//   kAnd, kOr, kXor, kNot, kDomain, kSum                         operands
+//   comparison                               value
+//   kField, kHighlighter, kLevel             name                contents, if any
+//   kNote, kPopup                            "Note" or "Popup"   contents, if any
+//   kGroup, kPartition                       name
+//   kContents                                                    headings (kParameter)
+//   kHeadings                                name of the level   headings (kParameter), if any
+//   kRank                                    number of results   a domain, if any; then the sum
+//   kWeight                                  weight              operands
 //   kServer                                  server text
 struct tagTRANSLATENODE {
   QUERYTOKEN kind;
@@ -29,8 +29,8 @@ struct tagTRANSLATENODE {
 };
 
 struct ParsedQuery {
-  // If there is an error, these are the nodes before it. Nodes without the operands that they need are left
-  // out.
+  // If the query contains an error, only the nodes before the error. Nodes that lack required operands are
+  // left out.
   std::vector<tagTRANSLATENODE> nodes;
   QUERYERROR error = kNoError;
 };

@@ -49,7 +49,7 @@ struct Term {
 };
 
 Term MakeWord(std::string_view typed) {
-  // A question mark after the last letter is the end of a question. In any other position, it is a wildcard.
+  // Question marks after the last letter or digit end a question. In any other position, they are wildcards.
   const auto tail = std::find_if(typed.rbegin(), typed.rend(), IsLetterOrDigit).base();
   std::string word(typed.begin(), tail);
   std::remove_copy(tail, typed.end(), std::back_inserter(word), '?');
@@ -67,7 +67,7 @@ Term SideBySide(const std::string& words) {
   return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
 }
 
-// Reports whether engines would split the word into two, as in "3:16" and "x-ray".
+// Reports whether engines would split this word in two, such as "3:16" or "x-ray".
 bool IsJoined(std::string_view word) {
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], after = word[at + 1];
@@ -101,8 +101,9 @@ bool ContainsWord(std::string_view words, std::string_view word) {
   return false;
 }
 
-// Returns the words that say nothing about the topic of a question, such as those in "How can I". Texts
-// rarely contain them, so they would count too much. Returns an empty string if `text` isn't such a question.
+// Returns a list of words that say nothing about the topic of a question, such as "how", "can" and "I".
+// Documents rarely contain these words, so they would have too much influence on the ranking. Returns an
+// empty string if `text` doesn't begin with a question word.
 std::string FindIgnoredWords(std::string_view text, const Vocabulary& vocabulary) {
   const std::string_view questionWords = vocabulary.Text(msg::kQuestionWords);
   SkipBlanks(text);

@@ -50,8 +50,8 @@ QUERYTOKEN QueryScanner::ScanToken() {
     if (IsInClass(first, mask_)) return token_ = ScanSymbol(twoBack);
     if (mask_ & kParameterNext) return token_ = ScanParameter();
   }
-  // Only a sign that directly follows a phrase can begin a distance. After that, "/" and "@" can be part of a
-  // date or an address.
+  // Only a sign directly after a phrase can begin a distance. In the words that follow, "/" and "@" can be
+  // part of a date or an address.
   if (previous_ == kQuote) mask_ &= ~kDistanceSigns;
   return token_ = first == '\'' && !inServerText_ ? ScanLiteral() : ScanWord();
 }
@@ -151,8 +151,8 @@ QUERYTOKEN QueryScanner::ScanWord() {
 
   if (previous_ == kOpenBracket) {
     QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindClientKeyword(*vocabulary_);
-    // English keywords are always accepted, because programs contain fixed queries in English, for example
-    // for their help.
+    // English keywords are always accepted, because programs contain hard-coded queries in English, for
+    // example to find help topics.
     if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(GetEnglishVocabulary());
     EnterElement(keyword);
     return keyword;
@@ -163,8 +163,8 @@ QUERYTOKEN QueryScanner::ScanWord() {
   return token;
 }
 
-// Returns the keyword for the current word. Keywords can be abbreviated. If an abbreviation fits several
-// keywords, it means the first of them in this list.
+// Returns the token for the keyword that the user has typed, or kWord if it is unknown. Keywords can be
+// abbreviated. If an abbreviation matches several keywords, the first match in this list is used.
 QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
   const bool isCurrent = flags_ & kCurrentSyntax;
   const std::pair<QUERYTOKEN, bool> candidates[] = {{kServer, isCurrent},

@@ -1,7 +1,7 @@
 // Splits a query into tokens. Where a token ends depends on the previous ones: names can contain blanks,
 // phrases can contain special characters, and the text between two Server elements is server text, the syntax
-// of the engines. Scanning never fails. To look ahead, copy the scanner: the copy continues at the same
-// position.
+// that the engines read. Scanning never fails. To look ahead, copy the scanner: the copy continues at the
+// same position.
 #pragma once
 
 #include "query/vocabulary.h"
@@ -10,13 +10,14 @@ namespace query {
 
 enum ScanFlags : uint32_t {
   kHeadingPaths = 0x1,   // "/" after the name of a level begins a list of headings, as in version 3.1
-  kCurrentSyntax = 0x2,  // recognizes what didn't exist in version 3.1: ranking, Contents, Server and "#"
+  kCurrentSyntax = 0x2,  // recognizes features that version 3.1 didn't have: ranking, Contents, Server and
+                         // "#"
 };
 
 class QueryScanner {
  public:
-  // The text and the vocabulary must exist as long as the scanner. A zero byte ends the text. There is no
-  // current token until ScanToken has been called.
+  // The text and the vocabulary must outlive the scanner. A zero byte ends the text. There is no current
+  // token until ScanToken is called.
   QueryScanner(std::string_view text, uint32_t flags, const Vocabulary& vocabulary);
 
   QUERYTOKEN ScanToken();
@@ -32,10 +33,10 @@ class QueryScanner {
   // Reports whether the token is an operator that is written as a word, such as "and".
   bool IsOperatorWord() const;
 
-  // These functions describe the text after the current token.
+  // These functions describe the position after the current token.
   bool IsInPhrase() const;
   bool IsInServerText() const { return inServerText_; }
-  bool IsRanked() const { return isRanked_; }  // after Rank, except in its Domain element
+  bool IsRanked() const { return isRanked_; }  // true after a Rank element, except in the Domain element
 
  private:
   char GetCharacterAt(size_t position) const { return position < text_.size() ? text_[position] : '\0'; }
@@ -55,7 +56,7 @@ class QueryScanner {
   std::string_view text_;
   const Vocabulary* vocabulary_;
   uint32_t flags_;
-  uint32_t mask_;  // the character classes that end a word, and two flags
+  uint32_t mask_;  // character classes that end a word, combined with kOperatorWords and kParameterNext
   bool isRanked_ = false;
   bool inServerText_ = false;
   size_t domainDepth_ = 0;  // number of open brackets in a Domain element, including its own

@@ -14,8 +14,8 @@ namespace query {
 void AppendError(std::string& serverText, std::string_view message);
 void AppendComment(std::string& serverText, std::string_view typedQuery);
 
-// These functions return the content of the last error or comment element, or an empty string if there is
-// none.
+// `FindErrorMessage` returns the content of the last error element, and `UnTranslateQuery` that of the last
+// comment element. Both return an empty string if there is no such element.
 std::string_view FindErrorMessage(std::string_view serverText);
 std::string_view UnTranslateQuery(std::string_view serverText);
 

@@ -29,7 +29,7 @@ struct Plain {
   std::string text;
 };
 
-// Returns kStem or kThesaurus if the term ends with the sign for it. Otherwise, returns kWord.
+// Returns kStem if the term ends with "%", and kThesaurus if it ends with "$". Otherwise, returns kWord.
 QUERYTOKEN GetForm(std::string_view term) {
   if (term.size() < 2) return kWord;
   return term.back() == '%' ? kStem : term.back() == '$' ? kThesaurus : kWord;
@@ -120,8 +120,8 @@ class Writer {
     out_ += ']';
   }
 
-  // In a ranked query, a field can contain either a single operand or plain words. For other contents, the
-  // field element is repeated for each operand.
+  // In a ranked query, a field can contain either a single operand or plain words. If it contains anything
+  // else, the field element is repeated for each operand.
   void WriteField(const Node& node) {
     Plain name(node.text);
     std::span<const Node> rest = node.children;
@@ -139,7 +139,8 @@ class Writer {
       rest = rest.subspan(count);
       if (rest.empty()) break;
       out_ += ' ';
-      // Otherwise, the text would grow with the square of the query's length.
+      // Repeating a long name for each operand would make the text grow with the square of the query's
+      // length.
       if (name.text.size() > kSignificantName) name.text.resize(kSignificantName);
     }
     inFieldElement_ = false;
@@ -151,8 +152,8 @@ class Writer {
     if (node.kind == kLevel && !node.children.empty()) return CloseWith(node.children, kLevel);
     for (const Node& item : node.children) {
       Plain heading(item.text);
-      // Engines compare only the words of these headings, and an escaped wildcard would prevent them from
-      // finding any.
+      // Engines compare only the words in these headings, and an escaped wildcard would prevent them from
+      // finding any heading.
       if (node.kind == kContents && heading.isQuoted)
         std::ranges::replace_if(
             heading.text, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -161,9 +162,10 @@ class Writer {
     out_ += ']';
   }
 
-  // Reports whether a term needs an AND element of its own. Engines split "x-ray" into two operands, and they
-  // join adjacent words in fields that are indexed by their entire value. In all other cases, an AND would
-  // separate the words of a date or value, which must stay next to each other.
+  // Reports whether a term must be enclosed in an AND element. There are two reasons: Engines split a term
+  // such as "x-ray" into two operands, and they join adjacent words in fields that are indexed by their
+  // entire value. In all other cases, an AND element would separate the words of a date or value, which must
+  // stay next to each other.
   bool StandsApart(std::string_view word, QUERYTOKEN form, QUERYTOKEN parent) const {
     if (isRanked_ || IsQuoted(word)) return false;
     const bool isChoice = parent == kOr || parent == kXor;

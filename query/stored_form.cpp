@@ -53,7 +53,8 @@ void AppendName(std::string& out, char kind, const STAVID& id, std::string_view 
   out += kind;
 }
 
-// Removes the bytes up to and including the marker from `stored`. Returns them without the marker.
+// Removes everything up to and including the marker from the beginning of `stored`. Returns the removed bytes
+// without the marker.
 std::string_view TakeUpTo(std::string_view& stored, char marker) {
   const std::string_view taken = stored.substr(0, stored.find(marker));
   stored.remove_prefix(std::min(taken.size() + 1, stored.size()));
@@ -68,8 +69,8 @@ STAVID TakeId(std::string_view& stored) {
   return id;
 }
 
-// Copies ordinary characters. After each marker, calls `marked`, which removes the marker's data from
-// `stored` and returns the text for it.
+// Converts a stored query to text. Copies ordinary characters, and calls `marked` after each marker. `marked`
+// must remove the marker's data from `stored`, and return the text for it.
 template <typename Marked>
 std::string Decode(std::string_view stored, Marked marked) {
   std::string text;
@@ -85,7 +86,7 @@ std::string Decode(std::string_view stored, Marked marked) {
   return text;
 }
 
-// Returns the text with blanks instead of references to controls, such as "#E1" and "#R2".
+// Replaces references to controls, such as "#E1" and "#R2", with blanks. The text keeps its length.
 std::string WithoutControls(std::string_view typed) {
   std::string text(typed);
   for (size_t at = 0; (at = text.find('#', at)) != text.npos; ++at) {

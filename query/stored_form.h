@@ -13,7 +13,7 @@ std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabular
 
 // Converts a stored query back to text, with keywords in the language of the vocabulary. Accepts any bytes.
 std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary);
-// Converts a query that version 3.1 has stored back to text.
+// Converts a stored version 3.1 query back to text.
 std::string DecodeOlderQuery(std::string_view storedQuery);
 
 // The name of an item (such as a field) in a stored query.

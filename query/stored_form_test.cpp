@@ -35,7 +35,7 @@ TEST(StoredForm, ContainsCodesForKeywordsAndMarksNames) {
 
 TEST(StoredForm, DecodesIdsAndTruncatedQueries) {
   const std::pair<std::string, const char*> kCases[] = {
-      {"[\3\13 \2\1\2\0\2\0Title\2]"s, "[Field Title]"},  // contains an ID of four bytes
+      {"[\3\13 \2\1\2\0\2\0Title\2]"s, "[Field Title]"},  // contains a 4-byte ID
       {"a \2\0Tit"s, "a Tit"},
       {"a \2\1\7", "a "},
       {"a \3", "a "},
@@ -50,7 +50,7 @@ TEST(StoredForm, DecodesAnyBytesToTextWithoutZeros) {
       EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishVocabulary());
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
-    // The buffer has exactly this size and is on the heap, so that the address sanitizer detects reading
+    // The buffer has exactly this size and is on the heap, so that the address sanitizer detects any read
     // beyond its end.
     std::vector<char> bytes(whole.begin(), whole.begin() + 1 + random() % whole.size());
     for (int i = 0; i < 3; ++i) bytes[random() % bytes.size()] = static_cast<char>(random() % (i ? 6 : 256));

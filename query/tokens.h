@@ -1,4 +1,4 @@
-// The tokens of queries, and the errors that queries can contain.
+// The tokens that make up a query, and the errors that a query can contain.
 #pragma once
 
 #include <cstdint>
@@ -86,7 +86,7 @@ constexpr bool IsFieldLike(QUERYTOKEN token) {
 // The fields that contain the text of notes and popups. These names are the same in every language.
 constexpr std::string_view kNoteField = "Note", kPopupField = "Popup";
 
-// The maximum number of parentheses, NOT signs and elements that can be nested.
+// The maximum nesting depth of parentheses, NOT signs and elements.
 constexpr int kMaxNesting = 1000;
 
 enum QUERYERROR : int32_t {
@@ -123,7 +123,7 @@ enum QUERYERROR : int32_t {
   kBadWeight = 34,
   kParenthesisExpected = 35,
   kHeadingsInField = 36,
-  // Except for kTooDeep, the errors from 41 to 45 occur only when a query of version 3.1 is converted.
+  // Except for kTooDeep, the errors from 41 to 45 occur only when a version 3.1 query is converted.
   kOlderQueryTooLong = 41,
   kTooDeep = 42,
   kOutOfMemory = 43,

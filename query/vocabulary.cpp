@@ -11,7 +11,7 @@ namespace {
 
 using enum QUERYTOKEN;
 
-// In the order of their texts in strings.enu.txt.
+// In the same order as the keywords in strings.enu.txt.
 constexpr struct {
   QUERYTOKEN token;
   std::string_view english;

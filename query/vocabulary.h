@@ -13,10 +13,10 @@ class ResourceModule;
 
 namespace query {
 
-// Can be copied at little cost. The strings exist as long as the process.
+// Cheap to copy. The strings remain valid until the process exits.
 class Vocabulary {
  public:
-  // Contains the English keywords, but no other texts.
+  // Contains the English keywords, but no error messages or other strings.
   Vocabulary();
   explicit Vocabulary(const uikit::ResourceModule& module);
   // Returns the vocabulary for a locale, or for the user's locale if it is 0. If there is no resource module
@@ -24,14 +24,14 @@ class Vocabulary {
   // `error`, which may be null.
   static std::optional<Vocabulary> Load(uint32_t locale, std::string* error = nullptr);
 
-  // Returns an empty string if users have no keyword for this token.
+  // Returns an empty string if there is no keyword that users can type for this token.
   std::string_view GetKeyword(QUERYTOKEN token) const;
   // Returns kAnd, kOr, kXor or kNot if the word is such an operator, ignoring case. Otherwise, returns kWord.
   QUERYTOKEN FindOperator(std::string_view word) const;
   bool IsBooleanOperator(std::string_view word) const { return FindOperator(word) != QUERYTOKEN::kWord; }
 
   std::string_view Message(QUERYERROR error) const;
-  // Returns any other text from the resource module, or an empty string if there is no such text.
+  // Returns any other string from the resource module, or an empty string if there is no string with this ID.
   std::string_view Text(uint32_t textId) const;
 
  private:

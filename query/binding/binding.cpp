@@ -12,11 +12,11 @@
 namespace query {
 namespace {
 
-// If a component requests an even larger buffer, it must be faulty.
+// A component that needs a larger buffer than this must be faulty.
 constexpr size_t kMaxBuffer = size_t{1} << 30;
 
-// Returns the library of a component, or an empty string if the settings don't list this component. The name
-// is only compared with those in the list, and never becomes part of a path.
+// Returns the file name of a component's library, or an empty string if the settings don't list this
+// component. `component` is only compared with the names in the list, and never becomes part of a path.
 std::string FindLibraryOf(std::string_view component) {
   std::string name, file;
   for (common::CRegistryIterator i(common::kMachineRoot, kComponentsKey); i.GetName(&name, &file); ++i)

@@ -53,9 +53,9 @@ class QueryComponentBinding {
   // Tells the component which engine will run the queries. `version` is the result of Tav_GetInfobaseVersion.
   void SetInfobaseVersion(uint32_t version);
 
-  // These functions expect the query without its component prefix. If there is no component, the first two
-  // return the text unchanged, and the others fail. For a query with an error, ClientToServer fails, but
-  // still returns server text (see query/component.h).
+  // These functions expect the query without its component prefix. If the component isn't loaded,
+  // ClientToServer and ServerToClient return the text unchanged, and the other two fail. If the query
+  // contains an error, ClientToServer fails, but still returns server text (see query/component.h).
   ComponentResult ClientToServer(std::string_view query, const std::string& options = {}) const;
   ComponentResult ServerToClient(std::string_view serverText) const;
   ComponentResult Encode(std::string_view query) const;
@@ -66,12 +66,13 @@ class QueryComponentBinding {
   tagQUERYCOMPONENT* handle_ = nullptr;
 };
 
-// Options for ClientToServer, which can be combined, and for Decode.
+// Options for ClientToServer (the first two, which can be combined) and for Decode (the last one).
 constexpr char kSelectedOption[] = "[selected]";
 std::string MakeMaxHitsOption(uint32_t hits);
 constexpr char kOlderStoredOption[] = "[client,31]";
 
-// Infobases with an older version have an engine of their own, which reads the text as the user typed it.
+// The current infobase version. Older infobases require a separate engine, which reads queries as the user
+// typed them.
 constexpr uint32_t kCurrentInfobaseVersion = 1024;
 
 }  // namespace query

@@ -14,17 +14,17 @@
 
 namespace query {
 
-// Components keep running after their first query, so use the same object for all queries. The object must
-// not be used by several threads at the same time.
+// Starts each query component when it is first needed, and keeps it running. Therefore, use the same object
+// for all queries. The object must not be used by several threads at the same time.
 class Components {
  public:
   explicit Components(uint32_t locale = 0) : locale_(locale) {}
 
-  // Applies to all following calls. See QueryComponentBinding.
+  // Applies to all later calls. See QueryComponentBinding.
   void SetInfobaseVersion(uint32_t version);
 
-  // Returns the server text, which the engines read. If the query's component doesn't exist, returns the
-  // query without its prefix.
+  // Translates a query into server text, the syntax that the engines read. If the query's component doesn't
+  // exist, returns the query without its prefix.
   ComponentResult Translate(std::string_view query, const std::string& options = {});
   // Like Translate, but a query without a prefix is a question in plain words.
   ComponentResult TranslateNatural(std::string_view query, const std::string& options = {});

@@ -1,4 +1,4 @@
-// Passes the translations of the query components to the real engine.
+// Runs translated queries in the real engine, and checks which records it finds.
 #include <algorithm>
 #include <random>
 
@@ -105,7 +105,7 @@ TEST_F(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {
     const std::string stored = AddItemIds(library.tav, english.Encode(typed).text);
     ASSERT_EQ(rename(library.tav, from, to), TAV_OK) << Tav_GetErrorA();
     EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, stored)).text, now);
-    // In another infobase, these IDs belong to other items.
+    // A query that is used in another infobase must lose its IDs, because they belong to other items there.
     for (const std::string& other : {UpdateItemNames(nullptr, stored), AddItemIds(nullptr, stored)})
       EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, AddItemIds(nullptr, other))).text, typed);
   }

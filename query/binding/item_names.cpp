@@ -8,8 +8,8 @@
 namespace query {
 namespace {
 
-// Changes the names in a query that one of the suite's own components has stored. Queries of other components
-// remain unchanged, because they may be stored in a different form.
+// Changes the item names in a stored query. Queries for third-party components remain unchanged, because they
+// may be stored in a different form.
 template <class Change>
 std::string ChangeOwn(std::string_view stored, Change&& change) {
   const SplitQuery split = SplitPrefix(stored);

@@ -1,6 +1,6 @@
-// Stored queries contain the names of items, such as fields, together with their IDs in the infobase. The IDs
-// make sure that a query still works after an item has been renamed. Components that use this must link the
-// library tavmgr4.
+// Stored queries contain the names of items, such as fields, together with their IDs in the infobase. Because
+// of the IDs, a query still works after an item has been renamed. Code that includes this header must link
+// the library tavmgr4.
 #pragma once
 
 #include <string>
@@ -10,12 +10,13 @@
 
 namespace query {
 
-// Returns the query with the IDs that its items have in this infobase. Names with wildcards and names that
-// the infobase doesn't contain get no ID. They are then used as typed. If `infobase` is null, this applies to
-// all names.
+// Adds the ID that each named item has in this infobase to a stored query. Names that contain wildcards or
+// don't exist in the infobase get no ID, and are used as typed. If `infobase` is null, none of the names get
+// an ID.
 std::string AddItemIds(tagTAV* infobase, std::string_view storedQuery);
 
-// Returns the query with the current names of its items. `infobase` may be null.
+// Replaces the names in a stored query with the current names of the items, which are found by their IDs. If
+// `infobase` is null, the query remains unchanged.
 std::string UpdateItemNames(tagTAV* infobase, std::string_view storedQuery);
 
 }  // namespace query

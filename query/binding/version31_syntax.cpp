@@ -1,6 +1,6 @@
-// In version 3.1, fields could contain other elements, groups could have contents, and the name of a level
-// could be followed by a path of headings. Only the elements are parsed. The text between them is copied
-// without changes.
+// Version 3.1 queries had three features that don't exist in the current syntax: fields could contain other
+// elements, groups could have operands, and the name of a level could be followed by a path of headings. Only
+// these elements are parsed and rewritten. The text between them is copied unchanged.
 #include "query/binding/version31_syntax.h"
 
 #include <utility>
@@ -17,8 +17,8 @@ using enum QUERYTOKEN;
 
 constexpr size_t kMaxOpenElements = 30, kMaxLevelNames = 30;
 
-// An element or a text. The kind of a text is kWord for a sequence of tokens as typed, kNot for a negation,
-// or kNone for any other operator or a parenthesis.
+// A part of the query: either an element in brackets or text. For text, `kind` is kWord (a sequence of
+// tokens, as typed), kNot (a negation) or kNone (any other operator, or a parenthesis).
 struct Piece {
   QUERYTOKEN kind;
   std::string text;  // for an element, its name
@@ -39,8 +39,8 @@ class Reader {
  public:
   Reader(std::string_view query, const Vocabulary& vocabulary) : scanner_(query, kHeadingPaths, vocabulary) {}
 
-  // Reads up to the "]" of the innermost of `depth` nested elements. At the end of the query, all elements
-  // are closed.
+  // Reads the contents of an element up to its "]", or the whole query if `depth` is 0. `depth` is the number
+  // of open elements. At the end of the query, all open elements are closed.
   void Read(Piece& into, size_t depth) {
     size_t runStart = std::string_view::npos;
     while (true) {
@@ -71,7 +71,8 @@ class Reader {
   Piece ReadOperator() const {
     if (scanner_.CurrentToken() == kUnequal) return {kNot, "^"};
     if (QueryScanner ahead = scanner_; scanner_.CurrentToken() == kAnd) {
-      // Without the "&", a word such as "/3" would become the distance of the phrase before it.
+      // Usually, a blank is enough for AND. Without the "&", however, a word such as "/3" would be read as
+      // the distance between the words in the phrase before it.
       const bool isNeeded =
           ahead.ScanToken() == kWord && IsInClass(ahead.Text().front(), kSlashClass | kAtClass | kHashClass);
       return {kNone, isNeeded ? "&" : " "};
@@ -101,7 +102,8 @@ void Append(Pieces& to, Pieces pieces) {
   to.insert(to.end(), std::make_move_iterator(pieces.begin()), std::make_move_iterator(pieces.end()));
 }
 
-// Appends an element and the conditions that must be met in addition to it.
+// Appends an element, followed by the other conditions that a record must meet. If there are other
+// conditions, puts parentheses around the element and these conditions.
 void AppendTogether(Pieces& to, Piece element, Pieces beside) {
   const bool isAlone = beside.empty();
   if (!isAlone) to.push_back({kNone, "("});
@@ -135,8 +137,8 @@ class Rewriter {
   }
 
  private:
-  // Moves the elements that aren't allowed in a field to `hoisted`, each with the NOT before it. Returns the
-  // other pieces.
+  // Moves the elements that aren't allowed in a field to `hoisted`. If there is a NOT before such an element,
+  // it is moved, too. Returns the remaining pieces.
   static Pieces Hoist(Pieces contents, Pieces& hoisted) {
     Pieces rest;
     for (Piece& piece : contents) {
@@ -159,7 +161,7 @@ class Rewriter {
     if (!(options.flags & TAVCREATE_HEADINGS)) Fail(kNoIndexOfHeadings);
   }
 
-  // Returns the level of the last heading in the path.
+  // Returns the name of the level to which the last heading in the path belongs.
   std::string GetLevel(const Piece& headings) {
     if (!infobase_) return headings.text;
     if (++levelNames_ > kMaxLevelNames) Fail(kTooDeep);
@@ -180,7 +182,7 @@ class Rewriter {
 void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary) {
   bool followsRun = false;
   for (const Piece& piece : pieces) {
-    // The element between these two texts has been moved, so they need a blank between them.
+    // An element between these two pieces of text has been moved away, so they need a blank between them.
     if (std::exchange(followsRun, piece.kind == kWord) && followsRun && !IsBlank(out.back())) out += ' ';
     if (piece.kind == kWord || piece.kind == kNot || piece.kind == kNone) {
       out += piece.text;

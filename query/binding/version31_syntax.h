@@ -1,4 +1,4 @@
-// Converts queries of version 3.1 to the current syntax. Components that use this must link the library
+// Converts version 3.1 queries to the current syntax. Code that includes this header must link the library
 // tavmgr4.
 #pragma once
 
@@ -10,7 +10,8 @@ namespace query {
 
 // `infobase` may be null. It is used to find the levels of headings, and to check that the infobase has an
 // index of headings. A query that already has the current syntax either causes an error or keeps its meaning.
-// `code` is 0, a QUERYERROR (see Vocabulary::Message), or an error code of the manager.
+// In the result, `code` is 0, a QUERYERROR (see Vocabulary::Message), or an error code from the manager
+// library.
 ComponentResult QueryText_Translate31To4(tagTAV* infobase, std::string_view query,
                                          const Vocabulary& vocabulary);
 

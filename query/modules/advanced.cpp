@@ -56,8 +56,8 @@ std::string GetLabel(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& comp
                       node.hits, component.vocabulary);
 }
 
-// Copies a node and its next siblings. Each copy is added to the tree immediately, so that it can be freed if
-// an error occurs.
+// Copies a node, the siblings after it, and their children. Each copy is added to the tree immediately, so
+// that it can be freed if an error occurs.
 void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQUERYCOMPONENT& component) {
   for (tagQUERYMAPNODEA* previous = nullptr; node; node = node->next) {
     tagQUERYMAPNODEA* copy = *link = new tagQUERYMAPNODEA{
@@ -92,7 +92,8 @@ int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRIN
   });
 }
 
-// This component never requests a list of the kind QUERYLIST_OWN, so callers create all lists themselves.
+// Always fails. Callers need this function only for lists of the kind QUERYLIST_OWN, which this component
+// never requests.
 int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT*, const tagQUERYSTRINGA*, tagVLISTBOXITERATOR**, char*,
                                   uint32_t, char*, uint32_t) {
   return QUERY_FAILED;

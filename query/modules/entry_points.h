@@ -9,7 +9,7 @@
 
 struct tagQUERYCOMPONENT {
   query::Vocabulary vocabulary;
-  // True if the infobase has the older format, whose engine reads the text as the user typed it.
+  // True if the infobase has the older format, whose engine reads queries as the user typed them.
   bool isServerSyntax = false;
 };
 
