@@ -2,9 +2,9 @@
 // and convert files, and to run the steps of a build. Link `tavflt4`.
 //
 // Functions that return int32_t return 0 or a TFERR (filters/kit/codes.h), unless their comment says
-// otherwise. The reason for an error has then been logged, and TavFlt_GetErrorA returns it. Option strings
-// may be null. Windows have the type desk::ZWND. Only one thread at a time can use a tool session and
-// everything that belongs to it.
+// otherwise. If they fail, the reason has already been logged, and TavFlt_GetErrorA returns it. Option
+// strings may be null. Parameters for windows expect a desk::ZWND. Only one thread at a time can use a tool
+// session and everything that belongs to it.
 #pragma once
 
 #include <optional>
@@ -30,39 +30,42 @@ int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, 
 // Ends a tool session. End all filter sessions that belong to it first.
 void TavFlt_EndToolSession(tagTOOLSESSION* tool);
 
-// Loads a tool's library, and finds the function whose name is type + procedure + "_" + postfix. The library
-// remains loaded until the session ends. `module` and `key` may be null.
+// Loads a tool's library, and finds the function whose name is type + procedure + "_" + the tool's postfix
+// (see tagFLTREGISTERTOOL). The library remains loaded until the session ends. `module` and `key` may be
+// null.
 int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
                          void** module, void** address, std::optional<uikit::Key>* key);
-// Copies a text of the framework in the user's language. Returns the length of the copy, or 0 if there is no
-// text with this number.
+// Copies the string with this ID from the framework's resources to `buffer`, in the user's language. Returns
+// the length of the copy, or 0 if there is no such string.
 int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size);
-// Finds a resource of the framework by its number. `kind` is a word such as "dialog", or null for a text.
+// Finds the resource with this ID in the framework. `kind` is the type of resource, such as "dialog", or null
+// for a string.
 int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes);
 // Returns the text of the last error that occurred in this thread.
 const char* TavFlt_GetErrorA();
-// Sets whether the files that transforms create as intermediate results are deleted (FLTDELETE_*). Returns
-// the mode that applies now, which is the old one if `mode` is invalid.
+// Sets whether to delete the intermediate files that transforms create (FLTDELETE_*). Transforms are tools
+// that convert files before an import or after an export. Returns the mode that now applies, which is the old
+// one if `mode` is invalid.
 uint32_t TavFlt_SetAutoFileDeleteOptionA(tagTOOLSESSION* tool, uint32_t mode);
 // Has no effect.
 void TavFlt_LogFileToDeleteA(tagTOOLSESSION* tool, const char* file, uint32_t flags);
 
 // ---- The registered tools: filters, transforms, steps and others. Each one has a settings key.
 
-constexpr uint32_t FLT_NAME_SIZE = 128;  // size of a buffer for a name or for patterns of file names
+constexpr uint32_t FLT_NAME_SIZE = 128;  // size of a buffer for a tool's name or file name patterns
 
 int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void* window, const char* library, uint32_t version,
                               uint32_t count, const tagFLTREGISTERTOOL* tools);
-// Registers the tools of all libraries that match the file name pattern and are new or have changed. All
-// arguments may be null. Without a pattern, this searches the folder of the framework.
+// Registers the tools in all libraries that match the file name pattern and are new or have changed. All
+// arguments may be null. Without a pattern, searches the folder that contains the framework.
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern);
 void TavFlt_AutoRegisterFilterDlls();
-// Registers the tools of one library, even if it hasn't changed.
+// Registers the tools in a library, even if it hasn't changed.
 int32_t TavFlt_RegisterLibraryA(const char* library);
 int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name);
 
-// Opens the key of a tool or, without a name, the key for this type of tools. Changes through this key are
-// stored in the user's settings.
+// Opens the settings key of a tool. If `name` is null or empty, opens the key that contains all tools of this
+// type. Changes through this key are stored in the user's settings.
 int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
                            std::optional<uikit::Key>* key);
 int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
@@ -75,9 +78,9 @@ int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* 
 
 enum : uint32_t {
   FLTLIST_SORTED = 0x40000000,
-  FLTLIST_AUTO_DETECT = 0x20000000,  // inserts an entry with an empty key at the beginning
-  // The lower 16 bits of the selector are a number. If `valueName` is given, only tools whose value of this
-  // name is equal to this number are listed. A missing value counts as 0.
+  FLTLIST_AUTO_DETECT = 0x20000000,  // adds a first entry for automatic detection, with an empty key
+  // The bits of the selector that contain a number. If `valueName` is given, the list contains only tools
+  // whose setting with this name equals this number. A missing setting is treated as 0.
   FLTLIST_VALUE = 0xFFFF,
 };
 // Lists the tools of one type that match `selector` (FLTLIST_*). Both arrays end with null. `filterText` is
@@ -96,7 +99,7 @@ int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
 // are listed, and otherwise those in the tool's key. Release the array with TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count);
-// Finds the import filter that replaces a filter library of version 3.1. The result may depend on the
+// Finds the import filter that replaces a filter library from version 3.1. The result may depend on the
 // library's settings file, which may be null.
 int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library,
                                const char* settingsFile, char* name);
@@ -111,14 +114,14 @@ int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* n
 
 // ---- Log and status. The format of the messages is described in filters/kit/messages.h.
 
-// Each of these three functions ends the current log and begins a new one. If the argument is null or empty,
-// there is no log afterward.
+// Each of these three functions ends the current log and begins a new one. If `callback`, `path` or
+// `procedure` is null or empty, no new log begins.
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context);
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path);
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context);
 // If either bit is set in `flags`, the log callback is also called for errors and warnings that aren't logged
-// because of `highestClass`. It gets a null text for them, so it can count them.
+// because of `highestClass`. For these, the callback gets a null text, so that it can count them.
 enum : uint32_t { FLTLOG_TELL_SUPPRESSED = 0x06000000 };
 void TavFlt_RegisterLogSeverity(tagTOOLSESSION* tool, uint32_t highestClass, uint32_t flags);
 CLogMessage* TavFltX_GetLogMessageClass(tagTOOLSESSION* tool);
@@ -156,7 +159,7 @@ int32_t TavFlt_OptWriteSectionA(tagFLTOPTWRITE* writer, const char* section, int
 int32_t TavFlt_OptWriteEntryA(tagFLTOPTWRITE* writer, const char* name, const char* text);
 int32_t TavFlt_OptWriteIntA(tagFLTOPTWRITE* writer, const char* name, int32_t number);
 
-// Creates a copy, which must be released with TavFlt_DestroyOptionStringA. If `options` is null, `copy`
+// Copies an option string. Release the copy with TavFlt_DestroyOptionStringA. If `options` is null, `copy`
 // doesn't change.
 int32_t TavFlt_NewOptionStringA(const char* options, char** copy);
 // Copies an option string without its passwords, so that the copy can be stored.
@@ -169,9 +172,9 @@ void TavFlt_DestroyOptionStringA(char* copy);
 // empty, no files are written, and only the framework itself processes what the import filters send.
 int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                        tagFLTSESSION** session);
-// Begins an import of files into an infobase, which the caller has open and must save. If `procedure` isn't
-// null, it receives the tokens of the records instead of the infobase. TavFlt_CloseOutputFile returns the
-// result of the import. If it isn't called, the output is closed at the end of the session.
+// Begins an import of files into an infobase, which the caller must open and save. If `procedure` isn't null,
+// the tokens of the records are passed to it instead of being written to the infobase. TavFlt_CloseOutputFile
+// returns the result of the import. If it isn't called, the output is closed at the end of the session.
 int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
                                    TXRPROC procedure, void* context, tagFLTSESSION** session);
 // Begins an export of records from an infobase to files. Afterward, open an output file, pass the tokens of
@@ -180,13 +183,13 @@ int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, ta
 int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// Begins an export like TavFlt_BeginExportSessionA, but returns a procedure that can be passed to functions
-// of the manager, because its results have the meaning that they expect from a TXRPROC.
+// Begins an export like TavFlt_BeginExportSessionA, but returns a procedure that can be passed to the
+// manager's functions, because it returns the values that they expect from a TXRPROC.
 int32_t TavFlt_FromTavApiToFilterA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// Selects another infobase as the source of an export. Must be called before the first token of this
-// infobase.
+// Selects another infobase as the source of an export. Must be called before the first token from this
+// infobase is passed.
 int32_t TavFlt_ResetExportTav(tagFLTSESSION* session, tagTAV* infobase);
 void TavFlt_EndFilterSession(tagFLTSESSION* session);
 
@@ -201,13 +204,13 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file);
 void TavFlt_UnloadFromFilter(tagFLTLINK* link);
 // Loads the filter, reads the file and unloads the filter.
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file);
-// Reads all files in a list. If one of them can't be read, this is logged, and the next one follows. Returns
-// an error if the user cancels, if no file could be read, or if the output could not be split.
+// Reads all files in a list. Files that can't be read are logged and skipped. Returns an error if the user
+// cancels, if no file could be read, or if the output could not be split.
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list);
 
 int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file);
-// Begins an output to a stream instead of a file, for export filters that support this. The caller still owns
-// the stream.
+// Begins writing the output to a stream instead of a file, for export filters that support this. The caller
+// still owns the stream.
 int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream);
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session);
 // Closes the output file and opens the next one. The pattern for its name can contain %D, %F and %X (folder,
@@ -240,7 +243,7 @@ enum : uint32_t { FLTSHEET_PROPERTIES_OF = 1, FLTSHEET_ICON = 2, FLTSHEET_ICON_R
 struct tagFLTSHEET {
   uint32_t flags = 0;
   void* parent = nullptr;
-  uintptr_t icon = 0;             // const desk::Picture*, or the number of a picture in the framework
+  uintptr_t icon = 0;             // const desk::Picture*, or the ID of a picture in the framework
   const char* caption = nullptr;  // if null, the name of the first tool is shown
 };
 
@@ -254,7 +257,7 @@ struct tagFLTSHEETENTRY {
   // `changed` is null, the changes are stored in the user's settings instead.
   char** changed = nullptr;
   uintptr_t callerValue = 0;
-  // The pages to show instead of those of a tool. They are used only with FLTENTRY_PAGES.
+  // The option pages to show instead of a tool's pages. Used only with FLTENTRY_PAGES.
   const flt::OptionPage* pages = nullptr;
   uint32_t pageCount = 0;
 };

@@ -22,8 +22,8 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
      "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:RecID=1}"},
 };
 
-// In projects of version 3.1, flat files have filters with other names. This function stores which of the new
-// filters replaces them.
+// Projects from version 3.1 use different names for the flat file filters. This function stores which of the
+// current filters replaces each of them.
 void RegisterOldNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FrTMF31.DLL");
   if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);

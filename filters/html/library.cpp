@@ -17,8 +17,8 @@ constexpr char kDefaults[] =
     "H3Size=14;H4Size=12;H5Size=10;H6Size=10;DefFile=;FixedFont=Courier New;PropFont=Times New Roman;"
     "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1;MergeLevels=1}";
 
-// If an option is given twice, the first value counts. Therefore, a manual on disk is imported without the
-// web pages that it links to, and without notes that say where its files were stored.
+// The first options in each row override those in `kDefaults`. For pages on disk, AnyHost=0 leaves out the
+// web pages that they link to, and UrlNote=0 leaves out the notes that say where the files were stored.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "HTMLLocal", "", msg::kHtmlLocal, msg::kHtmlFiles, "{:URL=0}{Options:AnyHost=0;UrlNote=0}",
      kDefaults},
@@ -26,10 +26,11 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  constexpr size_t kMaxProlog = 16 << 10;  // Some pages begin with their license.
+  constexpr size_t kMaxProlog = 16 << 10;  // maximum distance of the first tag from the start; some pages
+                                           // begin with a long license
   if (IsAddress(call.file)) return ISMYFILE_YES;
-  // No filter can read web archives, but this one tells the user what to do. As plain text, they would be
-  // unreadable.
+  // Web archives can't be imported, but they are accepted so that this filter can tell the user what to do.
+  // Otherwise, they would be imported as unreadable plain text.
   if (IsArchiveType(SwagContentTypeFromUrl(Url::FromFilePath(call.file)))) return ISMYFILE_YES;
   const std::string head = flt::ReadFileStart(call.file, kMaxProlog).value_or("");
   if (BeginsWithTag(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;

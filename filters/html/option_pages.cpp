@@ -14,8 +14,8 @@ namespace {
 using namespace flt;
 using Question = PageControls::MessageKind;
 
-// A text option that the standard rows can't display, for example because a placeholder is shown if the
-// option is empty.
+// A text option that needs additional code, for example to show a placeholder while the option is empty. Most
+// other options are defined as an OptionRow.
 struct TextField {
   int control;
   std::string option;
@@ -46,7 +46,7 @@ class PageWithFields : public PageProcedure {
     data_.writer->BeginSection("", false);
     data_.writer->WriteEntry(option, text);
   }
-  // Lets the user choose a file for the first field of the page.
+  // Lets the user choose a file for the first field on the page.
   void Browse(PageControls& page, uint32_t title, uint32_t types) const {
     const TextField& field = fields_.front();
     const std::string now = page.GetText(field.control);
@@ -96,8 +96,8 @@ class GeneralPage final : public PageWithFields {
     page.SetNumber(kHistoryCount, kMaxHistory);
     return true;
   }
-  // The history belongs to the tool. If the options apply only to a single source, the history isn't
-  // shortened.
+  // Shortens the list of recent addresses to the new length. This list belongs to the tool, so it isn't
+  // shortened if the options apply only to a single source.
   void OnApply(PageControls& page) override {
     PageWithFields::OnApply(page);
     std::vector<std::string> history = ReadUrlHistory(Key());
@@ -159,7 +159,7 @@ class AutomationPage final : public PageWithFields {
         page.ShowMessage(messages_.GetString(msg::kAskToResetInterval), messages_.GetString(msg::kNetiquette),
                          Question::kYesNo))
       page.SetNumber(kInterval, kDefaultInterval);
-    // The address is optional. The sample address counts as an empty field.
+    // The address is optional, so the field may be empty or still contain the sample address.
     const std::string email = page.GetText(kEmail);
     const size_t at = email.find('@');
     if (IsForWeb() && !email.empty() && (at == 0 || at >= email.size() - 1)) {

@@ -1,4 +1,4 @@
-// Writes all text without changes, and passes all other codes on to the framework. This filter isn't
+// An export filter that writes text without changes and passes all other codes on to the framework. It isn't
 // registered as a tool.
 #pragma once
 

@@ -17,8 +17,9 @@ constexpr DefaultLinkStyle kLinkStyles[] = {
     {TF_COMMAND_LINK, msg::kCommandLink, kMaroon},   {TF_WWW_URL_LINK, msg::kWebLink, kMaroon},
 };
 
-// Converts a short definition to the long form. `widened` contains the defaults for members that the short
-// form lacks.
+// Returns the definition that the number argument of `code` points to. If this is the short form
+// (tagFLTCHARDEF), the members that it doesn't have are copied from `widened`. If the argument is null,
+// returns `widened`.
 template <typename Long>
 Long Widen(const Code& code, Long widened) {
   const auto* given = code.NumberAs<const tagFLTCHARDEF>();

@@ -1,10 +1,10 @@
-// Structs that the two arguments of a code (codes.h) can point to. Set only the members that you need:
+// Structs that can be passed as arguments of a code (codes.h). Set only the members that you need:
 //
 //   const FLTJUMPLINK link{.destination = "Index"};
 //   SendCode(TF_JUMP_LINK, &link);
 //
-// Any pointer may be null. If a style is null or empty, the link gets the default style of its type. If an ID
-// is null, the infobase assigns one. Lengths are in twips (1/1440 inch).
+// Any pointer may be null. If a link's style is null or empty, the link gets the default style for its type.
+// If an ID is null, the infobase assigns one. Lengths are in twips (1/1440 inch).
 #pragma once
 
 #include <concepts>
@@ -29,11 +29,12 @@ enum : uint32_t { FLTWAYPOST_INFOBASE = 10 };
 
 enum : uint32_t {
   FLTTABLE_COLUMNS = 0xFF,  // bits that contain the number of columns in the first row, minus 1
-  // The first row, and the first cell of each row, begin without a code of their own.
+  // The first row and the first cell of each row begin automatically, without a code of their own.
   FLTTABLE_AUTOMATIC = 0x1000,
   // TF_BEGIN_ROW and TF_BEGIN_CELL mark all rows and cells. TF_ROWBRK and TF_COLBRK are ignored.
   FLTTABLE_NO_BREAKS = 0x2000,
-  // The formats of the table and its cells come with TF_BEGIN_TABLE and TF_BEGIN_CELL, not later.
+  // The formats of the table and its cells are sent with TF_BEGIN_TABLE and TF_BEGIN_CELL, not with later
+  // codes.
   FLTTABLE_EARLY_FORMATS = 0x4000,
 };
 enum : uint32_t { FLTCELL_HEADER_ROW = 1, FLTCELL_HEADER_COLUMN = 2 };
@@ -96,7 +97,8 @@ struct FLTNOTE {
 };
 
 // Short form of a style or field definition. Senders may pass this struct instead of tagFLTCHARPARADEF or
-// tagFLTFIELDDEF. Therefore, receivers must use Code::StyleDefinition and Code::FieldDefinition.
+// tagFLTFIELDDEF. Therefore, receivers must use Code::StyleDefinition and Code::FieldDefinition, which
+// support both forms.
 struct tagFLTCHARDEF {
   uint32_t size = sizeof(tagFLTCHARDEF);
   uint32_t mode = FLTDEF_DEFAULT;
@@ -104,9 +106,9 @@ struct tagFLTCHARDEF {
   const tagTAVCHARA* charFormat = nullptr;
 };
 
-// In the definition of a level, properties whose bit in `mask` isn't set get default values. If you set all
-// bits, also set the two colors, for example to TAVCOLOR_SPECIAL: if both remain 0, headings are black on
-// black.
+// In the definition of a level, `charFormat` and `paraFormat` may specify only some of the properties.
+// Properties whose bit in `mask` isn't set get default values. If you set all bits, also set the two colors,
+// for example to TAVCOLOR_SPECIAL. Otherwise, both are 0, and headings are black on black.
 struct tagFLTCHARPARADEF {
   uint32_t size = sizeof(tagFLTCHARPARADEF);
   uint32_t mode = FLTDEF_DEFAULT;
@@ -141,13 +143,14 @@ struct FLTOBJECTPROPERTY {
 };
 
 enum : uint32_t {
-  // The object is linked, not embedded. Unless it is an OLE object, `file` is the file to which it is linked.
+  // The object is linked, not embedded. `file` is the linked file itself. For OLE objects, `file` contains
+  // the object's data instead, which includes the link.
   FLTOBJECT_LINKED = 0x1,
   FLTOBJECT_ICONIC = 0x4,
-  // The object's handler isn't installed, so `file` contains the stored bytes, in the format of OLE 1.
+  // The object's handler isn't installed, so `file` contains the object's stored bytes in OLE 1 format.
   FLTOBJECT_NO_HANDLER = 0x100,
   FLTOBJECT_TEMPORARY = 0x200,  // `file` is deleted after the definition has been sent.
-  // `file` contains only new links for an existing hypergraphic, not an image.
+  // `file` contains no picture, only new links for an existing hypergraphic (a picture with links).
   FLTOBJECT_LINKS_ONLY = 0x2000,
   FLTOBJECT_WANTS_SIZE = 0x10000,  // The writer needs `width` and `height`.
   // The object comes from an infobase. The writer keeps it even if it can't be displayed.
@@ -165,11 +168,12 @@ struct FLTOBJECTDEF {
   const char* file = nullptr;
   const char* originalFile = nullptr;
   const char* type = nullptr;  // "OLE", or a file extension
-  // name of the object's handler, such as "Picture"; for a data object, its type
+  // name of the object's handler, such as "Picture", or the type of a data object
   const char* handler = nullptr;
-  const char* format = nullptr;  // passed to the object handler unchanged
+  const char* format = nullptr;  // file format for the object handler, such as "WMF"; passed to the handler
+                                 // unchanged
   uint32_t width = 0, height = 0;
-  uint16_t version = 0;  // version of OLE: major << 8 | minor
+  uint16_t version = 0;  // OLE version: major << 8 | minor
   const FLTOBJECTPROPERTY* properties = nullptr;
 };
 
@@ -232,7 +236,8 @@ struct FontAttributes {
 
 struct WallpaperSettings {
   uint8_t mode = 0;
-  char pane = 0;  // last letter of the wallpaper's property name, which selects the pane; 0 means 'D'
+  char pane = 0;  // last letter of the wallpaper's property name, such as 'H' in "WPH" for the hit list; 0
+                  // means 'D', the document
   uint16_t value = 0;
 
   constexpr uint32_t Pack() const { return mode | uint8_t(pane) << 8 | uint32_t{value} << 16; }
@@ -277,10 +282,10 @@ struct Code {
   // These functions return the data and number arguments as strings. Null becomes an empty string.
   std::string_view Name() const { return ToStringView(DataAs<char>()); }
   std::string_view SecondName() const { return ToStringView(NumberAs<const char>()); }
-  // Returns the text of TF_TEXT or TF_COMMENT.
+  // Returns the text that a TF_TEXT or TF_COMMENT code contains.
   std::string_view Text() const { return data && number ? std::string_view(DataAs<char>(), number) : Name(); }
-  // These functions return the style or field definition that the number argument points to. If it is null or
-  // points to the short form (tagFLTCHARDEF), the missing members get default values.
+  // These functions return the style or field definition that the number argument points to. If the argument
+  // is null or points to the short form (tagFLTCHARDEF), the missing members get default values.
   tagFLTCHARPARADEF StyleDefinition() const;
   tagFLTFIELDDEF FieldDefinition() const;
 
@@ -304,14 +309,15 @@ struct CodeSink {
   }
 };
 
-// The style of links that don't specify one. The infobase writer creates this style, underlined and in this
-// color.
+// The default style for one type of link. If an infobase doesn't have this style yet, the infobase writer
+// creates it. Links with this style are underlined and have the color `color`.
 struct DefaultLinkStyle {
   TFCODE code;
-  uint32_t nameId;  // number of the string that contains the name
+  uint32_t nameId;  // string ID of the style's name
   uint32_t color;
 };
-// Returns null for TFX_CUSTOM_LINK and for codes that don't begin a link.
+// Returns the default style for the type of link that this code begins. Returns null for TFX_CUSTOM_LINK and
+// for codes that don't begin a link.
 const DefaultLinkStyle* FindDefaultLinkStyle(TFCODE code);
 // Returns the name of the style that a link code specifies. An empty name means the default style.
 std::string_view GetLinkStyleName(const Code& link);

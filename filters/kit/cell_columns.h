@@ -10,22 +10,24 @@ namespace flt {
 
 class CellColumns {
  public:
-  // Returns the column of the next cell, which is the first one that isn't covered by a cell from above.
+  // Returns the column in which the next cell begins. Columns that are covered by cells from the rows above
+  // are skipped.
   size_t FindNext();
   void AddCell(CellAttributes cell);
-  // Returns the number of columns in the current row, including those that cells from above cover.
+  // Returns the number of columns in the current row, including those that are covered by cells from the rows
+  // above.
   size_t CountInRow() const;
   void EndRow();
 
-  // Reports whether cells from above cover all columns. An infobase doesn't contain such a row, so the next
+  // Reports whether cells from the rows above cover all columns. Infobases don't store such rows, so the next
   // cell belongs to a later row.
   bool IsRowCovered() const;
 
  private:
   bool IsFree(size_t column) const { return column >= coveredRows_.size() || coveredRows_[column] == 0; }
 
-  // For each column, the number of rows that a cell still covers, including the current row. Merged cells
-  // further to the right don't cover the rows below.
+  // For each column, the number of rows in which it is still covered by a cell, including the current row.
+  // Columns beyond the end of this array are never treated as covered.
   std::array<uint32_t, 256> coveredRows_{};
   size_t next_ = 0;   // the next cell begins in this column or further to the right
   size_t width_ = 0;  // number of columns in the widest row, but at most the size of `coveredRows_`

@@ -1,7 +1,7 @@
-// The codes in which filters exchange a document. A reader sends them, chain filters change them, and a
-// writer receives them. Each code has two arguments, data and number. If an argument is a pointer, its target
-// is valid only during the call. blocks.h contains the structs that they point to. Text and names are in
-// Windows-1252. Paths are the bytes that the file system uses.
+// The codes that filters use to exchange documents. A reader sends the codes, chain filters can change them,
+// and a writer receives them. Each code has two arguments, data and number. If an argument is a pointer, its
+// target is valid only during the call. blocks.h contains the structs that arguments can point to. Text and
+// names are in Windows-1252. Paths are the bytes that the file system uses.
 //
 // Definitions come before their first use, and each record begins with TF_RECORD_NEW. Nested content (popups,
 // notes, headers, infobase information) must end before the surrounding text continues. For an example with
@@ -13,11 +13,13 @@
 // The comments describe the two arguments of each code, "data" and "number". An argument that isn't mentioned
 // is unused.
 enum TFCODE : uint32_t {
-  TF_NONE = 0,  // Writers ignore it. Chain filters must now send all codes that they have held back.
-  // Marks the part of a record that the table of contents shows, if this isn't the first paragraph. number:
-  // FLTHEADING_ANNOUNCE before TF_RECORD_NEW, then FLTHEADING_BEGIN and FLTHEADING_END around the text
+  TF_NONE = 0,  // A chain filter that receives this code must send all codes that it has held back. Writers
+                // ignore it.
+  // Marks the part of a record that the table of contents shows. Only needed if this part isn't the first
+  // paragraph. number: FLTHEADING_ANNOUNCE before TF_RECORD_NEW, then FLTHEADING_BEGIN and FLTHEADING_END
+  // around the text
   TF_CUSTOM_HEADING = 1001,
-  TF_REMAP_RECORD_NEW = 1002,  // number: the code that replaces each later TF_RECORD_NEW; 0 for none
+  TF_REMAP_RECORD_NEW = 1002,  // number: code that replaces TF_RECORD_NEW from now on; 0 stops this
   TF_INSERT_NEXT_AFTER = 1003,
   TF_RECORD_NEW = 1004,  // data: name of the record's level, or null; number: pointer to its tagTAVID, or 0
   TF_REMOVE_RECORD = 1005,
@@ -102,7 +104,7 @@ enum TFCODE : uint32_t {
   TF_OK_OLE_OBJECT = 1075,
   TF_OK_31_OBJECT = 1076,
   TF_OK_CLASS_OBJECT = 1077,
-  TF_DEFINE_LEVEL_STYLE = 1078,  // data: name (null: normal level); number: pointer to tagFLTCHARPARADEF
+  TF_DEFINE_LEVEL_STYLE = 1078,  // data: name (null: body text); number: pointer to tagFLTCHARPARADEF
   TF_DEFINE_PARA_STYLE = 1079,   // data: name of the style; number: pointer to tagFLTCHARPARADEF
   TF_DEFINE_CHAR_STYLE = 1080,   // data: name of the style; number: pointer to tagFLTCHARDEF
   TF_DEFINE_LINK_STYLE = 1081,   // data: name of the style; number: pointer to tagFLTCHARDEF
@@ -115,7 +117,8 @@ enum TFCODE : uint32_t {
   TF_DEFINE_OLE_OBJECT = 1086,
   TF_DEFINE_31_OBJECT = 1087,
   TF_DEFINE_CLASS_OBJECT = 1088,
-  // Renames an item. data: old name, or a pointer to FLTOBJECTNAME for the last two codes; number: new name
+  // Renames an item. data: old name, or a pointer to FLTOBJECTNAME for TF_RENAME_31_OBJECT and
+  // TF_RENAME_CLASS_OBJECT; number: new name
   TF_RENAME_LEVEL = 1089,
   TF_RENAME_PARA_STYLE = 1090,
   TF_RENAME_CHAR_STYLE = 1091,
@@ -127,7 +130,8 @@ enum TFCODE : uint32_t {
   TF_RENAME_OLE_OBJECT = 1097,
   TF_RENAME_31_OBJECT = 1098,
   TF_RENAME_CLASS_OBJECT = 1099,
-  // Deletes an item. data: name, or a pointer to FLTOBJECTNAME for the last two codes
+  // Deletes an item. data: name, or a pointer to FLTOBJECTNAME for TF_REMOVE_31_OBJECT and
+  // TF_REMOVE_CLASS_OBJECT
   TF_REMOVE_LEVEL = 1100,
   TF_REMOVE_PARA_STYLE = 1101,
   TF_REMOVE_CHAR_STYLE = 1102,
@@ -146,8 +150,8 @@ enum TFCODE : uint32_t {
   TF_FIELD = 1115,        // data: name of the field; number: pointer to its definition, a tagFLTCHARDEF
   TF_PEN = 1116,          // data: name of the highlighter; number: pointer to its definition, a tagFLTCHARDEF
   TF_GROUP = 1117,        // data: name of the group; number: pointer to its tagTAVID
-  // Inserts an object into the text. data: name of the object, or a pointer to FLTOBJECTNAME for the last two
-  // codes; number: pointer to tagTAVXPICTURE
+  // Inserts an object into the text. data: name of the object, or a pointer to FLTOBJECTNAME for TF_31_OBJECT
+  // and TF_CLASS_OBJECT; number: pointer to tagTAVXPICTURE
   TF_BRIXA_OBJECT = 1118,
   TF_OLE_OBJECT = 1119,
   TF_31_OBJECT = 1120,
@@ -169,8 +173,8 @@ enum TFCODE : uint32_t {
   TF_PROPERTY_TAV_FONT = 1136,  // data: name of the font; number: flt::FontAttributes
   TF_PROPERTY_RESERVED2 = 1137,
   TF_PROPERTY_RESERVED3 = 1138,
-  // Begins a captured text, which can be inserted later. data: pointer to a uintptr_t that receives its
-  // handle
+  // Captures the content up to TF_RESERVED_D2, so that it can be inserted later. data: pointer to a uintptr_t
+  // that receives the handle of the captured text
   TF_RESERVED_D1 = 1139,
   TF_RESERVED_D2 = 1140,  // ends the captured text
   TF_RESERVED_D3 = 1141,  // inserts a captured text; number: its handle
@@ -189,7 +193,8 @@ enum TFCODE : uint32_t {
   TF_GET_RECORD_COUNT = 1154,
 };
 
-// Results of all functions of the framework and its tools. After a negative result, the run can't continue.
+// Results that all functions of the framework and its tools return. If a result is negative, the import or
+// export can't continue.
 enum TFERR : int32_t {
   TFERR_OK = 0,
   TFERR_KEPT = 4,  // The item already exists and was not changed.
@@ -206,8 +211,8 @@ enum TFERR : int32_t {
   // Reply to TF_OK_*_OBJECT: insert the object, but don't send its definition.
   TFERR_TAKEN_WITHOUT_DATA = 116,
 
-  // Each of the results below has an error text. The number of the text is the positive value, such as 900
-  // for -900.
+  // Each of the results below has an error message. The message's string ID is the positive value, such as
+  // 900 for -900.
   TFERR_NOT_INITIALIZED = -900,
   TFERR_GENERAL = -901,
   TFERR_NOT_FOUND = -902,
@@ -245,7 +250,7 @@ enum : uint32_t {
   TFCLASS_RESOURCE = 0x8000,
   TFCLASS_TABLE = 0x10000,
 
-  // Classes of codes that aren't allowed in each kind of content.
+  // For each kind of content, the classes of codes that aren't allowed in it.
   TFEXCLUDE_TOP = 0x20,
   TFEXCLUDE_POPUP = 0x4020,  // also for notes, named popups and captured text
   TFEXCLUDE_HEADER = 0x40,
@@ -256,7 +261,7 @@ using TFCODEPROC = int32_t (*)(void* context, TFCODE code, const void* data, uin
 
 namespace flt {
 
-// Type of one of the two arguments of a code.
+// The type of a code argument.
 enum class ArgumentKind : uint8_t {
   kNone,
   kNumber,
@@ -264,8 +269,8 @@ enum class ArgumentKind : uint8_t {
   kCode,
   kOpaque,
   kName,
-  kCounted,  // characters; the other argument, number, is their count
-  kColumns,  // array of FLTHITLISTCOLUMN; the low 16 bits of the other argument are the number of columns
+  kCounted,  // characters; the number argument contains their count
+  kColumns,  // array of FLTHITLISTCOLUMN; the low 16 bits of the number argument are its length
   kId,
   kChar,
   kPara,
@@ -297,7 +302,8 @@ struct CodeInfo {
 
 constexpr TFCODE kFirstCode = TF_CUSTOM_HEADING, kLastNamedCode = TF_GET_BUILD_TO_TAV;
 
-// If the code has no name, returns an entry with an empty name, no classes and no arguments.
+// Returns information about a code. If the code is unknown, the returned entry has an empty name, no classes
+// and no arguments.
 const CodeInfo& GetCodeInfo(TFCODE code);
 
 }  // namespace flt

@@ -1,4 +1,5 @@
-// Finds the text at the start of a string that a writer can copy without changes.
+// Finds the first character that needs special treatment, so that a writer can copy all text before it
+// unchanged.
 #pragma once
 
 #include <cstdint>
@@ -6,11 +7,11 @@
 
 namespace flt {
 
-// Returns the number of bytes before the first one for which `isStop` returns true. `isStop` takes a uint8_t.
-// The loop is fastest if `isStop` has no branches, because the compiler can then vectorize it.
+// Returns how many bytes come before the first byte for which `isStop` returns true. `isStop` takes a
+// uint8_t. The loop is fastest if `isStop` has no branches, because the compiler can then vectorize it.
 template <class Test>
 size_t CountUntil(std::string_view text, Test isStop) {
-  // With a fixed block size, the compiler can check a whole block with few instructions.
+  // Because the block size is fixed, the compiler can check a whole block with a few instructions.
   constexpr size_t kBlockSize = 16;
   size_t count = 0;
   for (uint8_t others = 0; text.size() - count >= kBlockSize; count += kBlockSize) {

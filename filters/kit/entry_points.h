@@ -39,7 +39,7 @@ struct StepCall {
   STEPBUILDTYPE buildType;
   const tagFLTFILELIST *input, *output;  // may be null
 
-  // These functions return the first file of each list, or an empty node if there is none.
+  // These functions return the first file in each list, or an empty node if there is none.
   tagFLTFILENODE Input() const { return input && input->first ? *input->first : tagFLTFILENODE{}; }
   tagFLTFILENODE Output() const { return output && output->first ? *output->first : tagFLTFILENODE{}; }
 };
@@ -48,8 +48,8 @@ constexpr bool IsFltVersionCurrentEnough(uint32_t version) {
   return version >> 8 == FLT_VERSION >> 8 && version >= FLT_VERSION;
 }
 
-// These functions transfer the filter to the returned struct, whose `end` function deletes it. `instance`
-// points to the base class of the filter.
+// These functions transfer ownership of the filter to the returned struct. Call its `end` function to delete
+// the filter. `instance` points to the base class of the filter, such as CFromFilter.
 tagFLTFROMINFO MakeFilterInfo(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
 tagFLTTOINFO MakeFilterInfo(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
 tagFLTCHAININFO MakeFilterInfo(std::unique_ptr<ChainFilter> filter);
@@ -74,8 +74,8 @@ int32_t RegisterOwnLibrary();
 
 }  // namespace flt
 
-// `prepare` is called before the tools are registered, with a tagTOOLSESSION*. It can write additional
-// settings below the key `tools` of the session.
+// `prepare` is called with a tagTOOLSESSION* before the tools are registered. It can write additional
+// settings under the session's `tools` key.
 #define FLT_LIBRARY(table) FLT_LIBRARY_WITH_KEYS(table, [](tagTOOLSESSION*) {})
 #define FLT_LIBRARY_WITH_KEYS(table, prepare)                                                      \
   FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library, \

@@ -1,9 +1,9 @@
-// The functions that a tool library exports as extern "C". The comments contain the beginnings of their
-// names. The postfix of the tool follows after an underscore: an import filter with the postfix "Lines"
-// exports FromFltInit_Lines and FromFltIsMyFile_Lines. For a complete filter, see examples/recipes.cpp.
-// Filters in this source tree use the macros in entry_points.h instead.
+// The functions that a tool library exports as extern "C". In the comments below, "*" stands for the tool's
+// postfix: an import filter with the postfix "Lines" exports FromFltInit_Lines and FromFltIsMyFile_Lines. For
+// a complete filter, see examples/recipes.cpp. Filters in this source tree use the macros in entry_points.h
+// instead.
 //
-// To build a filter for an installed suite, put it into the folder that contains tavflt4.so. The name of its
+// To add a filter to an installed suite, build it into the folder that contains tavflt4.so. The name of its
 // file must be in lowercase:
 //
 //   g++ -std=c++20 -shared -fPIC -I/usr/local/include/brixa recipes.cpp -Wl,-z,defs
@@ -13,35 +13,35 @@
 // also use the option -fexec-charset=windows-1252.
 //
 // With `-z defs`, the linker reports functions that no library exports. Without this option, a filter that
-// calls such a function can be built but not loaded, and is missing in the lists of filters without a
-// message. To find out why a filter can't be loaded, set the environment variable BRIXA_TRACE: programs then
-// print the reason.
+// calls such a function can be built but not loaded. It is then missing from the lists of filters, and no
+// message appears. To find out why a filter can't be loaded, set the environment variable BRIXA_TRACE:
+// programs then print the reason.
 #pragma once
 
 #include "filters/kit/session.h"
 
-// FromFltInit
+// FromFltInit_*: creates an import filter.
 using FLTFROMINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
                                     tagFLTFROMINFO*);
-// ToFltInit
+// ToFltInit_*: creates an export filter.
 using FLTTOINITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
                                   tagFLTTOINFO*);
-// ChainFltInit
+// ChainFltInit_*: creates a chain filter, which sends its codes to `next`.
 using FLTCHAININITPROC = int32_t (*)(uint32_t version, tagFLTSESSION*, tagFLTOPTREAD*, const char* name,
                                      TFCODEPROC next, void* nextContext, tagFLTCHAININFO*);
-// FromFltIsMyFile or TransformIsMyFile
+// FromFltIsMyFile_* and TransformIsMyFile_*: report whether the tool can read this file.
 using FLTISMYFILEPROC = ISMYFILE (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file);
-// FromFltFileInfo
+// FromFltFileInfo_*: gets the size, date and type of a file.
 using FLTFILEINFOPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* file, tagTAVFLT_FILE_INFO*);
-// Transform
+// Transform_*: converts the file `input` to the file `output`.
 using FLTTRANSFORMPROC = int32_t (*)(tagTOOLSESSION*, tagFLTOPTREAD*, const char* name, const char* input,
                                      const char* output);
-// Step
+// Step_*: runs a build step.
 using FLTSTEPPROC = int32_t (*)(tagTOOLSESSION*, const char* name, tagFLTOPTREAD*, STEPBUILDTYPE,
                                 const tagFLTFILELIST* input, const tagFLTFILELIST* output);
 
-// BrixaTools_RegisterA, without a postfix. To register its tools, it calls `enter` with FLT_VERSION, a table
-// of the tools, and the other arguments that it has received. Programs call it for each new library in the
-// folder that contains tavflt4.so.
+// BrixaTools_RegisterA (without a postfix): registers the library's tools. Programs call this function for
+// each new library in the folder that contains tavflt4.so. The function must call `enter` with FLT_VERSION, a
+// table of the tools, and the other arguments that it has received.
 using FLTREGISTERTOOLSPROC = int32_t (*)(tagTOOLSESSION* tool, void* window, const char* library,
                                          FLTREGISTERPROC enter);

@@ -17,7 +17,7 @@ bool IsBlank(char character) {
   return static_cast<unsigned char>(character) <= ' ';
 }
 
-// Returns false if nothing follows the blanks.
+// Removes blanks from the start of `text`. Returns false if nothing follows them.
 bool SkipBlanks(std::string_view& text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
   return !text.empty();

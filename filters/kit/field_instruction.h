@@ -11,7 +11,7 @@
 
 namespace flt {
 
-// The number argument of TF_GENERATE that inserts a page number, as a PAGE field does.
+// The number argument for TF_GENERATE that inserts a page number, like the field PAGE in a word processor.
 constexpr uint32_t kGeneratedPageNumber = 1;
 
 struct FieldInstruction {
@@ -29,14 +29,15 @@ struct FieldInstruction {
   std::string keyword;                 // uppercase
   std::vector<std::string> arguments;  // the words and quoted strings that don't belong to a switch
   std::vector<Switch> switches;
-  // The unchanged text after the first argument and one blank; for a button field, the caption of the button.
+  // Everything after the first argument and the blank that follows it, unchanged. For a button field, this is
+  // the button's caption.
   std::string remainingText;
 };
 
-// Removes quotation marks, and removes a backslash before another backslash or a quotation mark. If a
-// quotation mark is never closed, the quoted string ends with the instruction. The switches "\*", "\#" and
-// "\@" always take an argument. Other switches are read with an argument only in HYPERLINK, INCLUDEPICTURE,
-// REF and SYMBOL, and only those that are known to take one.
+// Parses the instruction of a field. Quotation marks are removed. A backslash is removed if it comes before
+// another backslash or a quotation mark. If a closing quotation mark is missing, the quoted string ends at
+// the end of the instruction. The switches "\*", "\#" and "\@" always take an argument. In HYPERLINK,
+// INCLUDEPICTURE, REF and SYMBOL, certain other switches take one, too.
 FieldInstruction ParseFieldInstruction(std::string_view text);
 
 // Puts the text in quotation marks, and escapes it so that ParseFieldInstruction reads it as a single

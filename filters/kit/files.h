@@ -1,4 +1,4 @@
-// Helper functions for the paths and files of filters.
+// Helper functions for the paths and files that filters use.
 #pragma once
 
 #include <sys/stat.h>
@@ -12,20 +12,22 @@
 
 namespace flt {
 
-// Replaces the extension of a path, or adds one. An empty extension removes the existing one. Dots at the
-// start of `extension` are ignored. Dots in folder names don't count.
+// Replaces the extension of a path, or adds one. If `extension` is empty, the existing one is removed. Dots
+// at the start of `extension` are ignored. A dot in a folder name doesn't start an extension.
 std::string GiveNewExtension(std::string_view path, std::string_view extension);
-// Returns the full path of a file. A relative name refers to the folder of the framework's library.
+// Returns the full path of a file. Relative paths are relative to the folder that contains the framework's
+// library.
 std::string FltFullPath(std::string_view name);
 std::string_view GetPtrToBaseFileName(std::string_view path);
 std::string GivePathNewName(std::string_view path, std::string_view name);
-// Returns whether the name belongs to a temporary file in which a reader passes an object to a writer, such
-// as "TMF1" or "TempTMF.obj".
+// Returns whether a name, such as "TMF1" or "TempTMF.obj", belongs to a temporary file that a reader has
+// created to pass an object to a writer.
 bool IsTempFileObjName(std::string_view path);
 // Creates a folder and its parents. Returns false if the folder doesn't exist afterward.
 bool CreateDirRecursive(const std::string& path);
 
-// Returns whether the name of a tool has no variant ("Base::Variant"). `base` receives the part before "::".
+// Returns false if a tool name contains a variant, as in "Base::Variant". `base` receives the name without
+// the variant.
 bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 
 // Returns at most `maxSize` bytes from the start of a file, or nullopt if the file can't be read.
@@ -35,9 +37,9 @@ std::optional<std::string> ReadFileStart(const std::string& path, size_t maxSize
 // `flags` are passed to platform::CFile when the copy is opened. Returns 0 or a platform::FileError.
 int CopyFile(const std::string& from, const std::string& to, uint32_t flags);
 
-// Detects whether another program has written to a file while it was being read. In this case, the reader may
-// have got a mixture of old and new text. If the other program replaces the file instead, as most do when
-// they save, the reader still gets the complete old text, and this doesn't count as a change.
+// Detects whether another program has written to a file while it was being read. If so, the reader may have
+// read a mixture of old and new text. Most programs replace the file instead when they save. The reader then
+// still gets the complete old text, so this isn't reported as a change.
 class WatchedFile {
  public:
   explicit WatchedFile(std::string path) : path_(std::move(path)), initialStatus_(GetStatus()) {}
@@ -50,16 +52,16 @@ class WatchedFile {
   const struct stat initialStatus_;
 };
 
-// These functions open a file as a stream. If reading or writing fails later, GetError of the stream returns
-// the complete message. If the file can't be opened, they return null, and `error` receives the
-// platform::FileError. Messages mention `shownPath` instead of `path` if it isn't empty. Use this for
-// temporary files that will be renamed.
+// These functions open a file as a stream. If the file can't be opened, they return null, and `error`
+// receives the platform::FileError. If reading or writing fails later, the stream's GetError function returns
+// the complete message. For a temporary file that will be renamed, set `shownPath` to the final path, so that
+// messages mention this path instead of `path`.
 uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& path, int* error);
 uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error,
                                     const std::string& shownPath = {});
 
-// Buffered output to a file or stream. The first error is logged with its reason and kept as the result.
-// After an error, all further output is discarded.
+// Buffered output to a file or stream. The first error is logged with its reason, and GetResult reports it
+// from then on. After an error, all further output is discarded.
 class OutputFile {
  public:
   explicit OutputFile(const Messages& messages) : messages_(messages) {}
@@ -91,8 +93,8 @@ class OutputFile {
   int32_t Flush();
   // Writes the rest of the buffer. The output is incomplete until this has been called.
   int32_t Close();
-  // Makes the output fail because of an error in a temporary file that it depends on. `error` is a
-  // platform::FileError.
+  // Call this if a temporary file that the output depends on can't be read or written. Logs the error and
+  // makes the output fail. `error` is a platform::FileError.
   void SetFileError(const std::string& path, int error);
   // Returns 0 or TFERR_FILE.
   int32_t GetResult() const { return result_; }

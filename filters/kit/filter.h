@@ -28,8 +28,9 @@ inline int32_t Check(int32_t result) {
   return result;
 }
 
-// Returns the error code for the exception that is being handled. Call this only in a catch block. The text
-// of a std::exception is stored as the reason in the session, for the log.
+// Returns the error code for the exception that is being handled. Call this only in a catch block. If the
+// exception is a std::exception, its text is stored in the session as the reason for the failure, so that it
+// can be logged.
 int32_t HandleCurrentException(tagTOOLSESSION* tool) noexcept;
 
 // Calls `work` and converts exceptions to error codes. Every function that another library calls must use
@@ -62,7 +63,8 @@ class CFilter : public Messages {
   tagFLTOPTREAD* Options() const { return options_; }
   const std::string& Name() const { return name_; }
 
-  // Sends a code to the framework, which handles included files and progress.
+  // Sends a code to the framework instead of the writer. The framework processes the codes that include other
+  // files or report progress.
   int32_t TavFltWriteCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return session_->sink(code, data, number);
   }
@@ -74,7 +76,7 @@ class CFilter : public Messages {
   std::string name_;
 };
 
-// Base class of readers. The same instance may parse several files, one after the other.
+// Base class of readers. The same instance may parse several files, one at a time.
 class CFromFilter : public CFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_NAME;
@@ -83,9 +85,11 @@ class CFromFilter : public CFilter {
   // A reader overrides Parse, or ParseStream if it sets `kMode` to FLTMODE_STREAM.
   virtual int32_t Parse(const std::string& /*path*/) { return TFERR_PARAMETER; }
   virtual int32_t ParseStream(uikit::IZRStream& /*stream*/) { return TFERR_PARAMETER; }
-  // Returns 0 if it has filled in the current position in the source.
+  // Stores the reader's current position in the source in `position` and returns 0. Any other result means
+  // that the position is unknown.
   virtual int32_t GetPositionInfo(tagFLTPOSINFO* /*position*/) { return TFERR_NOT_HANDLED; }
-  // Handles all requests except FLTREQUEST_POSITION, which calls GetPositionInfo.
+  // Called when the framework sends a request to the reader. For FLTREQUEST_POSITION, GetPositionInfo is
+  // called instead.
   virtual int32_t Request(FLTREQUEST /*request*/, void* /*data*/, uintptr_t /*number*/) {
     return TFERR_NOT_HANDLED;
   }
@@ -98,10 +102,11 @@ class CFromFilter : public CFilter {
     return next_(code, data, number);
   }
   int32_t WriteString(std::string_view text) const { return next_.Text(text); }
-  // Returns TFERR_REFUSED for control characters.
+  // Sends a single character as text. Returns TFERR_REFUSED for control characters.
   int32_t WriteChar(char character) const;
 
-  // These functions send a code to the writer, too, but throw if its result is negative. This ends Parse.
+  // These functions also send a code to the writer, but they throw an exception if its result is negative.
+  // The exception ends Parse.
   int32_t Send(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return Check(next_(code, data, number));
   }
@@ -138,9 +143,9 @@ class CToFilter : public CFilter {
   int32_t GetTemporaryPath(const std::string& path, std::string* temporaryPath) const;
 };
 
-// Base class of writers that produce a single file, either from a path or from a stream. It skips all codes
-// between TF_DISABLE and the matching TF_ENABLE, and rejects codes with missing arguments. After a failed
-// write, WriteCode and Close return the error.
+// Base class of writers that produce a single file, which is specified by a path or a stream. The class skips
+// all codes between TF_DISABLE and the matching TF_ENABLE, and rejects codes with missing arguments. After a
+// failed write, WriteCode and Close return the error.
 class FileWriter : public CToFilter {
  public:
   explicit FileWriter(const FilterStartInfo& start) : CToFilter(start), out_(*this) {}
@@ -164,9 +169,9 @@ class FileWriter : public CToFilter {
   uint32_t disableCount_ = 0;
 };
 
-// Base class of filters between the reader and the writer. When a chain filter is created, the output may not
-// be open yet. When it receives TF_NONE, for example before the output is closed, it must send all codes that
-// it has held back.
+// Base class of chain filters, which modify the codes on their way from the reader to the writer. The output
+// may not be open yet when a chain filter is created. When a chain filter receives TF_NONE, for example
+// before the output is closed, it must send all codes that it has held back.
 class ChainFilter : public CFilter {
  public:
   explicit ChainFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}

@@ -33,7 +33,7 @@ TEST_F(FilterTest, ExceptionsBecomeErrorCodes) {
     using CFromFilter::CFromFilter;
     int32_t Parse(const std::string& path) override {
       if (Get(path) == "memory") throw std::bad_alloc();
-      if (Get(path) == "number") throw 7;  // not a result code
+      if (Get(path) == "number") throw 7;  // must not be mistaken for a result code
       throw std::runtime_error("it is broken");
     }
   };

@@ -17,10 +17,10 @@ struct FLTRGB {
   uint8_t automatic = 0;
 };
 
-// These functions fill a format with default values. Afterward, its mask is empty.
+// These functions set all properties of a format to their default values, and clear its mask.
 void FltSetDefaultCharAttr(tagTAVCHARA* format);
 void FltSetDefaultParaAttr(tagTAVPARA* format);
-// These functions copy the properties in the mask of `source` to `target`.
+// These functions copy all properties whose bit is set in the mask of `source` to `target`.
 void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source);
 void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
 // These functions return whether two formats have the same mask and the same values for all properties in it.
@@ -35,16 +35,17 @@ bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
 // do if the paragraphs have the same borders, at least one of them visible, and the same indents. The masks
 // are ignored.
 bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
-// If there are more than 40 tabs, only the first 40 are used.
+// Sets the tabs of a paragraph. If there are more than 40, only the first 40 are used.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
-// Adds a tab stop at the left indent if the first line starts further to the left. In such a line, word
-// processors always have a tab stop there, but infobases don't. Nothing is added if the paragraph already has
-// this tab stop, or if it has no tab stops at all and the first default tab stop in the line is at the
-// indent. Default tab stops are half an inch apart.
+// Adds a tab stop at the left indent if the paragraph has a hanging indent, which means that the first line
+// starts further to the left. Word processors always have a tab stop at this position, but infobases don't.
+// Nothing is added if a tab stop already exists there. This may also be a default tab stop: if the paragraph
+// has no tab stops of its own, there is one every half inch. However, only the first default tab stop in the
+// line is taken into account.
 void FltAddHangingTab(tagTAVPARA* format);
-// Returns the code page of a Windows character set whose letters don't exist in Windows-1252: Greek, Hebrew,
-// Arabic, Cyrillic or Thai. Returns 0 for any other character set. In a record, such text is stored in this
-// code page, with a font of the character set.
+// Returns the code page for a foreign character set. "Foreign" means that Windows-1252 doesn't contain its
+// letters: Greek, Hebrew, Arabic, Cyrillic or Thai. Returns 0 for any other character set. Records store
+// foreign text in this code page, in a font with this character set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
 // The reverse of FltForeignCodePage. Returns 0 for any other code page.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
@@ -55,14 +56,17 @@ struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-// Returns nullopt if the character must be written as ordinary text, because Windows-1252 contains it or a
-// similar character, or because none of these fonts contains it. `currentSet` is the character set of the
-// preceding text. If this set is foreign and contains the character, it is preferred, so that dashes and
-// quotation marks don't split the text into several fonts.
+// Finds out how to store a character that Windows-1252 doesn't contain. Returns nullopt if the character must
+// be written as ordinary text. This is the case if Windows-1252 contains it or a similar character, or if
+// neither a Greek or Cyrillic font nor the font "Symbol" contains it. ASCII characters are always ordinary
+// text.
+// `currentSet` is the character set of the preceding text. If this set is foreign and contains the character,
+// it is used in any case, so that dashes and quotation marks don't split the text into several fonts.
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet = 0);
-// Returns the character set for a character that follows text in `currentSet`; 0 means the ordinary font of
-// the text. `foreign` is the result of FltFindForeignCharacter for this character. Blanks, digits, ASCII
-// punctuation and invisible characters keep the font of foreign text, but not the font "Symbol".
+// Returns the character set in which to store the next character. 0 means the ordinary font of the text.
+// `currentSet` is the character set of the preceding text, and `foreign` is the result of
+// FltFindForeignCharacter for the character. In foreign text, blanks, digits, ASCII punctuation and invisible
+// characters keep the foreign font. After text in the font "Symbol", they get the ordinary font.
 uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
                             uint8_t currentSet);
 // Converts a text to uppercase. `characterSet` is the tagTAVCHARA::charSet of its font, which determines the
@@ -101,8 +105,8 @@ struct CFltChar : tagTAVCHARA {
   void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
-  // Removes a Greek, Cyrillic or other foreign character set from the format of a style. Other text may use a
-  // style of the same name, and its letters would be displayed as letters of this character set.
+  // Removes a Greek, Cyrillic or other foreign character set from the format of a style. Otherwise, if other
+  // text uses a style with the same name, its letters would be displayed as letters from this character set.
   void dropForeignCharacterSet() {
     if (FltForeignCodePage(charSet)) charSet = 0;
   }
@@ -146,10 +150,9 @@ struct CFltPara : tagTAVPARA {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);
   }
-  // Adjusts the borders of a paragraph that shares a box with the paragraph above or below. The only line
-  // between the two paragraphs is `between`, the border that the document specifies for this purpose. The
-  // space between the paragraphs becomes part of the borders, so that the lines at the left and right have no
-  // gap.
+  // Adjusts the borders of a paragraph that shares a box with the paragraph above or below. `between` is the
+  // line that the document specifies between such paragraphs. No other line is drawn there. The space between
+  // the paragraphs becomes part of the borders, so that the lines at the left and right have no gap.
   void joinBorders(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
     // True if the line between two paragraphs is the top border of the lower one. Otherwise, it is the bottom

@@ -4,9 +4,10 @@
 
 namespace flt {
 
-// Call this for a link whose style isn't defined. Returns whether the link gets the default style for its
-// type, whose name is `defaultStyle`. It does if it specifies no style, the default style, or the name of a
-// link type. Links that had no style in the infobase they come from have the name of their type instead.
+// Returns whether a link gets the default style for its type. Call this only if the infobase doesn't contain
+// the style that the link specifies. `defaultStyle` is the name of the default style. The result is true if
+// the link specifies no style, the default style, or the name of a link type. Exported links specify the name
+// of their type if they had no style in their original infobase.
 bool UsesDefaultLinkStyle(const Code& link, std::string_view defaultStyle);
 
 }  // namespace flt

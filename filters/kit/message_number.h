@@ -4,9 +4,9 @@
 
 namespace flt {
 
-// Returns the part that identifies the message in a line of the log, independent of its text. For "Error
-// HTML:1101 Unable to retrieve...", this is "HTML:1101". ParsedMessage::FormatLine writes such lines. Returns
-// an empty string if the line has no message number.
+// Returns the part of a log line that identifies the message, regardless of its wording. For "Error HTML:1101
+// Unable to retrieve...", this is "HTML:1101". ParsedMessage::FormatLine writes such lines. Returns an empty
+// string if the line has no message number.
 inline std::string_view FindMessageNumber(std::string_view line) {
   const size_t colon = line.find(':');
   if (colon == line.npos) return "";

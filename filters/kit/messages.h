@@ -4,7 +4,7 @@
 //
 // The header consists of the source, a number whose first digit is the severity (FLTLOGTYPE), and flags:
 //
-//   I  the text contains placeholders of printf, such as %s
+//   I  the text contains printf placeholders, such as %s
 //   F  the text contains numbered placeholders, such as %1!s!
 //   P  the log shows the position in the input
 //
@@ -33,11 +33,11 @@ using Inserts = std::initializer_list<common::Insert>;
 class Messages {
  public:
   Messages(tagTOOLSESSION* tool) : tool_(tool) {}
-  // With a filter session, messages with the flag P show the current position of the reader.
+  // If a filter session is passed, messages with the flag P show the reader's current position.
   Messages(tagFLTSESSION* session) : tool_(session->tool), session_(session) {}
 
   tagTOOLSESSION* Tool() const { return tool_; }
-  // Returns the string with this number, or an empty string if there is none.
+  // Returns the string with this ID, or an empty string if there is none.
   const char* GetString(uint32_t textId) const;
   // Returns the error message for a negative result, or "General error" if there is no specific message.
   const char* ResultText(int32_t result) const;
@@ -54,10 +54,10 @@ class Messages {
   // Tells the log which file the following messages are about.
   void SetLogSource(const tagFLTPOSINFO& position) const;
 
-  // Returns `result` after passing the reason of the failure to the framework, which logs it.
+  // Passes the reason for the failure to the framework, which logs it. Returns `result`.
   int32_t FailWithReason(int32_t result, std::string_view reason) const;
 
-  // Calls the status callback of the application. Returns false if the user wants to stop.
+  // Shows the progress by calling the application's status callback. Returns false if the user wants to stop.
   bool UpdateStatus(uint32_t overallPercent, uint32_t filePercent, const char* file, const char* text) const;
   // Returns false if the user wants to stop. Call this regularly while a tool is waiting and there is no
   // progress to report.
@@ -87,7 +87,7 @@ struct ParsedMessage {
 };
 ParsedMessage ParseMessage(std::string_view message);
 
-// Returns a name from "Failure" to "Debug", or null for any other type.
+// Returns the name of a message type, such as "Failure" or "Debug", or null if the type has no name.
 const char* GetLogClassName(FLTLOGTYPE type);
 std::string GetPosInfoStr(const tagFLTPOSINFO& position);
 std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position);

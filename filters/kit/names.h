@@ -12,8 +12,9 @@ namespace flt {
 // distinct, a short checksum of the original name is added, as in "???? 3f2a".
 std::string MakeValidName(std::u32string_view text);
 
-// Returns a name for a picture or another object: the prefix, followed by a digest of the content. The object
-// therefore has the same name in the next edition, and no other object ever gets this name.
+// Returns a name for a picture or another object: the prefix, followed by a digest of the content. If the
+// same object is imported again for a new edition, it therefore gets the same name. No other object ever gets
+// this name.
 std::string MakeNameFromContent(std::string_view prefix, std::string_view content);
 
 // Returns 1 to 9 for the paragraph styles "heading 1" to "heading 9", even if aliases follow the name.

@@ -34,7 +34,7 @@ std::string_view WithoutBrackets(std::string_view text) {
 
 }  // namespace
 
-// If a letter isn't superscript, it isn't a note mark, because it may be the end of the word before it.
+// A letter is a note mark only if it is superscript. Otherwise, it may be the end of the preceding word.
 bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousCharacter) {
   linkText = WithoutBrackets(linkText);
   if (linkText.empty()) return false;

@@ -6,8 +6,8 @@ namespace flt {
 
 // Returns whether the text of a popup link is only a note mark, such as the "1" in "word1". A note mark is a
 // superscript number, letter or symbol. Numbers and symbols that aren't superscript are note marks, too, if
-// they directly follow a word. `previousCharacter` is the character before the text, or 0. Formats that
-// number their notes automatically leave out such marks.
+// they directly follow a word. `previousCharacter` is the character before the text, or 0. If the output
+// format numbers notes automatically, filters omit such marks.
 bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousCharacter);
 
 }  // namespace flt

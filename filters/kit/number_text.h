@@ -1,5 +1,5 @@
-// Converts numbers to the formats that documents use for lists and notes. Roman numerals, letters and words
-// exist only for numbers from 1 on. For other numbers, the result is empty.
+// Converts numbers to the formats that documents use for lists and notes. Only positive numbers can be
+// converted to Roman numerals, letters and words. For other numbers, the result is empty.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ enum NumberFormat : uint32_t {
   kUpperLetter = 3,
   kLowerLetter = 4,
 };
-// Unknown formats are treated as kArabic.
+// Converts a number to text. `format` is a NumberFormat; unknown formats are treated as kArabic.
 std::string CreateLinkNumber(int32_t number, uint32_t format);
 
 }  // namespace flt

@@ -1,4 +1,5 @@
-// Opens an infobase with a pass phrase that may come from a project file. For tools that link the manager.
+// Opens an infobase with a pass phrase that may come from a project file. Only for tools that are linked with
+// the manager.
 #pragma once
 
 #include <string>
@@ -9,9 +10,9 @@
 
 namespace flt {
 
-// Returns the result of the manager. If the pass phrase is rejected, its UTF-8 form is tried as well. Earlier
-// versions didn't convert pass phrases from project files, which are stored in UTF-8. Infobases that they
-// built still expect the UTF-8 bytes if the pass phrase contains non-ASCII letters.
+// Returns the manager's result. If the pass phrase is rejected, tries again with its UTF-8 form. Pass phrases
+// in project files are stored in UTF-8, and earlier versions used them without converting them. If such a
+// pass phrase contains non-ASCII letters, infobases built with these versions still expect the UTF-8 bytes.
 inline int32_t OpenInfobase(tagTAVSESSION* manager, const std::string& locator, const std::string& passPhrase,
                             tagTAVOPENOPTIONSA options, tagTAV** infobase) {
   const auto open = [&](const std::string& phrase) {

@@ -7,7 +7,7 @@
 namespace flt {
 namespace {
 
-// Returns -1 if no item has this value.
+// Returns the index of the item with this value, or -1 if there is none.
 int FindItem(const OptionRow& row, std::string_view value) {
   const auto found = std::ranges::find_if(
       row.items, [&](const RowItem& item) { return platform::EqualNoCase(item.value, value); });

@@ -15,7 +15,7 @@ class OpenPage {
   // Call this when the user has clicked or changed a control.
   void OnCommand(int control);
   bool OnLeave();
-  // Writes the options. Returns 0 or the error of the writer.
+  // Writes the options. Returns 0 or the writer's error code.
   int32_t Apply();
 
  private:
@@ -25,8 +25,8 @@ class OpenPage {
     std::string option;
     size_t boxIndex;                         // index of the check box if the row is a tree
     std::optional<std::string> storedValue;  // value when the page was opened
-    // Value of the control when the page was opened; may differ from storedValue if the control can't show
-    // it.
+    // Value of the control when the page was opened. It differs from `storedValue` if the control can't show
+    // the stored value.
     std::string initialValue;
   };
 

@@ -1,4 +1,5 @@
-// Reads and writes option strings, the text form of options in projects and in registered tools:
+// Reads and writes option strings. In projects and in the registration of tools, options are stored in this
+// form:
 //
 //   {Options: TabSize=4; [Styles] Heading 1=Chapter; } {ChainFlt\FileSplitter: Level=Chapter; }
 //
@@ -42,7 +43,8 @@ OptionBlock ParseSettingsText(std::string_view text);
 // the content of a block. Returns nullopt if the file can't be read.
 std::optional<OptionBlock> ParseINI(const std::string& nameOrText);
 
-// Converts all names and values in an option string, except for values that are paths or command lines.
+// Calls `convert` for each name and value in an option string, and replaces it with the result. Values that
+// are paths or command lines remain unchanged.
 std::string ConvertNames(std::string_view optionString, std::string (*convert)(const std::string&));
 
 // Removes all options named "PassPhrase". If there are none, returns the string unchanged.

@@ -28,7 +28,8 @@ struct tagFLTOPTREAD {
   virtual std::optional<int32_t> ReadNumber(std::string_view name) const;
   virtual std::optional<flt::OptionEntries> ReadSection(std::string_view section) const = 0;
 
-  // Entries that FltOptGetNextEntry has not returned yet, in reverse order.
+  // Entries of the section that FltOptFindSection selected, in reverse order. FltOptGetNextEntry removes each
+  // entry that it returns.
   flt::OptionEntries remainingEntries;
 };
 
@@ -36,8 +37,8 @@ struct tagFLTOPTREAD {
 // phrases are never written to the settings.
 struct tagFLTOPTWRITE {
   virtual ~tagFLTOPTWRITE() = default;
-  // Selects the section for the following entries. If `deleteFirst` is true, deletes its existing entries and
-  // the sections below it, such as "Name\1".
+  // Selects the section for the following entries. If `deleteFirst` is true, deletes the section's existing
+  // entries and its subsections, such as "Name\1".
   virtual int32_t BeginSection(std::string_view section, bool deleteFirst) = 0;
   virtual int32_t WriteEntry(std::string_view name, std::string_view text) = 0;
   int32_t WriteInt(std::string_view name, int64_t number) { return WriteEntry(name, std::to_string(number)); }
@@ -47,8 +48,8 @@ namespace flt {
 
 constexpr std::string_view kPassPhraseOption = "PassPhrase";
 
-// Returns the decimal number at the start of a text. Blanks before the number are ignored. Returns 0 if there
-// is no number.
+// Returns the decimal number at the start of `text`, or 0 if there is none. Blanks before the number are
+// ignored.
 inline int64_t ParseLeadingNumber(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
   int64_t number = 0;
@@ -94,19 +95,19 @@ std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader);
 struct OptionBlock;
 using OptionReader = std::unique_ptr<tagFLTOPTREAD>;
 
-// Each section is a subkey of `key`.
+// Reads options from the settings. Each section is a subkey of `key`.
 OptionReader MakeKeyOptionReader(const uikit::Key& key);
 OptionReader MakeBlockOptionReader(OptionBlock block);
-// Combines two sources. Options in `overrides` replace those of the same name in `base`. ReadSection doesn't
-// mix the sources: if `overrides` contains the section, only its entries are returned. Either source may be
-// null.
+// Combines two sources of options. If both contain an option, the one in `overrides` is used. ReadSection
+// doesn't combine entries from both sources: if `overrides` contains the section, only its entries are
+// returned. Either source may be null.
 OptionReader OverlayOptions(OptionReader base, OptionReader overrides);
 // Combines the subkey "Options" of a tool's registered settings with the block "Options" of an option string,
 // which takes precedence. Returns null if neither exists.
 OptionReader OpenOptions(const uikit::Key* tool, std::string_view optionString);
 
 std::unique_ptr<tagFLTOPTWRITE> MakeKeyOptionWriter(const uikit::Key& key);
-// The block must outlive the writer.
+// Returns a writer that adds options to `block`, which must outlive the writer.
 std::unique_ptr<tagFLTOPTWRITE> MakeBlockOptionWriter(OptionBlock* block);
 
 }  // namespace flt

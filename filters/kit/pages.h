@@ -1,9 +1,10 @@
-// Describes the option pages of tools as data, so that tools need no code for windows. A page names a dialog
+// Describes the option pages of tools as data, so that tools don't need any GUI code. A page names a dialog
 // and connects its controls with options:
 //
 //   std::vector<OptionPage> RtfPages(const tagFLTOPTDATA&) {
 //     return {{.dialog = 129, .help = 8196, .rows = {CheckRow(kPictures, "Picture"),
-//                                                    CheckRow(kObjects, "OLE").EnableWhenChecked(kPictures)}}};
+//                                                    CheckRow(kObjects,
+//                                                    "OLE").EnableWhenChecked(kPictures)}}};
 //   }
 //
 // If the user doesn't change a control, its option keeps the stored value, even if the control can't display
@@ -26,7 +27,8 @@ enum : uint32_t {
   FLTOPT_RETURNS_STRING = 2,  // The options are returned as an option string, not written to the settings.
 };
 
-// The data that a tool gets to describe its option pages. It exists as long as the pages.
+// The data that a tool receives when it describes its option pages. It remains valid as long as the pages
+// exist.
 struct tagFLTOPTDATA {
   uint32_t size = sizeof(tagFLTOPTDATA);
   tagTOOLSESSION* tool = nullptr;
@@ -39,7 +41,7 @@ struct tagFLTOPTDATA {
 
 namespace flt {
 
-// An entry of a list, a radio button, or a check box in a tree.
+// An item in a list, a radio button, or a check box in a tree.
 struct RowItem {
   std::string value;  // the value that is stored; for a check box in a tree, the name of its option
   std::string text;   // caption; unused for radio buttons, whose captions come from the dialog
@@ -54,7 +56,8 @@ struct OptionRow {
   enum Kind { kCheck, kText, kNumber, kRadio, kChoice, kPath, kTree, kPlain };
   struct Condition {
     int control = 0;     // a check box or radio button; 0 if the condition refers to `option`
-    std::string option;  // an option that isn't displayed on any page
+    std::string option;  // the option to check if `control` is 0; used for options that aren't displayed on
+                         // any page
     bool isOn = true;
   };
 
@@ -74,7 +77,7 @@ struct OptionRow {
   std::vector<RowItem> items;  // for a check box, the values for "not checked" and "checked"
   int min = 0, max = 0, step = 1;
   int storedUnit = 1;     // factor by which the displayed number is multiplied when it is stored
-  int browseButton = 0;   // opens a dialog to choose the path
+  int browseButton = 0;   // the button that opens a dialog to choose the path
   std::string fileTypes;  // for example "Infobases (*.tav)|*.tav|"; empty to choose a folder
   std::vector<Condition> conditions;
 };
@@ -83,7 +86,7 @@ OptionRow CheckRow(int control, std::string option, bool defaultValue = false);
 // Stores 0 if the box is checked, and 1 if it isn't.
 OptionRow InvertedCheckRow(int control, std::string option, bool defaultValue = false);
 OptionRow YesNoRow(int control, std::string option, bool defaultValue = false);
-// The dialog defines the maximum length, and whether the text is displayed as dots.
+// A text field. The dialog resource specifies its maximum length, and whether the text is displayed as dots.
 OptionRow TextRow(int control, std::string option, std::string defaultValue = {});
 // A field for a pass phrase. It is hidden if the options are written to the settings, because pass phrases
 // aren't stored there.
@@ -98,7 +101,7 @@ OptionRow ChoiceRow(int control, std::string option, std::string defaultValue, s
 OptionRow FileRow(int control, int browseButton, std::string option, std::string fileTypes);
 OptionRow FolderRow(int control, int browseButton, std::string option);
 OptionRow TreeRow(int control, std::string section, std::vector<RowItem> boxes);
-// A control without an option that is enabled only under certain conditions.
+// A control that is enabled only under certain conditions, but doesn't set an option itself.
 OptionRow PlainRow(int control);
 
 struct PageFont {
@@ -109,8 +112,8 @@ struct PageFont {
   bool isFixedPitch = false;        // whether the user can choose only fixed-pitch fonts
 };
 
-// The controls of an open page, identified by their numbers. Changes made with these functions don't cause
-// calls of PageProcedure::OnCommand.
+// The controls of an open page, identified by their IDs. Changes made with these functions don't trigger
+// PageProcedure::OnCommand.
 class PageControls {
  public:
   enum class MessageKind { kInformation, kWarning, kOkCancel, kYesNo };
@@ -127,7 +130,8 @@ class PageControls {
   virtual void SetRows(int control, const std::vector<std::vector<std::string>>& rows) = 0;
   virtual int GetSelection(int control) = 0;
   virtual void SetSelection(int control, int row) = 0;
-  // `boxIndex` counts the check boxes without children, from 0 and in the order of the tree.
+  // `boxIndex` is the zero-based index of a check box, in the order of the tree. Check boxes with children
+  // are left out.
   virtual void SetTree(int control, const std::vector<RowItem>& boxes) = 0;
   virtual bool IsBoxChecked(int control, size_t boxIndex) = 0;
 
@@ -143,15 +147,15 @@ class PageControls {
                                                 const std::string& initialPath) = 0;
   virtual std::optional<std::string> ChooseFolder(std::string_view title, const std::string& initialPath) = 0;
   virtual std::optional<PageFont> ChooseFont(const PageFont& initialFont) = 0;
-  // Returns the window, a desk::ZWND, that owns further dialogs of the framework.
+  // Returns the dialog window, a desk::ZWND. Use it as the owner of any other dialogs of the framework.
   virtual void* Window() = 0;
 
  protected:
   ~PageControls() = default;
 };
 
-// Additional behavior of a page that can't be expressed with rows. Each function is called after the rows
-// have been processed.
+// Additional behavior of a page that can't be expressed with rows. Each function is called after the page has
+// updated its rows or written their options.
 class PageProcedure {
  public:
   virtual ~PageProcedure() = default;
@@ -160,7 +164,7 @@ class PageProcedure {
   virtual void OnCommand(PageControls& /*page*/, int /*control*/) {}
   // Returns false if the user must stay on the page, for example because of an invalid value.
   virtual bool OnLeave(PageControls& /*page*/) { return true; }
-  // Called only if the page has been opened.
+  // Called when the options are written, but only if the page has been opened.
   virtual void OnApply(PageControls& /*page*/) {}
 };
 
@@ -171,14 +175,14 @@ struct OptionPage {
   TextOrNumber help;  // query that finds the help topic for this page
   std::vector<OptionRow> rows;
   std::shared_ptr<PageProcedure> procedure;
-  // Pages of a tool get the reader and writer from tagFLTOPTDATA. An application that adds its own page must
-  // set them.
+  // For a tool's pages, the reader and writer come from tagFLTOPTDATA. An application that adds its own page
+  // must set them itself.
   tagFLTOPTREAD* reader = nullptr;
   tagFLTOPTWRITE* writer = nullptr;
 };
 
 }  // namespace flt
 
-// Returns the number of pages in `count`. If `pages` isn't null, also fills in up to `room` pages.
+// Stores the number of pages in `count`. If `pages` isn't null, also fills in up to `room` pages.
 using FLTGETPAGESPROC = int32_t (*)(tagTOOLSESSION* tool, const tagFLTOPTDATA* data, flt::OptionPage* pages,
                                     uint32_t room, uint32_t* flags, int32_t* count);

@@ -10,8 +10,8 @@ namespace flt {
 
 namespace fs = std::filesystem;
 
-// A file that has been included before may be included again. For example, an intermediate file may refer to
-// pictures that were included when the intermediate file was created.
+// Hidden files are allowed if the same run has already included them. For example, an intermediate file may
+// refer to pictures that were included when the intermediate file was created.
 bool ReferencedFiles::MayIncludeFile(const std::string& document, const std::string& filePath) {
   if (!platform::IsFileHiddenFromDocument(document, filePath)) return true;
   std::error_code error;

@@ -1,6 +1,6 @@
-// Keeps track of the files that a run reads and writes. A run never overwrites a file that it or its project
-// reads. Any other file that it didn't create itself, or that has changed since then, is overwritten only if
-// the user agrees.
+// Keeps track of the files that a run (an import, export or build) reads and writes. A run never overwrites a
+// file that it or its project reads. It may overwrite files that it has created itself, unless they have
+// changed since then. Any other file is overwritten only if the user agrees.
 #pragma once
 
 #include <sys/stat.h>
@@ -23,14 +23,14 @@ namespace flt {
 // that were included from other folders.
 class ReferencedFiles {
  public:
-  // Numbers of the messages that LogIncludedFiles logs: files that were included from other folders, and
-  // files that were left out.
+  // Messages that LogIncludedFiles writes to the log. The first one lists files that were included from other
+  // folders, and the second one lists files that were left out.
   static constexpr const char *kIncludedMessage = "TavFlt:3927",
                               *kMessages[] = {kIncludedMessage, "TavFlt:3928"};
 
   // Returns whether a document may include a file that it refers to directly or indirectly. Hidden files are
-  // not allowed (see platform::IsFileHiddenFromDocument). `document` is the file with which the reader
-  // started. Call this before you read the file.
+  // not allowed (see platform::IsFileHiddenFromDocument). `document` is the file that the reader was asked to
+  // import, not a file that it includes. Call this before you read the file.
   bool MayIncludeFile(const std::string& document, const std::string& filePath);
   // Call this after a file has been included.
   void AddIncludedFile(const std::string& document, const std::string& filePath);
@@ -44,8 +44,9 @@ class ReferencedFiles {
     std::string first;
   };
   std::set<std::string> included_, hidden_;
-  // Included files from other folders than the document. Files are grouped by the first folder in their path
-  // that doesn't also contain the document. The key is the number of folders above this folder, and its path.
+  // Included files outside the document's folder. To keep the log short, files are grouped by folder: the
+  // topmost folder in their path that doesn't also contain the document. The key consists of the number of
+  // folders above this folder, and its path.
   std::map<std::pair<size_t, std::string>, Group> fromOtherFolders_;
 };
 
@@ -61,12 +62,12 @@ struct RunFiles {
   // Paths that may be overwritten without asking; a path that ends with "/" stands for all files in this
   // folder.
   std::set<std::string> replaceablePaths;
-  // Device and inode of the files in `readPaths`, to recognize them under other names.
+  // Device and inode of the files in `readPaths`. They identify a file even if another path leads to it.
   std::set<std::pair<dev_t, ino_t>> readFiles;
   std::map<std::string, bool> answers;  // the user's answers to questions that apply to several files
   // The files of the last output, after they have been moved to their final paths.
   std::vector<std::string> written;
-  std::set<std::string> parts;  // those files in `written` that are parts of a split output
+  std::set<std::string> parts;  // the files in `written` that are parts of a split output
   ReferencedFiles referencedFiles;
 };
 
@@ -76,7 +77,8 @@ inline RunFiles& GetRunFiles(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<RunFiles>("RunFiles");
 }
 
-// A run of a program that can ask the user questions. Its list of files is deleted together with this object.
+// If a program can ask the user questions, it creates this object before a run. The run's list of files is
+// deleted together with this object.
 class InteractiveRun {
  public:
   InteractiveRun(tagTOOLSESSION* tool, std::function<bool(const std::string& question)> ask,

@@ -84,7 +84,7 @@ class CLogMessage {
   virtual uint32_t GetCount(FLTLOGTYPE type) const = 0;
   virtual void ResetCounts() = 0;
   virtual uint32_t GetHighestClass() const = 0;
-  // Messages of a higher type are not displayed. Valid values are 1 to 9; others are ignored.
+  // Sets the highest FLTLOGTYPE that is displayed. Valid values are 1 to 9; others are ignored.
   virtual void SetHighestClass(uint32_t highestClass) = 0;
   // Sets the code that is written before each message if the log is an infobase.
   virtual void SetPreMessageTfCode(TFCODE code) = 0;
@@ -148,26 +148,27 @@ struct tagTOOLSESSION {
   // Messages instead.
   void (*log)(tagTOOLSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
   CLogMessage* logObject = nullptr;  // null if no log is registered
-  flt::CodeSink report;              // receives codes that become part of the log itself
-  // The reason why a tool failed, such as an error message of the manager. If the tool hasn't logged a
+  flt::CodeSink report;              // receives codes that tools write directly to the log
+  // The reason why a tool failed, such as an error message from the manager. If the tool hasn't logged a
   // failure itself, the framework logs one with this reason. If the reason is empty, the log contains the
   // general message for the error code.
   std::string reason;
   FLTSTATUSPROC status = nullptr;
   void* statusContext = nullptr;
-  uint32_t overallPercent = 0;  // value in the last call of `status`
+  uint32_t overallPercent = 0;  // value that was last passed to `status`
 
   // The following members describe the build step that is currently running.
   tagFLTOPTREAD* stepOptions = nullptr;
   const char* stepOptionString = nullptr;
   uint32_t stepType = 0;
-  // Still set after the step has ended. To show option pages, the application sets it itself.
+  // The settings of the current build. Unlike the members above, this one remains set after the step has
+  // ended. Before an application shows option pages, it must set this member itself.
   _FLTBUILDINFO* buildInfo = nullptr;
   STEPIOTYPE listKind = STEPIO_NONE;  // type of the file list that is currently being processed
   uint32_t autoDelete = FLTDELETE_WHEN_ASKED;
 
   // Returns an object that a tool needs until the end of the session, such as loaded object handlers. The
-  // object is created when this is first called with its name.
+  // object is created when this function is first called with its name.
   template <typename T>
   T& GetOrCreate(const std::string& name) {
     std::shared_ptr<void>& thing = keptObjects[name];
@@ -204,7 +205,7 @@ struct tagFLTSESSION {
   uint32_t version = FLT_VERSION;
   FLTSESSIONKIND kind = FLTSESSION_CONVERSION;
   tagTOOLSESSION* tool = nullptr;
-  // Like `log` of the tool session, but messages with the flag P show the current position of the reader.
+  // Like tagTOOLSESSION::log, but messages with the flag P show the reader's current position.
   void (*log)(tagFLTSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
   flt::CodeSink sink;  // receives codes for the framework, especially included files and progress
 
@@ -217,16 +218,18 @@ struct tagFLTSESSION {
   // The requested path. If the output is transformed after it has been written, it is first written to
   // another path.
   std::string outputName;
-  // Where the output is written until it is complete; may be null.
+  // manages the temporary files to which the output is written until it is complete; may be null
   platform::FileTransaction* draft = nullptr;
   FLTOUTCOME outcome = FLTOUTCOME_REPLACES_OLD;  // set by the code that reads the source
   // Folder in which an incomplete output was saved; see FLTOUTCOME_KEPT_SEPARATELY.
   std::string keptOutputFolder;
-  int32_t parseDepth = -1;  // 0 in a source, and 1 or more in files that it includes
+  int32_t parseDepth = -1;  // -1 while no file is being read, 0 in a source, and 1 or more in files that the
+                            // source includes
   uint32_t statusInterval = 400;
   bool resendsDefinitions = false;    // whether definitions are sent again for each part of a split output
   std::vector<tagFLTSOURCE> sources;  // empty if there is only one source
-  // Key: address of the document. The filters that read documents add them.
+  // The key is the address of the document, such as its URL. The filters that read documents add these
+  // entries.
   std::unordered_map<std::string, tagFLTDOCUMENT> documents;
   // Reports whether records can have a level that the reader has defined. New levels can't be added to an
   // infobase while other users have it open. Empty if the output accepts all levels.
@@ -305,7 +308,7 @@ static_assert(sizeof(tagTAVFLT_FILE_INFO) == 28);
 // ---- Registration
 
 namespace flt {
-// A string, or the number of a string in the framework's resources.
+// A string, or the ID of a string in the framework's resources.
 struct TextOrNumber {
   constexpr TextOrNumber(const char* text = nullptr) : text(text) {}
   constexpr TextOrNumber(int number) : number(static_cast<uint32_t>(number)) {}
@@ -324,13 +327,15 @@ struct tagFLTREGISTERTOOL {
   const char* postfix = nullptr;
   flt::TextOrNumber displayName;
   flt::TextOrNumber patterns;
-  // Options of the tool with their default values, such as "Pictures=1; Size=12", an option string, such as
-  // "{Options: Pictures=1; Size=12}", or the name of an .INI file. Tools read them with the functions in
-  // options.h. To change an option of a third-party filter, users add a line to ~/.config/brixa/user.txt:
+  // Options of the tool with their default values: a list such as "Pictures=1; Size=12", an option string
+  // such as "{Options: Pictures=1; Size=12}", or the name of an .INI file. Tools read these options with the
+  // functions in options.h. To change an option of a third-party filter, users add a line to
+  // ~/.config/brixa/user.txt:
   //
   //   Software/Brixa/4/Tools/FromFlt/Recipes/Options/*Pictures = 0
   const char* options = nullptr;
-  const char* moreOptions = nullptr;  // an option string
+  const char* moreOptions = nullptr;  // more defaults, as an option string; values in `options` take
+                                      // precedence
 };
 
 using FLTREGISTERPROC = int32_t (*)(tagTOOLSESSION* tool, void* window, const char* library, uint32_t version,

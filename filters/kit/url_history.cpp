@@ -68,7 +68,7 @@ std::vector<std::string> SplitUrls(std::string_view text) {
 }
 
 std::string AddMissingScheme(const std::string& url) {
-  if (url.starts_with('~') || url.starts_with('.')) return url;  // a path that isn't absolute
+  if (url.starts_with('~') || url.starts_with('.')) return url;  // a relative path
   const size_t end = std::min(url.find_first_of(":/?#"), url.size());
   const bool hasPort =
       url.substr(end).starts_with(':') && end + 1 < url.size() && url[end + 1] >= '0' && url[end + 1] <= '9';
@@ -76,7 +76,7 @@ std::string AddMissingScheme(const std::string& url) {
 }
 
 bool IsWellFormedUrl(std::string_view url) {
-  // An absolute path, which users may have copied from another program.
+  // Accept absolute paths, because users may have copied them from another program.
   if (url.starts_with('/')) return true;
   const std::string scheme = common::ToAsciiLower(url.substr(0, url.find(':')));
   if (scheme.size() == url.size() || scheme.empty() || scheme[0] < 'a' ||

@@ -1,4 +1,4 @@
-// The addresses that were last imported with a filter, newest first. They are stored below the filter's key
+// The addresses that were last imported with a filter, newest first. They are stored under the filter's key
 // in the settings. The option "HistoryCount" contains the maximum number of addresses.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Limits how many bytes an import processes. A small file that was made to cause harm can refer to the same
-// data thousands of times, so importing it could take hours.
+// Limits how many bytes an import processes. A small malicious file can refer to the same data thousands of
+// times, so importing it could take hours.
 #pragma once
 
 #include <cstdint>

@@ -119,8 +119,8 @@ TEST_F(ProductTest, HeadingsUseListedLevelsEvenIfStyleSheetIsIgnored) {
   }
 }
 
-// Headings that readers have added refer to the IDs of levels. If the IDs changed, these headings would lose
-// their position in the table of contents.
+// Readers can add headings of their own, which refer to the IDs of levels. If a new edition had other IDs,
+// these headings would lose their position in the table of contents.
 TEST_F(ProductTest, NewEditionKeepsLevelIds) {
   WriteTestFile("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
   const auto idsAfter = [&](const char* name, const char* options) {

@@ -55,7 +55,7 @@ class ReaderTest : public flt::Bench {
           TF_OK_BRIXA_OBJECT, TF_OK_OLE_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_DEFINE_OLE_OBJECT});
   }
 
-  // Returns the codes without the beginning of the first record.
+  // Imports this body text, and returns the codes except for the one that begins the first record.
   std::string Codes(const std::string& body, std::string_view options = {}) {
     files_.clear();
     const std::string codes = WithoutNames(Read<FromRTF>("{\\rtf1 " + body + "}", options));

@@ -1,4 +1,5 @@
-// Tests for modifiers, tables and numbering, which each reader implements in its own way.
+// Tests for tables, numbering and modifiers (stored format changes), which each reader implements in its own
+// way.
 #include <random>
 
 #include "filters/word/testing/bench.h"
@@ -95,7 +96,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
        "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
   };
   ShowCodes({TF_PARAFORMAT});
-  // The list of modifiers in the stream "Data" refers to itself.
+  // The list of modifiers in the stream "Data" refers to itself, which must not cause an endless loop.
   const std::string data = PackWords({9}) + MakeModifier(0x2403, 1) + MakeModifier(0x6646, 0);
   for (const auto& [version, modifiers, format, style] : kCases) {
     EXPECT_THAT(Codes({.version = version, .text = {{u"x\r", "", modifiers, style}}, .data = data}),
@@ -203,7 +204,8 @@ TEST_F(FormatsTest, DecodesOlderTextByCharacterSetOfFont) {
             "CHARFORMAT({font='F' family=1 charSet=204}) '\\xD8'");
 }
 
-// The infobase may already have a style with the same name and another font.
+// The font must always be sent, because the infobase may already have a style with the same name and another
+// font.
 TEST_F(FormatsTest, SetsFontForOtherScriptsEvenIfStyleSetsIt) {
   ShowCodes({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
   const std::string fonts = PackBytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
@@ -394,7 +396,8 @@ TEST_F(FormatsTest, SplitsOlderTablesWhereRowsChange) {
           "})");
 }
 
-// Returns a level of a list. In its text, characters below 9 are placeholders for the numbers of the levels.
+// Returns a list level in its stored form. In its text, characters below 9 are placeholders for the numbers
+// of the levels.
 std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 0,
                       const std::string& chp = {}, const std::string& pap = {}) {
   std::string places;

@@ -176,7 +176,8 @@ TEST_F(ObjectsTest, SendsEachPictureOnlyOnce) {
 }
 
 TEST_F(ObjectsTest, LimitsSizeOfAllPicturesTogether) {
-  // The file claims that these bytes are a compressed picture of 16 MB. 64 such pictures have 1 GB.
+  // The file claims that these bytes are a compressed picture of 16 MB, so that 64 such pictures would
+  // require 1 GB.
   const std::string data(20'000, 'x');
   const std::string large =
       Drawn(0x216, PackLongs({16 << 20, 0, 0, 0, 0, 0, 0, std::ssize(data)}) + PackBytes({0, 0xFE}) + data);

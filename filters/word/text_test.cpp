@@ -1,5 +1,5 @@
-// Tests for everything that works alike in all versions: records, styles, fields, notes, headers and
-// revisions.
+// Tests for everything that works the same in all versions of Word: records, styles, fields, notes, headers
+// and revisions.
 #include <random>
 
 #include "filters/word/testing/bench.h"
@@ -108,7 +108,7 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
 }
 
 TEST_P(TextTest, RecognizesHeadingStylesByName) {
-  if (version_ == kWord2) return;  // all headings of Word 2.0 are built-in styles
+  if (version_ == kWord2) return;  // in Word 2.0, all heading styles are built-in
   const Builder document{
       .version = version_, .text = {{u"a\r", "", "", kQuote}}, .styles = {{kQuote, {"Heading 3"}}}};
   EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");

@@ -119,7 +119,7 @@ class Appearance {
   void Show(std::string_view words) {
     Text& text = texts_.back();
     const flt::CFltChar format = MakeFullCharacterFormat(&text.characters);
-    // Each program reduces the size of scripts differently, so their size isn't compared.
+    // Each program reduces the size of superscripts and subscripts differently, so their size isn't compared.
     const std::string look = "{" + to_string(GetAttributeBits(format)) + " " +
                              to_string(ToPlainColor(format.textColor)) + " " +
                              to_string(format.offset && detail_ == kAsJudged ? 0 : format.fontSize) + "}";

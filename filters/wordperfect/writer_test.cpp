@@ -30,7 +30,8 @@ class WriterTest : public flt::Bench {
     EXPECT_THAT(Back6(codes), back) << codes;
   }
 
-  // Returns all answers that aren't 0, followed by the answer when the file is closed.
+  // Sends the codes to a writer. Returns all results that aren't 0, followed by the result of closing the
+  // file.
   template <typename Writer>
   std::vector<int32_t> Answers(const std::string& codes) {
     struct Run {

@@ -23,8 +23,9 @@ struct Formats {
   uint32_t nextKind = FLTNEXT_NONE;
   std::string nextName;
 
-  // These functions return complete formats, which include the borders and the shading. The formats of tables
-  // and cells also contain what paragraph codes have specified for them.
+  // These functions return complete formats, which include the borders and the shading. Paragraph codes can
+  // also specify properties of tables and cells, such as the alignment. These properties are included as
+  // well.
   tagTAVPARA GetPara() const;
   tagTAVTABLE GetTable() const;
   tagTAVCELL GetCell() const;

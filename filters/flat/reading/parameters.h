@@ -1,7 +1,7 @@
 // Reads the parameters of a code in a flat file, such as the level's name in <RD:Chapter>. `Expect` and most
 // functions that begin with `Read` throw BadCode if the parameter is missing. Functions that begin with
-// `Accept` read optional parameters: if the parameter is missing, they don't move ahead. All functions skip
-// blanks before a parameter.
+// `Accept` read optional parameters: if the parameter is missing, they leave the current position unchanged.
+// All functions skip blanks before a parameter.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace flat {
 
-// The exception for an invalid code. The reader reports the message with this number and skips the code.
+// The exception for an invalid code. The reader logs the message with this ID and skips the code.
 struct BadCode {
   uint32_t messageId;
 };
@@ -30,7 +30,7 @@ class Parameters {
   static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
   static constexpr int32_t kMaxMeasure = 32767, kMaxWindowSize = 65535;
 
-  // `warn` is called with the number of a message if a parameter is wrong, but the code can still be used.
+  // `warn` is called with a message ID if a parameter is wrong, but the code can still be used.
   explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
   Source* source = nullptr;
   const std::function<void(uint32_t)> Warn;

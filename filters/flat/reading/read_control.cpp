@@ -1,4 +1,4 @@
-// Handles comments, conditions and codes that include other files.
+// The handlers for comments, conditions and codes that include other files.
 #include <algorithm>
 #include <utility>
 
@@ -41,8 +41,8 @@ void From_TMF31::HandleCondition(CodeWord) {
   }
 }
 
-// Handles the code for another part of a condition. The reader reaches this code only after it has read an
-// earlier part, so it skips this part and all later ones.
+// Skips this branch of a condition and all later ones. If the reader finds the code for a further branch, it
+// has just read an earlier branch, whose condition was true.
 void From_TMF31::HandleElse(CodeWord) {
   ReadCondition();
   SkipThrough({"</IF>"});

@@ -1,5 +1,5 @@
-// Handles the codes that define styles, fields and objects, and those that contain information about the
-// infobase.
+// The handlers for codes that define styles, fields and objects, and for codes that contain information about
+// the infobase.
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
@@ -18,8 +18,8 @@ uint16_t ReadVersion(Parameters& in) {
   return static_cast<uint16_t>(tenths / 10 << 8 | tenths % 10);
 }
 
-// Reads a text that is a parameter of the code and goes up to its end. Returns it without line ends and
-// without the quotation marks around it.
+// Reads a text parameter that continues up to the end of the code. Returns it without line ends and without
+// the quotation marks around it.
 std::string ReadInlineText(Parameters& in) {
   in.Accept(kColon);
   const bool isQuoted = in.IsNext('"');
@@ -126,8 +126,9 @@ void From_TMF31::Field(CodeWord) {
   SendCode(TF_DEFINE_FIELD, name.c_str(), &definition);
 }
 
-// Sends the question whether the next filter needs an object and, if it does, the object's definition. The
-// filter codes for definitions are in the same order as those for the questions.
+// Asks the next filter whether it needs an object. If it does, sends the object's definition. The code for
+// the definition is calculated from `queryCode`, because the codes TF_DEFINE_*_OBJECT are in the same order
+// as TF_OK_*_OBJECT.
 void From_TMF31::DefineObject(TFCODE queryCode, const void* name, const FileName& file,
                               FLTOBJECTDEF definition) {
   const std::string path = FindFile(file.systemName);

@@ -1,4 +1,4 @@
-// Handles the codes for links and for separate texts: popups, notes and captured text.
+// The handlers for links and for separate texts: popups, notes and captured text.
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
@@ -148,7 +148,7 @@ void From_TMF31::HandleEndNoteLink(CodeWord) {
 
 void From_TMF31::HandleLinkEnd(CodeWord) {
   Close();
-  // A rejected link has already been reported.
+  // If the link was rejected, this has already been reported.
   const bool wasRejected = std::exchange(isLinkRejected_, false);
   if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRejected) ReportProblem(msg::kNotValidHere);
 }
@@ -190,8 +190,8 @@ void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
 }
 
 // Sends a link to a named popup as an ordinary popup that contains the saved text. Returns false if the link
-// must be sent unchanged, because the text hasn't been saved or can't be inserted here. Popups can contain
-// links to each other without end. So within other popups, each named popup is sent only once.
+// must be sent unchanged, because the text hasn't been saved or can't be inserted here. Popups can link to
+// each other in an endless loop. Therefore, each named popup is sent only once within other popups.
 bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) {
   const bool isInHeader = scope_->openClasses & kGenerated;
   if (isInHeader || savedTextState_ == kKeeping) return false;

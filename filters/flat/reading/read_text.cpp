@@ -1,4 +1,4 @@
-// Handles the codes for records, text, formats, objects and tables.
+// The handlers for records, text, formats, objects and tables.
 #include <algorithm>
 #include <utility>
 
@@ -9,8 +9,8 @@
 namespace flat {
 namespace {
 
-// Reads a record number such as ",12". If a name follows that only begins with a number, such as ",12
-// Monkeys", doesn't read anything.
+// Reads a record number such as ",12". Doesn't read anything if a name follows that only begins with a
+// number, such as ",12 Monkeys".
 std::optional<tagTAVID> AcceptRecordNumber(Parameters& in) {
   const uint64_t before = in.source->GetOffset();
   if (in.AcceptBeforeNumber(kComma)) {

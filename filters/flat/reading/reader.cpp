@@ -254,7 +254,8 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE 
   const ScopedValue captured(capturedText_, text.captured);
   const ScopedValue sending(savedTextState_,
                             end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
-  // Remember the position. If the text inserts itself, it is already being read.
+  // If the text inserts itself, it is already being read. In this case, reading must continue at the same
+  // position afterward.
   const uint64_t position = text.source.GetOffset();
   text.source.Rewind();
   ReadSubDocument(Scope::kNoteText, allowedClasses, end);
@@ -364,9 +365,11 @@ void From_TMF31::SkipCode(uint64_t startOffset) {
   }
 }
 
-// Ends a code before the text that it begins is read. Throws BadCode if too many texts are inside each other.
-// After this call, handlers may not throw BadCode, because the text before the current position may be
-// discarded.
+// Reads the end of a code that begins a separate text, such as a popup, or includes a file. Throws BadCode if
+// such texts are nested too deeply.
+//
+// After this call, handlers must not throw BadCode. The reader would then go back to the beginning of the
+// code, but the text before the current position may have been discarded.
 void From_TMF31::CloseAndEnterScope() {
   if (depth_ >= kMaxDepth) throw BadCode{msg::kNotValidHere};
   Close();

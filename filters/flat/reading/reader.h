@@ -179,7 +179,8 @@ class From_TMF31 final : public flt::CFromFilter {
   struct {
     std::string name;
     bool isDefined = false;
-    // Fields with special index options; <IX-> begins the first one, and <IX+> the second one.
+    // Fields with special index options. <IX-> begins the first of these fields, and <IX+> begins the second
+    // one.
   } indexFields_[2];
 
   Parameters in_;
@@ -204,8 +205,8 @@ class From_TMF31 final : public flt::CFromFilter {
   std::unordered_map<std::string, NamedPopup> namedPopups_;  // the keys are the names in lowercase
   uint64_t repeatedBytes_ = 0;  // number of bytes of saved text that were inserted into the current record
   enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } savedTextState_ = kNothingKept;
-  // Whether the next filter has rejected the last link. In this case, it may also reject the code that ends
-  // the link, and this isn't reported again.
+  // Whether the next filter has rejected the last link. It may then also reject the code that ends the link.
+  // This second error isn't reported.
   bool isLinkRejected_ = false;
 };
 

@@ -83,7 +83,7 @@ void Source::ConvertBlock(std::string_view bytes) {
     const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
     if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
-    // Arrows are replaced by characters that include "<". Double this character, because a single one would
+    // Arrows are replaced with characters that include "<". Double this character, because a single "<" would
     // begin a code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
@@ -96,8 +96,8 @@ void Source::ConvertBlock(std::string_view bytes) {
 }
 
 void Source::DiscardBlocks() {
-  // The rest of the text must be moved to the beginning. After a search has read far ahead, this is too much
-  // text, so wait until at least half of it can be discarded.
+  // To discard text, the rest of the text must be moved to the beginning of `text_`. If a search has read far
+  // ahead, this takes long. So wait until at least half of `text_` can be discarded.
   if (at_ < text_.size() / 2) return;
   Locate(GetOffset());
   firstLine_ = line_;

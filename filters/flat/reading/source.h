@@ -30,17 +30,17 @@ class Source {
   int Peek(size_t ahead = 0) {
     return at_ + ahead < text_.size() || ReadAhead(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
   }
-  // Moves ahead; `Peek` must have reached all skipped characters before.
+  // Skips characters that `Peek` or `PeekText` has already read into memory.
   void Skip(size_t count = 1) { at_ += count; }
   // Returns as much of the following text as is in memory. The result is empty only at the end of the text.
-  // It is valid until the next call of `Peek` or `PeekText`.
+  // It is valid until the next call to `Peek` or `PeekText`.
   std::string_view PeekText() {
     return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
   }
 
   uint64_t GetOffset() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
-  // Goes back to the beginning. Requires `keepsAll`, because the beginning may be discarded otherwise.
+  // Goes back to the beginning. Requires `keepsAll`, because the beginning may otherwise have been discarded.
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
   // Returns the text between `startOffset` and the current position in UTF-8. Returns an empty string if all
@@ -53,16 +53,16 @@ class Source {
   }
   bool keepsAll = false;
 
-  // Finds the first of these strings in upper or lower case, and moves to its end. Returns the text before
-  // this string, and sets `foundIndex` to its index in `terminators`. If the text contains none of the
-  // strings, returns an empty result and doesn't move.
+  // Finds the first occurrence of any of these strings, regardless of case, and moves to its end. Returns the
+  // text before this string, and sets `foundIndex` to its index in `terminators`. If the text contains none
+  // of the strings, returns an empty result and doesn't move.
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
 
   tagFLTPOSINFO Locate(uint64_t offset);
   uint32_t GetPercent() const;
 
-  // Text in UTF-16 can't be read.
+  // Returns true if the text is in UTF-16, which can't be read.
   bool IsUtf16() const { return isUtf16_; }
   // These two functions report why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
@@ -78,8 +78,8 @@ class Source {
     uint32_t number = 1;
   };
 
-  // A letter in a code that Windows-1252 doesn't have. `text_` contains a similar letter instead, but if the
-  // letter is part of a file name, the original is needed to find the file.
+  // A letter that is part of a code, but doesn't exist in Windows-1252. `text_` contains a similar letter
+  // instead. If the letter is part of a file name, the original is needed to find the file.
   struct ForeignLetter {
     uint64_t offset;
     size_t length;

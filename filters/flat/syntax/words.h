@@ -101,8 +101,8 @@ constexpr WordValue kNamedLinks[] = {{"PX"_w, TF_NAMED_POPUP_LINK}, {"DL"_w, TF_
                                    {"ML"_w, TF_COMMAND_LINK},     {"WW"_w, TF_WWW_URL_LINK}};
 constexpr WordValue kInformation[] = {{"AS"_w, TF_ABSTRACT}, {"AU"_w, TF_AUTHOR}, {"DQ"_w, TF_DEFAULT_QUERY},
                                     {"RM"_w, TF_REMARK},   {"SU"_w, TF_SUBJECT}};
-// The kinds of items that can be renamed or removed. The sum of TF_RENAME_LEVEL or TF_REMOVE_LEVEL and the
-// kind is the filter code for this kind.
+// The kinds of items that can be renamed or removed. To get the filter code for an item, add its kind to
+// TF_RENAME_LEVEL or TF_REMOVE_LEVEL.
 constexpr uint32_t kFirstObjectKind = 7, kVersion31ObjectKind = 9, kClassObjectKind = 10;
 constexpr WordValue kItemKinds[] = {{"LE"_w, 0}, {"PA"_w, 1}, {"CS"_w, 2}, {"LK"_w, 3}, {"FD"_w, 4}, {"FE"_w, 4}, {"PD"_w, 5},
                                   {"GR"_w, 6}, {"FO"_w, 7}, {"OL"_w, 8}, {"CL"_w, kClassObjectKind}};
@@ -171,7 +171,7 @@ void SetBorders(Format& format, const Borders& borders) {
 }
 
 // Checks whether the marks for the beginning and end of a heading are at valid positions in the record.
-// `BeginHeading` and `EndHeading` return 0, or the number of the message that describes the error.
+// `BeginHeading` and `EndHeading` return 0, or the ID of the message that describes the error.
 class HeadingState {
  public:
   void BeginRecord(bool hasLevel, bool isAnnounced) {

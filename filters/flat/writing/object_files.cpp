@@ -40,7 +40,7 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
 std::string ObjectFiles::FindFreePath(const std::string& classFolder, const std::string& name) {
   const std::string key = platform::ToLower(classFolder + name);
   if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
-  // All folders up to the last number already contain a file of this name, so continue with the next number.
+  // This file name is already used in all folders up to the last number, so continue with the next number.
   uint32_t& number = lastNumbers_.try_emplace(key, 1).first->second;
   while (true) {
     const std::string folder = classFolder + std::to_string(++number);

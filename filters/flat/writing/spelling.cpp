@@ -157,7 +157,8 @@ std::string CodeFormatter::FormatColor(uint32_t color) const {
                                      : ":DC";
 }
 
-// Returns the font of a format. If there is no word for the character set, its number is written.
+// Returns the parameters for the font in a format. If there is no word for the character set, its number is
+// written.
 std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
   const CodeWord charSet = FindWord(kCharSets, format.charSet);
   const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
@@ -253,7 +254,7 @@ void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
 std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
                                                  const Delimiters& delimiters) const {
   tagTAVPARA format = original;
-  flt::FltCheckParaAttr(&format, true);  // changes invalid values as an infobase would do
+  flt::FltCheckParaAttr(&format, true);  // corrects invalid values in the same way as an infobase
   Members members(*this, delimiters, format.mask);
   members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
   members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);

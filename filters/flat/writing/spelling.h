@@ -39,7 +39,8 @@ class CodeFormatter {
   // Returns the size of a popup window as ",width,height". If a value is 0, the default size is written.
   std::string FormatWindowSize(uint32_t width, uint32_t height) const;
 
-  // `removedMask` contains the bits of the attributes for which the format of the style applies again.
+  // `removedMask` contains the bits of attributes that are no longer set here, so that the style determines
+  // them again.
   std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                     uint32_t removedMask = 0) const;
   std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& delimiters) const;

@@ -1,4 +1,4 @@
-// Writes the definition file and the files of the objects.
+// Writes the definition file and the objects' files.
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
@@ -16,7 +16,7 @@ using flt::ToStringView;
 constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
-// Returns the name that the handler of an object has in version 3.1. There, the handler "Picture" is called
+// Returns the name of an object's handler in version 3.1. In that version, the handler "Picture" is called
 // "Metafile", because it supports no other pictures.
 std::string_view GetHandlerForVersion31(const char* handler) {
   return ToStringView(handler) == "Picture" ? "Metafile" : ToStringView(handler);

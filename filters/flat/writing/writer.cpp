@@ -34,8 +34,8 @@ std::string BeginCode(CodeWord word) {
   return '<' + GetLetters(word) + ':';
 }
 
-// Returns the name of another file in the same folder that differs from this one only in upper and lower
-// case. Returns an empty string if there is none.
+// Returns the name of another file in the same folder that differs from this one only in capitalization.
+// Returns an empty string if there is none.
 std::string FindNamesake(const std::string& path) {
   std::error_code error;
   const std::string name(platform::GetFileName(path));
@@ -254,9 +254,9 @@ int32_t ToTMF::DispatchCode(const Code& code) {
   }
 }
 
-// Writes text or codes. If tables or cells around them are still waiting for their format, stores them in the
-// innermost one, and otherwise writes them to the file. `contentDepth` is the number of texts in `contents_`
-// to check for such tables.
+// Writes text or codes to the file. If they are in a table or cell whose own code can't be written yet,
+// because its format isn't known, they are stored in this table or cell instead. If there are several, the
+// innermost one is used. Only the outermost `contentDepth` texts in `contents_` are searched for them.
 int32_t ToTMF::Write(std::string_view bytes, size_t contentDepth, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
@@ -361,8 +361,8 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
-// Writes a change of the character format. The attributes in `changes.mask` get new values. If another
-// attribute isn't 0 in `changes`, the style determines it again.
+// Writes a change to the character format. The attributes in `changes.mask` get new values. If any other
+// attribute in `changes` isn't 0, the style determines its value again.
 int32_t ToTMF::WriteFormatChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;

@@ -28,8 +28,9 @@ class ToTMF final : public flt::CToFilter {
     Output out;
   };
 
-  // An open table. The code for a table or cell comes before its content, but the writer may get the format
-  // afterward. In this case, it stores the content here until it knows the format.
+  // An open table. The code for a table or cell must be written before its content, but the writer may
+  // receive the format only after the content. In this case, it stores the content here until it knows the
+  // format.
   struct Table {
     uint32_t flags;  // bits of FLTTABLE_*
     bool isPending;
@@ -38,7 +39,7 @@ class ToTMF final : public flt::CToFilter {
     std::string cellContent;
     bool isHeaderRow = false;
     // With FLTTABLE_AUTOMATIC, the writer begins the first row and cell by itself. As long as they are empty,
-    // a code that begins a row or cell means these and not further ones.
+    // codes that begin a row or cell refer to them, and don't begin further ones.
     enum { kNothing, kCell, kRowAndCell } automatic = kNothing;
 
     bool IsAutomatic() const {
@@ -53,8 +54,8 @@ class ToTMF final : public flt::CToFilter {
     TFCODE end;  // the filter code that ends this text
     uint32_t excluded;
     std::string endText;
-    // True for a description of the infobase in files for version 3.1. Such texts are in quotation marks, and
-    // in the definition file.
+    // True for a description of the infobase in files for version 3.1. Such a text is written to the
+    // definition file, in quotation marks.
     bool isQuoted = false;
     flt::CFltChar format;
     TFCODE recordCode = TF_NONE;  // if this isn't TF_NONE, it is processed instead of TF_RECORD_NEW
@@ -123,7 +124,8 @@ class ToTMF final : public flt::CToFilter {
 
   File flat_, definitions_;
   ObjectFiles objects_;
-  // The path of the last object's file. The filter that writes the object has a pointer to it.
+  // The path of the last object's file. It is stored here because the filter that writes the object has a
+  // pointer to it.
   std::string objectPath_;
   std::set<uint32_t> banners_;
   // The texts that are being written; the last one is inside the others. Empty while no output is open.

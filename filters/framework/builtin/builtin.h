@@ -33,11 +33,11 @@ class Remapper final : public flt::ChainFilter {
   void Add(const Kind& kind, const flt::OptionEntry& entry);
   int32_t RemapStyle(const flt::Code& code, const Mapping& mapping);
 
-  std::unordered_map<std::string, Mapping> mappings_;  // the keys are the names of styles in lowercase
+  std::unordered_map<std::string, Mapping> mappings_;  // the keys are style names in lowercase
   std::vector<std::string> unsentLevels_;
 };
 
-// A chain filter that begins a new output file at each record of a certain level.
+// A chain filter that begins a new output file whenever a record has a certain level.
 class FileSplitter final : public flt::ChainFilter {
  public:
   explicit FileSplitter(const flt::FilterStartInfo& start);
@@ -46,8 +46,8 @@ class FileSplitter final : public flt::ChainFilter {
  private:
   std::string level_, pattern_;
   bool resendsDefinitions_;
-  // True while the code that announces a heading is held back. This code comes before the record with the
-  // heading, and the record may begin the next output.
+  // True while this filter holds back the code that announces a heading. The record with the heading comes
+  // next. If this record begins a new output file, the announcement must be written to the same file.
   bool holdsHeading_ = false;
 };
 
@@ -60,7 +60,7 @@ int32_t ConvertFiles(const flt::StepCall& call);
 int32_t ExtractInfobase(const flt::StepCall& call);
 int32_t TransformFiles(const flt::StepCall& call);
 
-// Values of the options "Language" and "Compression" that stand for the default language and the current
+// These values of the options "Language" and "Compression" stand for the default language and the current
 // compression.
 constexpr char kDefaultLanguage[] = "Default";
 constexpr int32_t kKeepCompression = 83;

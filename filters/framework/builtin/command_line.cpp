@@ -15,8 +15,9 @@ namespace {
 
 constexpr uint64_t kStatusInterval = 200;
 
-// Splits the command line into arguments, and then inserts the full paths of the input and output. Because of
-// this order, no part of a file name can become an argument or option.
+// Splits the command line into arguments first, and only then inserts the full paths of the input and output.
+// Even if a file name contains blanks or quotation marks, it therefore can't become several arguments or an
+// option.
 std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
   std::vector<std::string> arguments = platform::SplitCommandLine(line);
   for (std::string& argument : arguments) {
@@ -66,8 +67,8 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code, reason});
     return TFERR_GENERAL;
   }
-  // If a program crashes in a script, the shell returns 128 plus the number of the signal. Use the same
-  // numbers if the program itself has crashed.
+  // If a program crashes in a shell script, the shell returns 128 plus the signal number. Use the same exit
+  // codes if the program itself has crashed.
   constexpr int kSignalBase = 128, kMaxSignal = 64;
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});

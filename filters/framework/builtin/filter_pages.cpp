@@ -49,8 +49,8 @@ class LevelStylesPage final : public PageProcedure {
       writer.BeginSection(Remapper::GetLevelSection(i), false);
       writer.WriteEntry(rows_[i].name, rows_[i].text);
     }
-    // The registered options may contain a longer list. An empty section after the last level keeps its
-    // remaining entries from being added to the new list.
+    // The registered options may contain a longer list of levels, whose last levels would be added to the new
+    // list. To prevent this, write an empty section, which ends the list.
     const std::string next = Remapper::GetLevelSection(rows_.size());
     if (!FltOptGetEntries(data_.reader, next).empty()) writer.BeginSection(next, false);
   }
@@ -105,7 +105,8 @@ class LevelStylesPage final : public PageProcedure {
   OptionEntries initialRows_, rows_;
 };
 
-// Lets the user select only one of these options, because an output that is deleted can never be up to date.
+// When the user selects the option that skips up-to-date files, clears the option that deletes the output,
+// because a deleted output can never be up to date.
 struct SkipOrDeletePage final : PageProcedure {
   enum { kSkip = 101, kDelete };
 

@@ -25,7 +25,7 @@ constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 
 class InfobaseStep : protected flt::Messages {
  public:
-  // `failure` is the number of the message that is logged if a function of the manager fails.
+  // `failure` is the ID of the message that is logged if a manager function fails.
   InfobaseStep(const flt::StepCall& call, uint32_t failure)
       : Messages(call.tool), call_(call), failure_(failure) {
     if (!call.tool->manager) Fail(TFERR_NO_MANAGER);
@@ -40,13 +40,13 @@ class InfobaseStep : protected flt::Messages {
     Fail(result);
   }
 
-  // Ends the step if a function of the manager has failed.
+  // Ends the step if a manager function has returned an error.
   void CheckCall(int32_t result) const { CheckCall(result, failure_); }
   void CheckCall(int32_t result, uint32_t message) const {
     if (result == TAV_OK) return;
     const std::string reason = Tav_GetErrorA();
     const FLTLOGTYPE type = flt::ParseMessage(GetString(message)).type;
-    // The log may hide messages of this class. In that case, the reason is included in the message about the
+    // The log may hide messages of this type. In that case, the reason is included in the message about the
     // failed step.
     if (Tool()->logObject && type > Tool()->logObject->GetHighestClass())
       Fail(FailWithReason(TFERR_GENERAL, reason));
@@ -77,8 +77,8 @@ class InfobaseStep : protected flt::Messages {
     file.GetFile().Close();
   }
 
-  // Moves the new infobase to its final path. Somebody may have opened the old edition since the work began,
-  // which can be hours ago. In that case, the new one is kept next to it.
+  // Moves the new infobase to its final path. The work may have taken hours, and somebody may have opened the
+  // old edition in the meantime. In that case, the new infobase is kept next to the old one.
   void CommitReplacement(platform::FileReplacement& created, const std::string& output) const {
     const int error = created.Commit();
     if (error == platform::kSharingViolation)
@@ -184,8 +184,8 @@ class CreateStep : InfobaseStep {
     return options;
   }
 
-  // Opens the master infobase, which is the edition that readers have now. Without it, their notes, which are
-  // stored in shadow files, would not fit the new edition.
+  // Opens the master infobase, which is the edition that readers have now. The new edition must be based on
+  // it, so that it fits the readers' notes, which are stored in shadow files.
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(msg::kNoMaster);
     const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
@@ -194,8 +194,8 @@ class CreateStep : InfobaseStep {
     CheckCall(result, msg::kCannotOpenMaster);
   }
 
-  // If the infobase that is about to be replaced is a different edition than the master, warns the user. The
-  // notes of people who read this edition would end up at the wrong text.
+  // Warns the user if the infobase that is about to be replaced is a different edition from the master. If
+  // readers have added notes to that edition, these notes would appear next to the wrong text in the new one.
   void WarnOfOtherEdition(const std::string& output) {
     InfobasePtr replaced;
     if (TryOpen(output, Build().passPhrase, kFileAlone, &replaced) != TAV_OK) return;
@@ -252,7 +252,7 @@ class ConfirmStep : InfobaseStep {
   explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyFailure) {}
 
   int32_t Run() {
-    // If this infobase is a shadow (an infobase with a reader's notes), it refers to items of its master, so
+    // If this infobase is a shadow (an infobase with a reader's notes), it refers to items in its master, so
     // open the master as well.
     const InfobasePtr infobase = Open(GetRequiredFile(call_.Input()), kAllMasters);
     std::string base;
@@ -291,8 +291,8 @@ class OptimizeStep : InfobaseStep {
  private:
   void CopyInPlace(const std::string& path) {
     CheckNotOpenElsewhere(path);
-    // Opening the infobase undoes changes that a crashed program has left unfinished. This requires write
-    // access, so do it before the file is locked.
+    // Opening the infobase undoes unfinished changes that a crashed program has left behind. This requires
+    // write access, so do it before the file is locked.
     Open(path);
     // Lock the file, so that nobody can save changes that would be missing from the copy. The engine itself
     // locks it only for part of the time.

@@ -1,6 +1,8 @@
 // Each section of the options converts styles to one kind of item. "style=target" specifies the name of the
-// new item. "style=<HR> <GR:group>" specifies the group to which a record with this style belongs, and a
-// line, paragraph or page break that replaces the beginnings of later records.
+// new item. Codes in angle brackets can be used instead of a name:
+//
+//   <GR:group>        adds records with this style to a group
+//   <CR>, <HR>, <PB>  writes a line, paragraph or page break wherever a later record would begin
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -8,7 +10,7 @@
 
 namespace framework {
 
-// The codes that are sent instead of the codes of a paragraph or character style.
+// The codes that replace the codes for a paragraph or character style.
 struct Remapper::Kind {
   std::string_view section;
   TFCODE definePara, defineChar, applyPara, applyChar, endChar;

@@ -61,7 +61,7 @@ class BuildPage : public PageProcedure {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
            ShowError(page, msg::kPasswordsDiffer, kConfirmation);
   }
-  // If the user types a password although no protection is selected, selects protection by password.
+  // Selects password protection if the user types a password although no protection is selected.
   static void SelectProtection(PageControls& page, int control) {
     if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
     page.SetChecked(kNone, false);
@@ -142,8 +142,8 @@ class OptimizeSecurityPage final : public BuildPage {
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
  private:
-  // Whether the page can change the password. If the options are stored in the settings, it can't, because
-  // these never contain passwords.
+  // Whether the page can change the password. It can't if the options are stored in the settings, because the
+  // settings never contain passwords.
   bool canChangePassword_;
 };
 

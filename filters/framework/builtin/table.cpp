@@ -5,7 +5,7 @@
 namespace framework {
 namespace {
 
-// "Type" determines in which lists of `atelier` a step appears. "Input" and "Output" are a STEPIOTYPE.
+// "Type" determines which lists in `atelier` contain a step. "Input" and "Output" are STEPIOTYPE values.
 // "convert" marks export filters that can copy a whole infobase. Users who may not see its definitions can't
 // use these filters.
 constexpr tagFLTREGISTERTOOL kTools[] = {

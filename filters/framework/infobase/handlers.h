@@ -31,7 +31,7 @@ class Handler {
   };
   std::optional<Size> GetObjectSize(tagTAV* infobase, const tagTAVID& id) const;
 
-  // Returns the links of a hypergraphic, which is a picture with clickable regions. If it is damaged, returns
+  // Returns the links in a hypergraphic, which is a picture with clickable regions. If it is damaged, returns
   // only the links that can be read.
   std::vector<common::LinkData> ReadLinks(tagTAV* infobase, const tagTAVID& id) const;
   int32_t LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const;
@@ -43,8 +43,8 @@ class Handler {
 };
 
 struct FoundHandler {
-  // The handler, or null if it isn't available. If it is null, `isMissing` is true if the handler isn't
-  // installed, and false if it could not be started. In the second case, the reason has already been logged.
+  // null if the handler isn't available. `isMissing` is then true if it isn't installed, and false if it
+  // could not be started. If it could not be started, the reason has already been logged.
   const Handler* handler = nullptr;
   bool isMissing = false;
 };

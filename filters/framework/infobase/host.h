@@ -1,4 +1,4 @@
-// The filter session in which the infobase writer or reader runs, and conversions for the arguments of codes
+// Gives the infobase writer and reader access to their filter session. Also converts the arguments of codes
 // and tokens, which can be integers or pointers.
 #pragma once
 
@@ -48,26 +48,27 @@ class Host {
     Log(messageId, inserts..., std::string(Tav_GetErrorA()));
     return result;
   }
-  // Logs the manager's last error, and returns an error that ends the run. The manager's own error codes
-  // can't be returned, because they are positive, and readers continue after positive results.
+  // Logs the manager's last error, and returns an error code that ends the import or export. The manager's
+  // own error codes can't be returned, because they are positive, and readers continue after positive
+  // results.
   int32_t FailWithManagerError(uint32_t messageId) const {
     const std::string reason = Tav_GetErrorA();
     Log(messageId, reason);
     return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
-  // Logs a failure that ends the run.
+  // Logs a message, and ends the import or export by throwing an exception.
   template <class... Inserts>
   [[noreturn]] void Fail(uint32_t messageId, const Inserts&... inserts) const {
     Log(messageId, inserts...);
     flt::Fail(TFERR_GENERAL);
   }
   // Checks the result of a function that defines an item, such as a style. If the function has failed, logs
-  // an error that names the kind of item. `kindTextId` is the number of this name.
+  // an error that names the kind of item. `kindTextId` is the string ID of this name.
   int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }
-  // Checks the result of a function that changes an existing item. If another user is changing it, too, it
-  // stays as it is, which is logged, but is no error.
+  // Checks the result of a function that changes an existing item. If another user is changing the same item,
+  // the function has no effect. This is logged, but isn't an error.
   int32_t LogIfNotChanged(int32_t result, uint32_t kindTextId) const {
     LogIfNotDefined(result, kindTextId);
     return result == TAV_IN_USE ? TFERR_KEPT : result;

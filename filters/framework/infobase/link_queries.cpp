@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMaxStoredQuery = INT16_MAX;
 constexpr char kLocalServer[] = "<.//>";
-constexpr uint32_t kQueryErrorTexts = 6399;  // the text for an error has this number plus the error's code
+constexpr uint32_t kQueryErrorTexts = 6399;  // add an error code to get the string ID of its message
 
 uint32_t GetLocale(tagTAV* infobase) {
   uint32_t locale = 0;
@@ -34,8 +34,8 @@ std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
   return locales;
 }
 
-// Returns the query components for a language and a version of infobases. They are kept until the tool
-// session ends.
+// Returns the query components for a language and an infobase version. They are kept until the tool session
+// ends.
 query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
   auto& components =
       host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");

@@ -1,4 +1,4 @@
-// Converts the queries of links. Filters exchange queries in the form in which users type them. Infobases
+// Converts the queries in links. Filters exchange queries in the form in which users type them. Infobases
 // store queries in the binary form of a query component, which is a library for one query language.
 #pragma once
 
@@ -11,16 +11,18 @@
 
 namespace framework::infobase {
 
-// Converts the queries of links to one infobase. `infobase` is null if this infobase isn't open.
+// Converts the queries in links that lead to a certain infobase. `infobase` is null if this infobase isn't
+// open.
 class LinkQueries {
  public:
   LinkQueries(const Host& host, tagTAV* infobase);
 
-  // Returns the stored form of a query. If the infobase is open, checks the query first. A query that isn't
-  // valid may be written in another language, for example if a flat file comes from another country. In this
-  // case, the language is also used for all further queries. If no installed language fits, the query is
-  // converted from the syntax of version 3.1. Logs an error and returns an empty result if the query can't be
-  // stored.
+  // Returns the stored form of a query. If the infobase is open, checks the query first. If it isn't valid,
+  // tries the other installed languages, because the link may come from a document from another country. If
+  // one of them fits, it is also used for all later queries. If none fits, converts the query from the syntax
+  // of version 3.1.
+  //
+  // If the query can't be stored, logs an error and returns an empty result.
   std::optional<std::string> EncodeQuery(const char* text);
   // Returns the query as text. Returns an empty result if the stored form is damaged or its query component
   // isn't installed.
@@ -40,7 +42,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // the components for the language of the queries
+  query::Components* components_;  // the query components for the language in which the queries are written
 };
 
 }  // namespace framework::infobase

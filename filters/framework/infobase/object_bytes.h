@@ -17,7 +17,7 @@ int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view byt
 // of the file.
 bool HasFileContent(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skippedBytes = 0);
 int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
-// Replaces the bytes and properties of `target` by those of `source`. The target keeps its ID and name.
+// Replaces the bytes and properties of `target` with those of `source`. The target keeps its ID and name.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target);
 
 // ---- The following functions return 0 or a TFERR. If they fail, they log the reason.

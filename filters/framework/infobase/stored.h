@@ -15,8 +15,8 @@
 
 namespace framework::infobase {
 
-// Classes of objects. Another one is kHandlerObjectsClass (uikit/base/obj.h), for all objects that have a
-// handler.
+// Object classes. Objects that have a handler belong to another class, kHandlerObjectsClass
+// (uikit/base/obj.h).
 constexpr char kOleClass[] = "Ole", kDataClass[] = "Data", kNamedPopupClass[] = "Named Popup",
                kTemplateClass[] = "Query Template", kLayoutClass[] = "Page Layout";
 constexpr char kHeaderObject[] = "Header", kFooterObject[] = "Footer";
@@ -25,15 +25,15 @@ constexpr char kHypergraphicHandler[] = "HyperGraphic", kBitmapHandler[] = "Bitm
 // Names of the infobase's properties. The comments describe their values.
 constexpr char kTitleProperty[] = "TTL";      // text with a terminating zero
 constexpr char kTitlePageProperty[] = "TPG";  // object ID
-// The wallpaper of a pane. The last letter of the property's name identifies the pane.
+// The wallpaper of a window. The last letter of the name stands for the window: 'D' is the document.
 constexpr char kWallpaperProperty[] = "WPD";        // object ID, 32-bit value
 constexpr char kReconcileProperty[] = "RECONCILE";  // kReconcileSize bytes
 // The columns of the hit list. For each of them, the value contains kColumnSize, the width and the kind (32
 // bits each), and the ID of a field.
 constexpr char kHitListProperty[] = "HIT";
 constexpr char kFontProperty[] = "FON";  // size (16 bits), character set, family, name
-// The properties that contain a text about the infobase, such as its author, with the filter code for each.
-// The texts have no terminating zero.
+// Properties that contain text about the infobase, such as its author, and the filter code for each property.
+// The text has no terminating zero.
 struct InformationProperty {
   TFCODE code;
   const char* property;
@@ -106,7 +106,8 @@ template <class Find, class Add>
 int32_t FindOrAdd(Find find, Add add) {
   int32_t result = find();
   if (result == TAV_NOT_FOUND) result = add();
-  // Another user has saved an item with this name in the meantime. `add` has loaded it.
+  // TAV_EXISTS means that another user has saved an item with this name in the meantime. `add` has loaded
+  // this item, so `find` can find it now.
   return result == TAV_EXISTS ? find() : result;
 }
 
@@ -115,8 +116,8 @@ int32_t FindOrAdd(Find find, Add add) {
 constexpr bool IsNameTaken(int32_t result) {
   return result == TAV_EXISTS || result == TAV_IN_USE;
 }
-// Calls `add`, which returns the manager's result. If the name is taken, tries again with a number after the
-// name, which becomes the new value of `name`. There is no other way to find a free name.
+// Calls `add`, which returns the manager's result. If the name is taken, appends a number to `name` and tries
+// again. There is no other way to find a free name.
 int32_t AddWithFreeName(std::string* name, const std::function<int32_t(const char*)>& add);
 
 // Converts record text in memory to tokens, which are passed to `proc`. Returns false if the text is damaged.

@@ -10,7 +10,7 @@ namespace framework {
 
 // Asks the user before an output replaces files that somebody else has made or changed, and before it creates
 // hidden files. `outputPaths` contains the paths of all output files. `chosenPath` is the one that the user
-// has chosen. It is replaced without a question, and it is the only one that may be a symbolic link. If
+// has chosen. This file is replaced without asking, and it is the only one that may be a symbolic link. If
 // `fileKind` is given, the question names this kind of file, and the answer applies to all such files that
 // are replaced during the same run.
 //

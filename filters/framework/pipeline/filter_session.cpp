@@ -12,8 +12,9 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Reads an included file. Returns errors as positive numbers, because a negative result would stop the file
-// that includes it. Only TFERR_CANCELLED stays negative, so that the whole run ends.
+// Reads a file that another file includes. Errors are returned as positive numbers, because a negative result
+// would end the import of the outer file as well. Only TFERR_CANCELLED stays negative, so that the whole run
+// ends.
 int32_t IncludeFile(FilterSession& session, const char* filter, const char* file) {
   session.isIncluding = true;
   const int32_t result = TavFlt_ImportFileA(&session, filter, file);
@@ -196,7 +197,7 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
   const bool isProblem = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
   const std::string_view file = ToStringView(located.file);
   // If transforms have converted the file, the message names an intermediate file, which the user wouldn't
-  // recognize. Replace it by the original file.
+  // recognize. Replace it with the original file.
   if ((file.empty() ? isProblem : file == own.transformedFile) && !own.currentFile.empty()) {
     located.file = own.currentFile.c_str();
     position = &located;

@@ -20,7 +20,7 @@ class Progress {
       : tool_(tool), callback_(tool->status), context_(tool->statusContext) {}
 
   void SetCallback(FLTSTATUSPROC callback, void* context);
-  // Specifies which file of a list is read next, so that the overall progress can be calculated. For a single
+  // Specifies which file in a list is read next, so that the overall progress can be calculated. For a single
   // file, pass 0 and 1.
   void SetFileIndex(size_t index, size_t fileCount);
   // These functions report the progress. They return 0, or TFERR_CANCELLED if the user has canceled the run.
@@ -42,7 +42,7 @@ class Progress {
 struct Output {
   platform::FileTransaction draft;  // all output files; they replace old files when the run is complete
   bool isOpen = false;
-  uikit::StreamPtr stream;  // created for writers that need a stream, unless the caller provides it
+  uikit::StreamPtr stream;  // created for writers that need a stream, unless the caller provides one
   // Path to which the writer writes if transforms must process the output afterward.
   std::string temporaryPath;
   std::optional<std::string> firstName;
@@ -57,7 +57,7 @@ struct FilterSession : tagFLTSESSION {
   ~FilterSession();
 
   Progress progress;
-  std::string currentFile;      // the file being read, as messages show it
+  std::string currentFile;      // name of the file being read, as shown in messages
   std::string transformedFile;  // output of the transforms for the current file
   bool isIncluding = false;
   bool hasFailed = false;  // a filter could not be loaded or a file could not be read
@@ -70,7 +70,7 @@ struct FilterSession : tagFLTSESSION {
   // The order of these members matters: they are destroyed from the last to the first, so that each filter
   // can still send codes to the next one while it ends.
   Output output;
-  // The To filter. It is null if the session has none, and the framework itself receives the codes.
+  // The To filter. If the session has none, this is null, and the framework itself receives the codes.
   std::unique_ptr<Link<tagFLTTOINFO>> writer;
   FilterChain chain;
   OpenElements openElements{chain};

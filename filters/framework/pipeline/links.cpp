@@ -12,8 +12,8 @@ FilterChain::~FilterChain() {
   TruncateTo(0);
 }
 
-// Ends chain filters until only the first `count` remain, beginning with the last one. This one gets the
-// codes first, and may still send codes to the others while it ends.
+// Ends chain filters, beginning with the last one, until only the first `filterCount` filters remain. The
+// last filter receives codes first, so it may still send codes to the others while it ends.
 void FilterChain::TruncateTo(size_t filterCount) {
   while (filters_.size() > filterCount) filters_.pop_back();
 }

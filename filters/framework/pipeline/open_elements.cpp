@@ -42,8 +42,8 @@ TFCODE GetEndCode(TFCODE begin) {
   }
 }
 
-// Reports whether this code ends a link, character style, field or pen. The end of a record also ends these
-// elements.
+// Reports whether this code ends a link, character style, field or highlighter. These elements also end
+// automatically at the end of a record.
 bool IsSpan(TFCODE end) {
   return end == TF_END_LINK || (end >= TF_END_CHAR_STYLE && end <= TF_END_PEN);
 }
@@ -94,8 +94,8 @@ void OpenElements::EndElement(const flt::Code& code) {
   const auto found = std::ranges::find_if(elements_ | std::views::reverse, isEnded);
   if (found == elements_.rend()) return;
   const auto element = std::prev(found.base());
-  // The end of a note or another nested text also ends everything that is open in it. In contrast, the end of
-  // a link, style, field, pen or table ends nothing else.
+  // The end of a note or another nested text also ends everything that is still open inside it. The end of a
+  // link, style, field, highlighter or table ends only this element.
   elements_.erase(element,
                   IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(element) : elements_.end());
 }
@@ -112,8 +112,9 @@ void OpenElements::EndElementsAfter(uint64_t keptCount) {
 }
 
 void OpenElements::BeginSource(uintptr_t recordCode) {
-  // Sending TF_RECORD_NEW may have a different effect now: the source or a chain filter can have replaced it
-  // by another code. The codes of chain filters aren't checked here, because they go directly to the writer.
+  // The previous source may have used TF_REMAP_RECORD_NEW to replace TF_RECORD_NEW with another code. If so,
+  // undo this. Chain filters may have done the same. Their codes go directly to the writer and can't be
+  // checked here, so always undo the replacement if there are any chain filters.
   const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();
   if (std::exchange(hasSource_, true) && mayBeRemapped)
     next_.GetFirstSink()(TF_REMAP_RECORD_NEW, nullptr, recordCode);

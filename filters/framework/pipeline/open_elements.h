@@ -1,5 +1,5 @@
 // Keeps track of what a source has begun in the output but not ended yet: notes, tables, links, and passages
-// that the writer is to skip. If the source fails, these elements are still open. They must be ended, or the
+// that the writer should skip. If the source fails, these elements are still open. They must be ended, or the
 // following documents would end up inside them or be skipped as well.
 #pragma once
 
@@ -17,21 +17,23 @@ class OpenElements {
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }
-  // Ends all open elements that are newer than the first `keptCount` elements of the session. `GetBegunCount`
-  // returns this count. If an error has stopped the writer, the writer continues afterward.
+  // Ends the elements that are still open, except for the first `keptCount` elements that the session has
+  // begun. To end only the elements of one source, pass the result that `GetBegunCount` returned before this
+  // source was read. If an error has stopped the writer, the writer accepts codes again afterward.
   void EndElementsAfter(uint64_t keptCount);
-  // Must be called before each source. A chain filter may have changed what TF_RECORD_NEW stands for while
-  // the previous source was read; this resets it to `recordCode`.
+  // Call this before each source is read. The previous source or a chain filter may have replaced
+  // TF_RECORD_NEW with another code. This function ends the replacement, or replaces TF_RECORD_NEW with
+  // `recordCode` if it isn't 0.
   void BeginSource(uintptr_t recordCode);
-  // Reports whether the current source has sent neither text nor objects. A file that contains only
-  // definitions has no records either, but doesn't count as empty.
+  // Reports whether the current source has sent neither text nor objects. Files that contain only
+  // definitions, such as style sheets, aren't reported as empty.
   bool IsSourceEmpty() const { return !hasContent_ && (hasRecords_ || !hasDefinitions_); }
 
  private:
   struct Element {
     uint64_t number;  // position among all elements that have begun in this session, counted from 1
     TFCODE end;
-    std::string name;  // the name that the code for the end must contain
+    std::string name;  // the name that the end code must contain
     TFCODE begin;
   };
 

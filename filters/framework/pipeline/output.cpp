@@ -58,7 +58,8 @@ void DropOutput(Output& output) {
 }
 
 // Notifies the reader that an output has been opened. In an export, the reader then sends all definitions,
-// such as styles. If this fails, the reader returns the error again when the output is closed.
+// such as styles. The result isn't checked here: if this fails, the reader returns the error again when the
+// output is closed.
 void NotifyOutputOpened(FilterSession& session, char* file) {
   session.output.isOpen = true;
   TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_OPENED, file, 0);
@@ -83,8 +84,8 @@ int32_t Open(FilterSession& session, std::string name) {
   int32_t result = platform::FindSymbolicLink(name, *output.firstName).empty()
                        ? 0
                        : FailWithFileError(session, platform::kIsLink);
-  // Add the final file before the writer adds its own, because the transaction treats its first file as the
-  // one that the user has chosen.
+  // The draft treats the first file that is added to it as the one that the user has chosen. So add the final
+  // file before the writer adds an intermediate one.
   if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = GetTemporaryPath(session, written, &output.temporaryPath);
@@ -106,15 +107,15 @@ int32_t TransformOutput(FilterSession& session) {
   if (!result)
     result =
         TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
-  // Transforms never delete their source, which is the writer's file here. So keep this file, unless
-  // something has failed in this session.
+  // The writer's output was only the source of the transforms. Like all sources of transforms, it is kept,
+  // unless something has failed in this session.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
   return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,
                                session.outputName);
 }
 
-// Closes the writer. Returns the first negative result of the reader, the chain filters and the writer. If
-// the writer returns a positive result, this is only logged.
+// Closes the writer. Returns the first negative result that the reader, the chain filters or the writer has
+// returned. A positive result from the writer is only logged.
 int32_t CloseWriter(FilterSession& session) {
   const std::string reason = session.tool->reason;
   const Operation operation(session.tool);

@@ -116,10 +116,11 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   return result;
 }
 
-// Handles the real name of a level, which some readers know only after they have defined the level. If an
-// existing level is used instead, only the paragraph style with the old name must be removed. The reader
-// itself defines a style with the real name. If a chain filter or a definition file has already created a
-// level with the real name, this level is used.
+// Renames a level. Some readers define a level before they know its real name, and rename it later.
+//
+// If an existing level is used instead of this level, only a paragraph style has the old name. This style is
+// removed, because the reader itself defines a style with the real name. If a chain filter or a definition
+// file has already created a level with the real name, that level is used.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});
@@ -127,7 +128,8 @@ int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   }
   const auto level = Find(code.Name()), levelWithNewName = Find(code.SecondName());
   if (level == levels_.end()) return next_(code);
-  // Levels of earlier sources stay, because they may already have headings.
+  // If a level with the new name already exists, remove the old one. Levels from earlier sources are not
+  // removed, because they may already have headings.
   if (!IsFromEarlierSource(level) && levelWithNewName != levels_.end() && levelWithNewName != level)
     return Remove({TF_REMOVE_LEVEL, code.data});
   level->name = code.SecondName();
@@ -139,7 +141,8 @@ int32_t SourceMerger::Remove(const flt::Code& code) {
     return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
   const auto level = Find(code.Name());
   if (level == levels_.end()) return next_(code);
-  // Documents remove the levels that they define but don't use. Earlier sources may need them.
+  // Readers remove the levels that a document defines but doesn't use. Keep levels from earlier sources,
+  // which may need them.
   if (source_.documentNumber != 0 && IsFromEarlierSource(level)) return TFERR_KEPT;
   levels_.erase(level);
   return next_(code);
@@ -167,9 +170,10 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
   return next_(code.code, &changedLink, code.number);
 }
 
-// Returns the name that a link destination of the current document gets in the output. If an earlier document
-// has the same name, the number of the current document is appended. Names from web pages identify the page
-// before a "#". They are never changed, so that links from other sources find them.
+// Returns the name under which a link destination in the current document is written to the output. If an
+// earlier document has a destination with the same name, the number of the current document is appended.
+// Names that contain a "#" are never changed: they belong to web pages, and links from other sources use
+// them.
 std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) const {
   constexpr size_t kSuffixLength = 16;
   if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))

@@ -1,18 +1,19 @@
 // Merges several sources into one document, in the order in which they are read.
 //
 // The levels of the document (the ranks of its headings) form a single list, from the highest to the lowest.
-// If the levels of each source were simply appended, they would rank below all earlier ones: the chapters of
-// a letter that follows a manual would become parts of the manual's last section. Therefore, the levels of an
-// office document or web page are replaced by existing levels, beginning at the top, or below a level that
-// both documents have. The headings keep their look through paragraph styles. Levels in flat files, style
-// sheets and chain filters aren't replaced, because their authors have chosen the order.
+// If the levels of each source were simply appended, they would rank below all earlier ones: if a letter
+// followed a manual, the letter's chapters would become parts of the manual's last section. Therefore, the
+// levels of an office document or web page are replaced by existing levels, beginning with the highest one.
+// If both documents have a level with the same name, it is kept, and the next levels are replaced by those
+// below it. Paragraph styles preserve the look of the headings. Levels in flat files, style sheets and chain
+// filters aren't replaced, because their authors have chosen the order.
 //
 // Documents don't change the format of a level if an earlier source has defined it. Otherwise, the last
 // document would determine the look of all headings. Flat files and style sheets can still change it.
 //
-// Later documents don't change the title, the author and the page headers, because their own describe only
-// themselves. Links within a document still lead to this document if an earlier one has destinations with the
-// same names, as is common in copies of a template.
+// The title, the author and the page headers of later documents are left out, because they describe only a
+// part of the result. Several documents may have link destinations with the same names, for example if they
+// are based on the same template. Links within a document still lead to the destinations in this document.
 #pragma once
 
 #include <map>
@@ -36,7 +37,8 @@ class SourceMerger {
   // Must be called before each source. `isDocument` is true for office documents and web pages. Their filters
   // have the option "MergeLevels".
   void BeginSource(bool isDocument);
-  // Reports whether the source has text but no headings, and therefore doesn't appear in the contents.
+  // Reports whether the source has text but no headings. Such a source doesn't appear in the table of
+  // contents.
   bool LacksHeadings() const { return hasRecords_ && !hasHeadings_; }
   flt::CodeSink GetSink() { return {Write, this}; }
 
@@ -55,7 +57,7 @@ class SourceMerger {
     bool isLaterDocument = false, mergesLevels = false;
     // The levels of this source that are replaced by existing ones. The keys are in lowercase.
     std::map<std::string, MappedLevel> mappedLevels;
-    std::string lastLevel;      // the last level that was defined, with its name in the output
+    std::string lastLevel;      // the level that was defined last; its name in the output
     size_t documentNumber = 0;  // number of this document, counted from 1; 0 if the source isn't a document
     std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
   };

@@ -39,8 +39,8 @@ bool IsUpToDate(const std::string& input, const std::string& output) {
   return read != kNoTime && written != kNoTime && read <= written;
 }
 
-// Creates an empty temporary file and returns its path, or an empty string on failure. The file gets a very
-// old time, so that the caller notices when a transform has written to it.
+// Creates an empty temporary file and returns its path, or an empty string on failure. The file gets a
+// timestamp in the distant past, so that the caller notices when a transform has written to it.
 std::string MakeTemporaryFile() {
   constexpr timespec kLongAgo[2] = {{0, 1}, {0, 1}};
   std::string path = platform::GetTempPath() + "/TRXXXXXX";
@@ -89,9 +89,9 @@ TransformRun::Target TransformRun::ChooseOutputFile(const AttachedTool& transfor
     char* end = std::to_chars(digits, std::end(digits), ++lastNumber_, 36).ptr;
     extension = "TR" + platform::ToUpper({digits, end});
   }
-  // If only the extension were replaced, "a.doc" and "a.rtf" would share an intermediate file, and the output
-  // of one, perhaps from an earlier run, could be mistaken for that of the other. If this is possible, add
-  // the new extension to the whole name.
+  // If only the extension were replaced, "a.doc" and "a.rtf" would have the same intermediate file. The
+  // output for one source, perhaps from an earlier run, could then be mistaken for the output for the other.
+  // If this is possible, add the new extension to the whole name.
   const bool keepsWholeName = currentFile_.finalName == source_ &&
                               ((isNumbered && AllowsSkipping(transform)) || HasSourceWithSameName());
   return {flt::GiveNewExtension(keepsWholeName ? currentFile_.finalName + '.' : currentFile_.finalName,
@@ -149,8 +149,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
                                                currentFile_.path.c_str(), writtenPath->c_str());
   LogUnload(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*writtenPath) != timeBefore;
-  // A transform may write nothing because its output is up to date. That isn't an error. But numbered files
-  // (*.TR1) must always be written, because an existing one may come from any other command.
+  // A transform may write nothing because its output is up to date. That isn't an error. However, numbered
+  // files (*.TR1) must always be written, because any other command may have created the existing file.
   if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
       IsUpToDate(currentFile_.path, target.path)) {
     *writtenPath = target.path;
@@ -163,8 +163,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
   return result;
 }
 
-// Moves the file to its final name. Deletes it instead if it isn't needed anymore, if moving it fails, or if
-// the user wants to keep the existing file of this name.
+// Moves the intermediate file to its final path. Deletes it instead if it isn't needed anymore, if moving it
+// fails, or if the user wants to keep an existing file at this path.
 void TransformRun::FinishIntermediateFile() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   // The reader's error; must be restored, because ConfirmOverwriting may change it.
@@ -183,7 +183,7 @@ void TransformRun::FinishIntermediateFile() {
   } else {
     platform::DeleteFile(currentFile_.path);
   }
-  // If an earlier run has left a file under the final name, delete this file as well.
+  // An earlier run may have left a file at the final path. Delete this file as well.
   if (currentFile_.isDeleted && platform::FileTransaction::IsCommittedFile(currentFile_.finalName))
     platform::DeleteFile(currentFile_.finalName);
   currentFile_ = {.path = currentFile_.finalName, .finalName = currentFile_.finalName};

@@ -10,17 +10,18 @@
 
 namespace framework {
 
-// A file that a transform has written for the next transform or for the import filter. While it is in use it
+// A file that a transform has written for the next transform or for the import filter. While it is in use, it
 // has a unique name, because other runs may be converting the same source.
 struct IntermediateFile {
   std::string path;       // the current path
   std::string finalName;  // the path to which `FinishIntermediateFile` moves the file
-  std::string kind;       // names the files of this transform if the user is asked about replacing others
+  std::string kind;       // kind of file, as shown in the question whether these files may replace existing
+                          // ones
   bool isNumbered = false;
   bool isDeleted = false;  // whether `FinishIntermediateFile` deletes the file instead of moving it
 };
 
-// Runs a list of transforms, each on the output of the one before.
+// Runs a list of transforms. Each one converts the output of the previous one.
 class TransformRun {
  public:
   // `sources` contains all sources of the run, or is empty if there is only this one.
@@ -35,15 +36,16 @@ class TransformRun {
   // given, the last transform writes this file, and `FinishIntermediateFile` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return currentFile_.path; }
-  // Must be called after the last file has been read, even if reading failed. Gives the file its final name,
-  // which may require asking the user, or deletes it if the session's delete mode (FLTDELETE_*) says so.
+  // Call this after the result of the last transform has been read, even if reading failed. Moves the file to
+  // its final path, which may require asking the user. If the session's delete mode (FLTDELETE_*) says so,
+  // deletes the file instead.
   void FinishIntermediateFile();
 
  private:
   struct Target {
     std::string path;
     enum { kNamed, kTemporary, kNumbered, kFinal } kind = kNamed;
-    bool isShared = false;  // whether transforms of other sources write to the same path
+    bool isShared = false;  // whether transforms for other sources write to the same path
   };
 
   Target ChooseOutputFile(const AttachedTool& transform);

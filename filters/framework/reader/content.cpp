@@ -8,15 +8,16 @@
 namespace framework::infobase {
 namespace {
 
-// Positions of a paragraph's format and counts, relative to the node for its style.
+// The node for a paragraph's style is followed by the nodes for its format and its counts, at these
+// distances.
 constexpr size_t kFormatPlace = 1, kCountsPlace = 2;
 // A paragraph's counts are a single number: the upper half is the number of line ends, and the lower half the
 // number of tabs.
 constexpr uint32_t kOneLineEnd = 0x10000, kMaxCount = 0xFFFE;
 
 constexpr uint32_t kAllTableFlags = FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS | FLTTABLE_EARLY_FORMATS;
-// Flags in the kind of a TF_WAYPOST_DATA code. They specify that its second argument points to a structure or
-// a string, which must be copied.
+// Flags in the first argument of TF_WAYPOST_DATA. They specify that the second argument points to a structure
+// or a string, which must be copied.
 constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWaypostKind = 0x0FFFFFFF;
 
 }  // namespace

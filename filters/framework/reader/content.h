@@ -38,9 +38,10 @@ class RecordContent {
 
   explicit RecordContent(Kind kind) : kind_(kind) { Clear(); }
 
-  // Adds a token. Accepts all tokens except for the break between records, and also the code TF_WAYPOST_DATA.
+  // Adds a token or the code TF_WAYPOST_DATA. The only token that isn't accepted is the break between
+  // records.
   void Add(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
-  // Does the same as `Add`, and can be passed to functions of the manager as a TXRPROC. `content` is the
+  // Does the same as `Add`, but can be passed to manager functions as a TXRPROC. `content` points to the
   // `RecordContent`.
   static int CollectToken(void* content, uint32_t token, uintptr_t firstArgument,
                           uintptr_t secondArgument) noexcept;
@@ -59,7 +60,7 @@ class RecordContent {
   uintptr_t SecondArgument(const Node& node) const {
     return node.bIsCopy ? ToInteger(&copies_[node.b]) : node.b;
   }
-  // Returns the link of a node with the token TXR_NOTE or TXR_LINK. A node with TXR_LINK must be the
+  // Returns the link in a node with the token TXR_NOTE or TXR_LINK. A node with TXR_LINK must be the
   // beginning of a link, because its end has no data.
   tagTAVLINKA Link(const Node& node) const;
 
@@ -83,7 +84,7 @@ class RecordContent {
     // Position of the node for the paragraph's style. The nodes for its format and its counts follow.
     size_t paragraph = 0;
     std::optional<Table> table;
-    // Whether there is any content since the beginning of the record or the end of its heading.
+    // Whether any content has been added since the record began or its heading ended.
     bool hasContent = false;
     bool headingBeginsInside = false, headingEnded = false, headingHasParagraphs = false;
   };
@@ -117,7 +118,8 @@ class RecordContent {
 
   Kind kind_;
   std::vector<Node> nodes_;
-  std::vector<uint64_t> copies_;  // 64-bit elements, so that all structures are aligned
+  std::vector<uint64_t> copies_;  // copied data; each copy begins at a multiple of 8 bytes, as structures
+                                  // require
   std::vector<tagTAVID> groups_;
   State state_;
 };

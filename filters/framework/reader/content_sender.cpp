@@ -57,9 +57,9 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
   ContentSender(source, objects, content, depth).SendContent();
 }
 
-// Sends a node unless it is hidden text. Notes and links are held back until visible text follows, so that
-// they are left out if their text is hidden. If a paragraph is empty, its note is sent nevertheless, but not
-// if the paragraph contains only hidden text.
+// Sends a node unless it is hidden text. A note is held back until visible text follows in the same
+// paragraph, and a link is held back until it contains visible text. If all of this text is hidden, the note
+// or link is left out. If a paragraph contains nothing but a note, the note is sent.
 void ContentSender::SendVisibleNode(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);

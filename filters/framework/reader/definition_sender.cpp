@@ -75,7 +75,8 @@ void DefinitionSender::SendEachItem(CreateIterator createIterator, GetId getId,
   for (const std::string& name : names) {
     tagTAVID id;
     if (!source_.HasRead(getId(infobase_, name.c_str(), &id))) continue;
-    // Continue after TFERR_NOT_REDEFINED. It only means that the writer keeps its own item of this name.
+    // Continue after TFERR_NOT_REDEFINED. It only means that the writer keeps its existing item with this
+    // name.
     if (const int32_t result = send(name.c_str(), id); result != 0 && result != TFERR_NOT_REDEFINED) return;
   }
 }
@@ -141,7 +142,8 @@ int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
 void DefinitionSender::SendInfobaseProperties() {
   uint32_t size = 0;
   const int32_t titleResult = Tav_GetPropertySizeA(infobase_, nullptr, 0, kTitleProperty, &size);
-  source_.HasRead(titleResult == TAV_FAILED ? TAV_FAILED : TAV_OK);  // an infobase without a title is intact
+  source_.HasRead(titleResult == TAV_FAILED ? TAV_FAILED : TAV_OK);  // other results mean that there is no
+                                                                     // title
   if (const auto title = properties_.ReadText(kTitleProperty); title && !title->empty())
     source_.SendCode(TF_TITLE, title->c_str());
   if (char date[TAV_NAME_SIZE];
@@ -207,7 +209,8 @@ void DefinitionSender::SendFont() {
   source_.SendCode(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
-// Sends the properties that the author of the infobase has added. All others have special codes.
+// Sends the properties that the infobase's author has added. There are special codes for all other
+// properties.
 void DefinitionSender::SendOtherProperties() {
   constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
                                         kHitListProperty, kFontProperty};

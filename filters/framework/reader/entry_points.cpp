@@ -17,7 +17,7 @@ int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t numb
 FLT_READER(Infobase, InfobaseReader)
 FLT_FILE_TEST(FromFlt, Infobase, framework::infobase::IsInfobase)
 
-// If the user opens an infobase without choosing a filter, the text is wanted and not the list of words.
+// Users who open an infobase without choosing a filter want to read its text, not the list of its words.
 // Therefore, this filter doesn't recognize any files.
 FLT_READER(InfobaseTerms, framework::infobase::TermsReader)
 FLT_FILE_TEST(FromFlt, InfobaseTerms, [](const flt::FileCall&) { return ISMYFILE_NO; })

@@ -43,7 +43,8 @@ void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t firstArgument, ui
   }
 }
 
-// A format that is checked later overrides those before it, as it does when text is displayed.
+// If several formats specify whether text is hidden, the one that is checked last applies. The order is the
+// same as when the text is displayed.
 bool HiddenTextTracker::IsTextHidden() const {
   HiddenState state = paragraph_;
   const auto applyState = [&state](HiddenState newState) { state = newState ? newState : state; };

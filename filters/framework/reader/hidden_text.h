@@ -1,5 +1,5 @@
-// Determines which text of a record is hidden by its format. The reader leaves such text out if the output's
-// format can't hide it, because it may be outdated.
+// Determines which text in a record is hidden by its format. The reader omits such text if the output format
+// doesn't support hidden text, because the text may be outdated.
 #pragma once
 
 #include "filters/framework/reader/content.h"

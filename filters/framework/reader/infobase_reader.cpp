@@ -23,7 +23,7 @@ InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infoba
 
 int32_t InfobaseReader::Parse(const std::string& path) {
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
-  options.access = options.fixedAccess = 1;  // read-only, even if something tries to change the infobase
+  options.access = options.fixedAccess = 1;  // read-only; changes can't reopen it for writing
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
@@ -45,7 +45,8 @@ int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
   switch (request) {
     case FLTREQUEST_OUTPUT_OPENED: {
       const int32_t result = reader_->BeginOutput();
-      // In an export, the program reads the records, and then decides what happens to the output.
+      // In an export, the calling program reads the records itself, and then decides what happens to the
+      // output. This tells the program that the output is incomplete.
       if (Session()->kind == FLTSESSION_EXPORT && reader_->LacksDefinitions())
         Session()->outcome = FLTOUTCOME_KEPT_SEPARATELY;
       return result;

@@ -13,8 +13,8 @@ class InfobaseReader : public flt::CFromFilter {
  public:
   // Creates a filter that reads infobases from files.
   explicit InfobaseReader(const flt::FilterStartInfo& start);
-  // Creates a filter for an infobase that the caller has open. The caller passes the tokens of the records to
-  // one of the two procedures below. Throws an exception if the user may not export the infobase.
+  // Creates a filter for an infobase that the caller has opened. The caller passes the tokens of the records
+  // to one of the two procedures below. Throws an exception if the user may not export the infobase.
   InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infobase);
 
   int32_t Parse(const std::string& path) override;
@@ -29,8 +29,8 @@ class InfobaseReader : public flt::CFromFilter {
                                  uintptr_t secondArgument);
 
  protected:
-  // Sends the records of an infobase that has been opened for `Parse`. Can report an error by its result or
-  // by an exception (`flt::Fail`).
+  // Sends the records of an infobase that has been opened for `Parse`. Returns an error code, or throws an
+  // exception (`flt::Fail`).
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
   // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
   void Attach(tagTAV* infobase, Reader::Walk recordWalk);
@@ -44,8 +44,8 @@ class InfobaseReader : public flt::CFromFilter {
   std::optional<Reader> reader_;
 };
 
-// A filter that reads the list of all words in an infobase. It sends them as a single record with one word in
-// each line.
+// A filter that reads the list of all words in an infobase. It sends them as a single record with one word
+// per line.
 class TermsReader : public InfobaseReader {
  public:
   explicit TermsReader(const flt::FilterStartInfo& start) : InfobaseReader(start) {}

@@ -143,7 +143,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
 }
 
 // Sends a named popup as an ordinary popup link, for a writer that doesn't support named popups. Named popups
-// can contain links to each other without end. So within another popup, each named popup is sent only once.
+// can link to each other in an endless loop. Therefore, each named popup is sent only once within another
+// popup.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUseOfObject(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
@@ -153,9 +154,9 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
   return source_.SendCode(TF_START_LINK_TEXT) == 0;
 }
 
-// Sends the text of a popup, and then the code that ends it, even if the writer rejects the popup. If the
-// text is damaged, only the end is sent. If the damaged popup is inside another popup, nothing is sent,
-// because the writer would end the outer popup.
+// Sends the text of a popup, followed by TF_START_LINK_TEXT, which ends the popup. Both are sent even if the
+// writer rejects the popup. If the text is damaged, only TF_START_LINK_TEXT is sent. If the damaged popup is
+// inside another popup, nothing is sent, because TF_START_LINK_TEXT would end the outer popup.
 bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
   const PopupText text(source_, link, depth_);
   if (text.isReadable) {

@@ -32,15 +32,15 @@ bool WantsNoMore(int32_t result) {
   return result == TFERR_NOT_HANDLED || result == TFERR_NO_MORE_OBJECTS || result == TFERR_REFUSED;
 }
 
-// Returns 0 if the writer has accepted an object without needing its data, and otherwise the unchanged
-// result.
+// Returns 0 if the writer has accepted an object without needing its data. Otherwise, returns the result
+// unchanged.
 int32_t TreatAcceptanceAsSuccess(int32_t result) {
   return result == TFERR_TAKEN_WITHOUT_DATA ? 0 : result;
 }
 
 }  // namespace
 
-// Provides the file in which a writer gets the data of an object. The writer can specify this file.
+// Provides the file through which a writer receives an object's data. The writer can specify this file.
 // Otherwise, the data is written to a temporary file, which is deleted together with this `Transfer`.
 class ObjectExport::Transfer {
  public:
@@ -81,8 +81,8 @@ ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const 
           DefineClassObject(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
 }
 
-// Exports an object whose class was defined by the author of the infobase. This always happens when the
-// object is used, because there is no way to list all such classes in advance.
+// Exports an object whose class was defined by the author of the infobase. Such objects are always exported
+// when they are first used, because there is no way to list all such classes in advance.
 ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, const tagTAVID& id,
                                                        const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
@@ -178,8 +178,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       const flt::Messages messages(&source_.host.Session());
       if (failure == kObjFileNotWritten) flt::Fail(messages.FailWithReason(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
-      // Some handlers don't report it if the disk is full. To detect this, write the object's bytes to
-      // another file, because this ends the run if the disk is full.
+      // Some handlers don't report that the disk is full. To detect this, write the object's bytes to another
+      // file: WriteBytes ends the run if the disk is full.
       const std::string testPath = std::string(block.file) + '~';
       if (WriteBytes(id, testPath) == 0) platform::DeleteFile(testPath);
       return kFailed;
@@ -193,8 +193,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
   return exported;
 }
 
-// Exports an object whose handler isn't installed. That is possible only for embedded objects in the format
-// of OLE 1, whose bytes can be copied to a file.
+// Exports an object whose handler isn't installed. This is only possible for embedded objects in OLE 1
+// format, whose bytes can be copied to a file.
 ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
                                                           const std::string& handlerName) {
   std::string head;
@@ -258,7 +258,7 @@ std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) co
 }
 
 // Returns the extension of the file from which the object was created, such as "bmp", but only if this was a
-// temporary file. The rest of such a name has no meaning.
+// temporary file. In the name of a temporary file, only the extension has a meaning.
 std::string ObjectExport::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
   const size_t dot = name.rfind('.');

@@ -1,4 +1,4 @@
-// Sends the objects of an infobase, such as pictures, to the writer as files. Each object is sent only once:
+// Sends the objects in an infobase, such as pictures, to the writer as files. Each object is sent only once:
 // either when the text first uses it, or together with all other objects before the text.
 #pragma once
 
@@ -22,7 +22,7 @@ class ObjectExport {
     // The writer's result, or an error that occurred before the object was sent.
     int32_t result = 0;
 
-    // Reports whether the writer has an object of this name now, so that links can refer to it.
+    // Reports whether the writer now has an object with this name, so that links can refer to it.
     bool IsAvailable() const { return result == 0 || result == TFERR_NOT_REDEFINED; }
   };
   // These functions send an object to the writer if that hasn't been done yet. `name` is the object's name.
@@ -30,14 +30,14 @@ class ObjectExport {
   Exported ExportDataObject(const tagTAVID& id, const char* name);
 
   void ExportTemplates();
-  // Sends all objects before the text, except for those whose class was defined by the author of the
-  // infobase. They are always sent when they are first used.
+  // Sends all objects before the text, except for those whose class was defined by the infobase's author.
+  // Such objects are always sent when they are first used.
   void ExportAllObjects();
-  // Returns true if this function is called for an object for the first time. It is used for named popups,
-  // which are sent as text.
+  // Returns true when this function is first called for an object. Used for named popups, which are sent as
+  // text.
   bool IsFirstUseOfObject(const tagTAVID& id) { return exported_.insert(id).second; }
-  // Forgets which objects have been sent. Must be called for each new output file, because it doesn't contain
-  // any objects yet.
+  // Forgets which objects have been sent. Call this for each new output file, because a new file doesn't
+  // contain any objects yet.
   void Reset();
 
   // Calls `visit` for each object of a class. Stops as soon as the result of `visit` shows that the writer
@@ -77,7 +77,7 @@ class ObjectExport {
   Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
-  // Objects that are used in hypergraphics (pictures with links) and still have to be exported.
+  // Objects to which hypergraphics (pictures with links) refer, and which still have to be exported.
   std::vector<tagTAVID> linked_;
   bool isFollowingLinks_ = false;
   platform::TempFolder folder_;

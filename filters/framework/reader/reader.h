@@ -12,8 +12,8 @@ class Reader {
   struct Walk {
     std::string path;
     uint32_t records = 0;
-    // True if the output isn't split into several files. In this case, it also gets objects and groups that
-    // no record uses.
+    // True if the output isn't split into several files. The output then also contains objects and groups
+    // that no record uses.
     bool hasOneOutput = false;
   };
   // `walk` describes the records that will be read. If it is empty, the reader accepts the tokens of any
@@ -25,12 +25,13 @@ class Reader {
   // TFERR_SECURITY.
   int32_t CheckPermission();
 
-  // Must be called before the first record. The first call sends the definitions of levels, styles and so on.
-  // Later calls discard a record that is incomplete.
+  // Call this before the first record of each output. The first call sends the definitions of levels, styles
+  // and so on. Later calls only discard the current record if it is incomplete.
   int32_t BeginOutput();
   // Sends the definitions again when the output continues in another file.
   int32_t ResendDefinitions();
-  // Adds a token to the current record, or sends the record if it is complete. Returns 0 or the error.
+  // Adds a token to the current record. If the token is a record break, sends the record instead. Returns 0
+  // or the error.
   int32_t ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Must be called after the last token. Sends the last record.
   int32_t EndOutput();
@@ -38,11 +39,11 @@ class Reader {
   bool HasFailed() const { return error_ != 0; }
   // Reports whether definitions were left out, because they could not be read.
   bool LacksDefinitions() const { return source_.lacksDefinitions; }
-  // Reports whether there are tokens of a record that hasn't been sent yet.
+  // Reports whether the current record has any tokens that haven't been sent yet.
   bool HasRecord() const { return record_.HasTokens(); }
 
-  // Returns the current record for messages and progress. Returns null if the output may be split, or if no
-  // record has been sent yet.
+  // Returns the position of the current record for messages and progress. Returns null if the output may be
+  // split, or if no record has been sent yet.
   const tagFLTPOSINFO* GetPosition() const {
     return walk_.hasOneOutput && position_.record > 0 ? &position_ : nullptr;
   }

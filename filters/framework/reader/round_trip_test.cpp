@@ -244,8 +244,8 @@ TEST_F(RoundTripTest, ExportsRandomDocumentsUnchanged) {
   }
 }
 
-// Sends codes in random order, as a defective filter could: those of valid documents, mixed with all others
-// and with invalid arguments. The result must still be a valid infobase.
+// Sends codes in random order, as a defective filter might. Codes from valid documents are mixed with all
+// other codes and with invalid arguments. The result must still be a valid infobase.
 TEST_F(RoundTripTest, CreatesValidInfobaseFromCodesInAnyOrder) {
   std::vector<std::string> codes = {"REMAP_RECORD_NEW(-, NEW_LINE)",
                                     "REMAP_RECORD_NEW(-, POPUP_LINK)",

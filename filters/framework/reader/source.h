@@ -42,9 +42,9 @@ struct Source {
   int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
-  // Reports whether a function of the manager has read a definition successfully. If not, the infobase is
-  // damaged. The caller must then leave the definition out, and the output is incomplete. Only the first
-  // error is logged.
+  // Checks the result of a manager function that reads a definition, and returns true if it was successful.
+  // Otherwise, the infobase is damaged: the caller must leave the definition out, and the output is
+  // incomplete. Only the first error is logged.
   bool HasRead(int32_t result);
 
   const Host& host;
@@ -54,13 +54,14 @@ struct Source {
   const bool isVersion31;  // whether the infobase has the format of version 3.1
   // Whether fields and groups may be exported. In the current format, only the owner may do this.
   const bool allowsDefinitions;
-  // The queries of links: for this infobase, and for other infobases to which it links.
+  // These members convert the queries in links: `queries` for links within this infobase, and `otherQueries`
+  // for links to other infobases.
   LinkQueries queries, otherQueries;
 
   bool lacksDefinitions = false;  // whether some definitions could not be read
 
-  // These members specify what the next filter supports. They are set according to its results for such
-  // codes.
+  // These members specify what the next filter supports. They are updated when the filter accepts or rejects
+  // a code for the feature.
   bool acceptsVersion31Objects = false;
   bool acceptsBookmarks = true, acceptsGroups = true, acceptsParagraphCounts = true;
 };

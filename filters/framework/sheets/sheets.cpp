@@ -12,7 +12,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Calls a function of the second library, loading it if necessary. It is never unloaded.
+// Calls a function in the second library, which is loaded if necessary and never unloaded.
 template <typename Procedure, typename... Arguments>
 int32_t CallWindows(const char* name, Arguments... arguments) {
   void* module = platform::LoadModule("TavFltUI4.dll");

@@ -20,9 +20,9 @@ flt::OptionBlock ReadOptionBlock(const uikit::Key& key, std::string name) {
   return block;
 }
 
-// Passes only changed options on and remembers whether there are any. If unchanged options were stored in the
-// user's settings, they would hide the defaults of later versions. With `writesAll`, unchanged options are
-// passed on as well.
+// Passes only changed options to `target`, and remembers whether there are any. If unchanged options were
+// stored in the user's settings, they would hide the defaults of later versions. If `writesAll` is true,
+// unchanged options are passed on as well.
 class ChangeTrackingWriter final : public tagFLTOPTWRITE {
  public:
   ChangeTrackingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* initialOptions,
@@ -134,8 +134,9 @@ int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* 
 std::string ToolPages::GetOptionString() const {
   std::vector<flt::OptionBlock> blocks = originalBlocks_;
   for (const auto& owner : owners_) {
-    // A list of attached tools in the option string replaces the list in the main tool's key. So if the
-    // options of one attached tool have changed, the string must contain all attached tools of this type.
+    // If the option string contains a list of attached tools, this list replaces the one in the main tool's
+    // key. So if the options of one attached tool have changed, the string must contain all attached tools of
+    // this type.
     const auto hasChangedList = [&](const auto& other) {
       return other != owners_[0] && other->type == owner->type && other->writer->HasChanged();
     };

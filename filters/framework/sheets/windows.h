@@ -1,4 +1,4 @@
-// The functions of TavFltUI4, a separate library that contains the framework's windows.
+// The functions in TavFltUI4, a separate library that contains the framework's windows.
 #pragma once
 
 #include <string>
@@ -35,8 +35,8 @@ int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
 
 // Lets the user enter a URL, for import filters that ask for it themselves. Returns 0 if the user has entered
-// a URL, 1 after Cancel, `kNoHistoryDialog` if there is no display, or an error if the filter isn't
-// registered.
+// a URL, 1 if the user has canceled the dialog, `kNoHistoryDialog` if there is no display, or an error if the
+// filter isn't registered.
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

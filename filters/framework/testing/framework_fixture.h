@@ -95,7 +95,7 @@ class FrameworkTest : public platform::TestFolder {
     return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
   }
   // Runs a conversion whose source consists of these codes (see scripted_tools.cpp). Returns the codes that
-  // were written, or the number of the error if the conversion fails.
+  // were written, or the error code if the conversion fails.
   std::string ConvertCodes(std::string_view codes, const char* fromOptions = nullptr,
                            const char* toOptions = nullptr) {
     WriteTestFile("in.cod", codes);

@@ -56,8 +56,9 @@ TEST_F(PipelineTest, EndsOpenElementsOfFailedSource) {
   }
 }
 
-// The first document keeps its levels (the ranks of its headings). Levels of later documents are replaced by
-// them. Levels that are defined by ADD_LEVEL aren't replaced, because this code specifies their order.
+// The first document keeps its levels (the ranks of its headings), and these levels replace the levels of
+// later documents. Levels that are defined by ADD_LEVEL aren't replaced, because this code specifies their
+// order.
 TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("manual",
@@ -252,7 +253,7 @@ TEST_F(PipelineTest, DetectsOldOrEmptyOutputOfCommand) {
 
 TEST_F(PipelineTest, ReportsCrashedCommandsAndWarnsOfErrorCodes) {
   WriteTestFile("die", "cat $2 > $1; kill -9 $$");
-  // Calls the script that crashes, as the start scripts of real converters do.
+  // Runs the script that crashes, like the start script of a real converter.
   WriteTestFile("wrap", "sh die $1 $2");
   WriteTestFile("half", "cat $2 > $1; exit 3");
   WriteTestFile("in.cod", "'x'");
@@ -350,8 +351,8 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
   }
   flt::GetRunFiles(tool_) = {};
 
-  // Meanwhile, another run may convert the same source and write its own in.TR1. To simulate this, the first
-  // transform overwrites this file before the second one starts.
+  // While the transforms run, another process may convert the same source and write its own in.TR1. To
+  // simulate this, the first transform overwrites this file before the second one starts.
   WriteTestFile("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
   EXPECT_EQ(ConvertCodes("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"),
             "'x' TAB");

@@ -134,7 +134,8 @@ TEST_F(RegistryTest, LoadsOnlyChangedToolLibrariesAndNoWindowCode) {
 TEST_F(RegistryTest, TriesAgainToLoadLibraryAndPrintsReason) {
   const std::string works = Get(platform::GetBuildPath("tests/linesfilter.so"));
   std::string broken = works;
-  broken.replace(broken.find("libstdc++.so.6"), 14, "libmissing.so.");  // a library that it needs
+  broken.replace(broken.find("libstdc++.so.6"), 14, "libmissing.so.");  // now it needs a library that doesn't
+                                                                        // exist
   const auto registerTools = [&](const std::string& bytes) {
     WriteTestFile("linesfilter.so", bytes);
     std::filesystem::last_write_time("linesfilter.so", std::filesystem::file_time_type());

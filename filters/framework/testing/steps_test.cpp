@@ -13,7 +13,8 @@ namespace {
 
 using common::HasMessage;
 
-// With this option, the step "Optimize" replaces the infobase by its compact copy even if the copy is larger.
+// With this option, the step "Optimize" replaces the infobase with its compact copy even if the copy is
+// larger.
 constexpr char kAlwaysReplace[] = "{Options:Compression=1}";
 
 class StepsTest : public FrameworkTest {
@@ -298,8 +299,8 @@ TEST_F(StepsTest, KeepsChangesSavedDuringOptimization) {
   EXPECT_THAT(ListFiles(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
-// Another process saves changes while the infobase is repeatedly optimized for a second. None of them may be
-// lost, even if they are saved just before the compact copy replaces the infobase.
+// For one second, the infobase is repeatedly optimized while another process saves changes. None of the
+// changes may be lost, even if they are saved just before the compact copy replaces the infobase.
 TEST_F(StepsTest, KeepsChangesSavedBetweenOptimizations) {
   using std::chrono::steady_clock;
   const auto nameOf = [](int group) { return "Group " + std::to_string(group); };

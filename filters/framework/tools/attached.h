@@ -16,7 +16,7 @@ struct AttachedTool {
   // The options with which the tool is attached. If an option isn't specified there, it has the value that is
   // registered for the tool itself.
   flt::OptionReader options;
-  // The tool's entry in the key of the main tool; empty if the option string contains the tool.
+  // The subkey for this tool in the main tool's settings; empty if the option string contains the tool.
   std::optional<uikit::Key> key;
   size_t blockIndex = 0;  // the position of the tool's block in the option string, if it is there
 };

@@ -63,9 +63,9 @@ ISMYFILE TestFile(tagTOOLSESSION* tool, const char* name, const char* file) {
   return test->GetAddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
-// Reports whether the filter has transforms, and none of them can test files. In this case, the filter has
-// tested the original file, although it would read the converted one, so the result of the test isn't
-// reliable.
+// Reports whether the result of the filter's file test is unreliable. This is the case if the filter has
+// transforms, but none of them can test files: the filter has then tested the original file, although it
+// would read the converted one.
 bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return false;

@@ -15,8 +15,8 @@ struct Failures {
   std::string last = "Error, No message set";
 };
 
-// Returns the failures of this thread. A thread_local variable wouldn't work: that of the main thread would
-// already be destroyed when a program ends its sessions while it exits.
+// Returns the failures of this thread. A thread_local variable wouldn't work in the main thread: some
+// programs end their sessions while they exit, and the variable would already be destroyed then.
 Failures& GetThreadFailures() {
   static const pthread_key_t key = [] {
     pthread_key_t newKey;

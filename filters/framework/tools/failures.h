@@ -9,8 +9,8 @@
 
 namespace framework {
 
-// Stores the text as this thread's last error. All `Operation` objects of this thread then treat their
-// failure as logged.
+// Stores the text as this thread's last error. The thread's `Operation` objects then assume that their
+// failure has already been logged.
 void SetLastFailure(std::string_view text);
 
 // Logs the failure of an operation, such as loading a tool. Create this object before the operation begins.

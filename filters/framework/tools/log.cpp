@@ -61,7 +61,7 @@ class CallbackLog final : public Log {
     if (!line_.empty()) EndLine();
   }
 
-  // Remembers the source file of the following messages. If the log shows only some classes of messages, the
+  // Remembers the source file of the following messages. If the log shows only some types of messages, the
   // name of the file is shown later, together with the first message.
   void ShowSource(const std::string& file) override {
     EndPendingLine();

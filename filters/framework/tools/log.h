@@ -9,8 +9,8 @@
 
 namespace framework {
 
-// The base class of all logs. It counts the messages, leaves out those above the highest class, and announces
-// the source file to which the following messages belong.
+// The base class of all logs. It counts the messages, leaves out those that aren't serious enough to be
+// displayed, and announces the source file to which the following messages belong.
 class Log : public CLogMessage {
  public:
   virtual ~Log() = default;
@@ -49,7 +49,7 @@ class Log : public CLogMessage {
 // Returns the class of a message in the user's language, such as "Error", or null for types without a class
 // name. Counts and the fields of the report infobase use the English names of flt::GetLogClassName instead.
 const char* GetLocalizedClassName(const flt::Messages& texts, FLTLOGTYPE type);
-// Returns a copy of the position that is shown in the user's language.
+// Returns a copy of the position with its text in the user's language.
 tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO position);
 
 // Completes the session's log and replaces it with `log`, which may be null. Returns 0, or the error that has

@@ -1,4 +1,4 @@
-// C functions that read and write options. They return strings in buffers of the caller.
+// C functions that read and write options. They return strings in buffers that the caller provides.
 #include <cstdlib>
 
 #include "filters/framework/tools/tool_session.h"

@@ -1,9 +1,9 @@
-// Registers tools in the settings. Each tool has the key Type\Name below the key for all tools:
+// Registers tools in the settings. Each tool has the key Type\Name under the key for all tools:
 //
 //   default value          sort key for lists of tools
-//   Name, NameIDS          display name, and the number of its string
+//   Name, NameIDS          display name, and its string ID
 //   DllPath, Postfix       library (none: the framework), and the end of the names of its entry points
-//   Patterns, PatternsIDS  patterns for file names, and the number of their string
+//   Patterns, PatternsIDS  patterns for file names, and their string ID
 //   Options\               options
 //   ChainFlt\, Transform\  attached tools, each with its position as the default value
 //
@@ -38,8 +38,8 @@ namespace {
 constexpr char kRegisterProcedure[] = "BrixaTools_RegisterA";
 constexpr std::string_view kFileTimes = "AutoRegister";
 
-// Writes options below the key of a tool. Options that exist in the user's settings are not overwritten,
-// because the user may have chosen them.
+// Writes options under a tool's key. Options that exist in the user's settings are not overwritten, because
+// the user may have chosen them.
 void WriteBlock(const Key& tool, const std::string& name, const flt::OptionBlock& block) {
   const Key key = tool.GetSubkey(name);
   const bool mayBeChosen = name == flt::kOptionsBlock && key.GetRoot() != uikit::KeyRoot::kMachine;
@@ -86,8 +86,8 @@ void RegisterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLT
   }
 }
 
-// Runs `work` and saves everything that it writes below the session's key at once. The changes go to the
-// settings of the installation or, if that isn't possible, to those of the user.
+// Runs `work`, and saves everything that it writes under the session's key in a single step. The changes are
+// saved in the system-wide settings or, if that isn't possible, in the user's settings.
 template <typename Work>
 int32_t RunInBatch(ToolSession& tool, Work work) {
   const Key originalKey = tool.tools;
@@ -118,8 +118,9 @@ std::string GetFileTime(const std::string& path) {
 
 int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
   const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
-  // Don't store the time of this file, so that the library is tried again next time. It may only need another
-  // library that isn't installed yet.
+  // The library may have failed to load only because it needs another library that isn't installed yet.
+  // Therefore, don't store the modification time of its file, so that the next run tries to register it
+  // again.
   if (!module) return TFERR_NO_LIBRARY;
   return RunInBatch(tool, [&]() -> int32_t {
     tool.tools.GetSubkey(kFileTimes).Write(path, GetFileTime(path));
@@ -203,7 +204,7 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
     if (GetToolSession(tool).isRegistering) return registerAll();
     const int32_t result = RunInBatch(GetToolSession(tool), registerAll);
     // If the user has deleted a tool before, a mark in the user's settings hides the entry that has just been
-    // added to those of the installation. Register the tool in the user's settings, too.
+    // added to the system-wide settings. Register the tool in the user's settings, too.
     for (const tagFLTREGISTERTOOL& entry : entries) {
       if (!FindToolKey(tool, ToStringView(entry.type), ToStringView(entry.name)))
         RegisterTool(tool, path, entry);

@@ -1,4 +1,4 @@
-// Functions with which programs find out which tools are registered.
+// Functions that give programs information about the registered tools.
 #include <algorithm>
 #include <cstdlib>
 #include <tuple>

@@ -39,7 +39,7 @@ void* LoadToolLibrary(ToolSession& tool, const std::string& path) {
   return module;
 }
 
-// The library and the entry point of a tool, according to the key of its base tool.
+// The names of a tool's library and entry point. A variant ("Base::Variant") uses those of its base tool.
 struct EntryPoint {
   std::string library, entryPoint;
 };

@@ -21,7 +21,7 @@ struct ToolSession : tagTOOLSESSION {
 
   uint32_t locale = 0;
   std::unique_ptr<Log> ownLog;
-  std::map<std::string, void*> modules;  // loaded libraries; the keys are the values "DllPath" of the tools
+  std::map<std::string, void*> modules;  // loaded libraries; the keys are the tools' "DllPath" values
   // True while a library is being registered. In this case, `tools` is a key in a batch, whose changes are
   // saved together.
   bool isRegistering = false;

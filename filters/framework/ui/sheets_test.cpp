@@ -39,8 +39,8 @@ class SheetsTest : public DeskTest {
       ClickControl(sheet, button);
     });
   }
-  // Shows the option sheet of a tool. Returns the option string as changed by the user or, if the sheet
-  // returns none, its result.
+  // Shows the option sheet of a tool. Returns the option string with the user's changes. If the sheet doesn't
+  // return an option string, returns its result code.
   std::string Edit(const char* type, const char* name, const char* options) {
     char* changed = nullptr;
     const int32_t result = TavFlt_OptionDialogA(tool_, nullptr, type, name, 1, options, &changed);

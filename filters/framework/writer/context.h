@@ -26,8 +26,8 @@ struct TextContext {
     paragraphHasText = true;
   }
   // Changes the current character format and writes it. The attributes in `changes.mask` get new values. If
-  // another attribute isn't 0 in `changes`, it is removed from the format, so that the style determines it
-  // again.
+  // any other attribute in `changes` isn't 0, it is removed from the format, so that the style determines its
+  // value again.
   void ChangeAttributes(const tagTAVCHARA& changes);
   void EndHighlighter();
   void EndLink();

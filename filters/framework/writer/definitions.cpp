@@ -25,8 +25,8 @@ struct ItemFunctions {
   decltype(&Tav_RenameLevelA) rename;
   decltype(&Tav_RemoveLevelA) remove;
 };
-// The functions that rename and remove items, in the order of the codes TF_RENAME_* and TF_REMOVE_*. Objects
-// follow after these items, and need other functions.
+// The functions that rename and remove items, in the order of the codes TF_RENAME_* and TF_REMOVE_*. The
+// codes for objects come after these codes, and need other functions.
 constexpr ItemFunctions kItemFunctions[] = {
     {msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
     {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
@@ -134,7 +134,9 @@ int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFL
   tagTAVID id;
   const bool exists = kind.getId(infobase_, name, &id) == TAV_OK;
   int32_t result = kind.add(infobase_, name, format, definition.id, &id);
-  if (exists && result == TAV_IN_USE) result = TAV_EXISTS;  // another user is changing this style
+  if (exists && result == TAV_IN_USE)
+    result = TAV_EXISTS;  // The style exists, but another user is changing
+                          // it.
   if (result != TAV_EXISTS) return host_.LogIfNotDefined(result, kind.text);
   if (mode != FLTDEF_REPLACE) return 0;
   result = kind.getId(infobase_, name, &id);

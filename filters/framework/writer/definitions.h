@@ -1,5 +1,5 @@
-// Handles the codes that define, rename and remove styles, fields and groups, and those that set properties
-// of the infobase.
+// Implements the codes that define, rename and remove styles, fields and groups, and the codes that set
+// properties of the infobase.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,8 @@ namespace framework::infobase {
 class Definitions {
  public:
   // `areLevelsInUse` returns whether a record that isn't stored yet may have a level. Such a record contains
-  // the ID of its level. So until it is stored, no level can be renamed by deleting it and creating it again.
+  // the ID of its level. Until it is stored, levels must therefore not be renamed by deleting them and
+  // creating them again.
   Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),

@@ -12,8 +12,9 @@ class InfobaseWriter : public flt::CToFilter {
   // Creates a filter for conversions. Each output is a new infobase, which is saved when the output is
   // closed.
   explicit InfobaseWriter(const flt::FilterStartInfo& start);
-  // Creates a filter for imports into an infobase that the caller has open and will save. This output is open
-  // from the start. If `proc` isn't null, it receives the records instead of the infobase (see `Writer`).
+  // Creates a filter for imports into an infobase that the caller has opened and will save. This output is
+  // open from the start. If `proc` isn't null, it receives the records instead of the infobase (see
+  // `Writer`).
   InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc, void* context);
   ~InfobaseWriter() override { InfobaseWriter::Close(); }
 

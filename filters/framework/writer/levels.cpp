@@ -21,8 +21,8 @@ std::string GetNormalName(tagTAV* infobase) {
   return name;
 }
 
-// Fills attributes that a definition doesn't set with the defaults, because the manager only accepts complete
-// formats.
+// Fills in default values for the attributes that a definition doesn't set, because the manager only accepts
+// complete formats.
 void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
   tagTAVCHARA completeChar;
   flt::FltSetDefaultCharAttr(&completeChar);
@@ -76,7 +76,8 @@ int32_t Levels::Add(const char* name) {
 int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
-  // Flat files and web pages call the normal level "Normal Level", whatever its name in this infobase is.
+  // Flat files and web pages use the name "Normal Level" for the normal level, which may have a different
+  // name in this infobase.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPendingLevel(name) && !Find(name))
     name = normalName_.c_str();
   Definition definition(name ? name : normalName_, &block);
@@ -145,7 +146,7 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
   if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &oldId) != TAV_OK ||
-      IsUsedAsNextLevel(oldId) ||  // deleting this level would make the reference invalid
+      IsUsedAsNextLevel(oldId) ||  // another level or style refers to this level, so it can't be deleted
       Tav_ReadLevelA(infobase_, &oldId, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
@@ -204,7 +205,8 @@ void Levels::FailBecauseOfOtherUsers() const {
   flt::Fail(TFERR_IN_USE);
 }
 
-// A level may have been created by a later attempt, after the other users had closed the infobase.
+// A level in `rejected_` may exist now: other users may have closed the infobase, so that a later attempt to
+// create the level was successful.
 bool Levels::IsRejected(const char* name) const {
   return rejected_.contains(platform::ToLower(name)) && !Find(name);
 }
@@ -272,7 +274,8 @@ int32_t Levels::MergePendingLevels() {
   return result;
 }
 
-// Finds the level or style that follows another one. Returns an empty result if it doesn't exist yet.
+// Finds the level or paragraph style that a definition specifies for the next record. Returns an empty result
+// if it doesn't exist yet.
 std::optional<tagTAVSTYLE> Levels::FindNextStyle(uint32_t kind, const std::string& name) const {
   if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
   std::optional<tagTAVID> id;

@@ -17,7 +17,7 @@ namespace framework::infobase {
 class Levels {
  public:
   struct Options {
-    bool mergesLevels = false;  // new levels are replaced by existing ones, beginning at the top
+    bool mergesLevels = false;  // new levels are replaced by existing ones, beginning with the highest one
     // The infobase's existing definition of the normal level (ordinary text) is replaced by the first
     // definition that is sent or, without one, by the default format of the filters.
     bool ownsNormalLevel = false;
@@ -31,9 +31,9 @@ class Levels {
   // Defines the format of a level. The name is null for the normal level.
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition);
-  // Creates the levels that have been collected. This isn't possible while other users have the infobase
-  // open. Many documents define all levels, whether they use them or not, so this is only an error in the
-  // cases that the next two functions check.
+  // Creates the levels that have been collected. This fails while other users have the infobase open. The
+  // failure isn't reported at once, because many documents define levels that they don't use. Call
+  // `CheckNotRejected` or `CheckNoneRejected` to end the import if a missing level is needed.
   int32_t CreatePendingLevels();
   // Reports whether a level could not be created because of other users.
   bool IsRejected(const char* name) const;
@@ -46,14 +46,14 @@ class Levels {
   // Renames a level that could not be created, or removes it if `newName` is null. Returns false if there is
   // no such level.
   bool ChangeRejectedLevel(const char* name, const char* newName);
-  // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the
-  // level of this name had in the previous edition of the infobase, so this is better than a simple renaming.
-  // Returns false if the level can't be replaced, for example because it already has headings.
+  // Renames a level by deleting it and creating a new one. The new level gets the ID that the level with this
+  // name had in the previous edition of the infobase. If the old level were simply renamed, it would keep its
+  // own ID. Returns false if the level can't be replaced, for example because it already has headings.
   bool RecreateLevel(const char* name, const char* newName);
-  // With the option `keepsLook`, existing levels keep their formats, because a single imported letter must
-  // not change the look of a whole infobase. New definitions of these levels are only collected. If the
-  // source turns out to contain only definitions and no text, like a style sheet, this function is called to
-  // apply them. Definitions with the mode FLTDEF_REPLACE are always applied at once.
+  // Applies new definitions of existing levels that have only been collected so far. With the option
+  // `keepsLook`, existing levels keep their formats, because a single imported letter must not change the
+  // look of a whole infobase. Call this only if the source turns out to contain definitions but no text, like
+  // a style sheet. Definitions with the mode FLTDEF_REPLACE are always applied at once.
   int32_t ApplyDeferredDefinitions();
 
   // Sets the infobase from which the codes come. Its normal level may have a different name, which must be
@@ -74,7 +74,7 @@ class Levels {
     uint32_t nextKind = 0;
     std::string nextName;
   };
-  // A level or style that refers to a next level or style that didn't exist yet. The reference is added
+  // A level or paragraph style that refers to a level or style that didn't exist yet. The reference is added
   // later.
   struct Unlinked {
     bool isLevel;
@@ -85,7 +85,7 @@ class Levels {
 
   bool IsNormalLevel(const char* name) const;
   [[noreturn]] void FailBecauseOfOtherUsers() const;
-  // Reports whether any level or paragraph style specifies that this level follows it.
+  // Reports whether any level or paragraph style specifies that the next record gets this level.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPendingLevel(const char* name);
   int32_t MergeIntoStyle(const tagTAVID& id, const Definition& definition);
@@ -109,8 +109,7 @@ class Levels {
   std::vector<Unlinked> unlinked_;
   std::vector<tagTAVID> existingLevels_;  // existing levels whose formats must not change
   std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of existing levels
-  bool hasNewDefinitions_ =
-      true;  // whether anything was defined since the last call of `CreatePendingLevels`
+  bool hasNewDefinitions_ = true;  // whether there are new definitions since the last `CreatePendingLevels`
   // The levels that could not be created because of other users, with their names in lowercase
   std::set<std::string> rejected_;
 };

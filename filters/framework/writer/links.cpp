@@ -101,7 +101,8 @@ int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedI
   int32_t result = FindOrAdd([&] { return Tav_GetDestinationIDA(infobase_, name, id); },
                              [&] { return Tav_AddDestinationA(infobase_, name, requestedId, id); });
   if (result == TAV_IN_USE) {
-    // Another user is adding a destination with this name, but the links in this document lead to its own.
+    // Another user is adding a destination with this name. The links in this document must lead to the
+    // document's own destination, so store it with a different name.
     std::string storedName = name;
     result = AddWithFreeName(
         &storedName, [&](const char* tried) { return Tav_AddDestinationA(infobase_, tried, nullptr, id); });
@@ -125,7 +126,7 @@ int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
                                        &kNoFormat, 0, nullptr, id);
                 });
   if (result != TAV_IN_USE) return host_.LogIfNotDefined(result, msg::kField);
-  // Another user is adding the field. A popup without it is better than none.
+  // Another user is adding the field. A popup without a field is better than no popup.
   *id = {};
   if (!std::exchange(hasLoggedMissingField_, true)) host_.LogIfNotDefined(result, msg::kField);
   return 0;

@@ -28,9 +28,11 @@ class Links {
         otherQueries_(host, nullptr) {}
 
   // Finds the link style that the code specifies. If it specifies none, finds the default style for this type
-  // of link, and creates it if necessary. If another user is creating it, too, its name gets a number.
+  // of link, and creates it if necessary. If another user is creating the same style, a number is appended to
+  // its name.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
-  // Sets the data of a link. Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
+  // Determines the data of a link. Supports all codes that begin a link, except for TF_POPUP_LINK and
+  // TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
   // These functions return the ID of a destination, bookmark or field. If it doesn't exist, they create it.
@@ -54,7 +56,7 @@ class Links {
   LinkQueries ownQueries_, otherQueries_;
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;
-  // Whether the user knows that a field was left out because another user is adding it.
+  // Whether the log already says that a field was left out because another user is adding it.
   bool hasLoggedMissingField_ = false;
 };
 

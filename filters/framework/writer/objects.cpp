@@ -12,8 +12,8 @@
 namespace framework::infobase {
 namespace {
 
-// Returns the type of an object whose original file isn't known, as a file extension. Otherwise, returns an
-// empty string.
+// Returns the file extension that describes the type of an object, but only if its original file isn't known.
+// Otherwise, returns an empty string.
 std::string GetFileExtension(const FLTOBJECTDEF& block) {
   if (!IsEmpty(block.originalFile)) return {};
   if (!IsEmpty(block.type)) return block.type;
@@ -175,8 +175,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
-    // The handler has stored the path of the file as the object's original file. If this is only a temporary
-    // file, replace the path by a name that shows this and keeps only the extension.
+    // The handler has stored the path of the file as the object's original file. If this is a temporary file,
+    // only its extension is useful. In this case, store a name for temporary files with this extension.
     const Properties properties(infobase_, *id);
     if (const std::string type = GetFileExtension(definition); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
@@ -189,7 +189,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
   return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
 }
 
-// Stores a picture that is too large to be displayed. The handler for pictures would store the same bytes.
+// Stores a picture that the handler rejects because it is too large to be displayed. For smaller pictures,
+// the handler would store the same bytes.
 int32_t Objects::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id) {
   if (const int32_t error =
           FileToObject(host_, infobase_, definition.file, 0, kHandlerObjectsClass, storedName, id))
@@ -212,8 +213,8 @@ int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition)
 int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition) {
   std::string head;
   if (ReadFileHead(host_, definition.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
-  // The object could only be stored as an embedded one. This isn't possible if it must replace an object that
-  // has a handler.
+  // Without the handler, the file can only be stored as an embedded object. It must be in OLE 1 format, and
+  // it can't replace an existing object that has a handler.
   if (!ole::IsOle1Header(head) || LookUpObject(kHandlerObjectsClass, name)) {
     host_.Log(msg::kHandlerNotFound, definition.handler, name);
     return TFERR_NOT_MADE;

@@ -18,11 +18,14 @@ class Objects {
  public:
   Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
-  // These functions define an object and return the result for the code. If an object of this name exists,
-  // the definition's mode specifies whether it is replaced. A replaced object keeps its ID, because the text
-  // refers to it. If replacing fails, the object keeps its old content. If the object isn't replaced, text
-  // that uses the name from now on also gets the existing object. In this case, a warning is logged if the
-  // new file is different.
+  // These functions define an object, and return the writer's result for the code that defines it. If an
+  // object with this name exists, the definition's mode specifies whether it is replaced.
+  //
+  // A replaced object keeps its ID, because the text refers to it. If replacing fails, the object keeps its
+  // old content.
+  //
+  // If the object isn't replaced, text that uses the name from now on gets the existing object, too. In this
+  // case, a warning is logged if the new file is different.
   int32_t DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);
@@ -39,9 +42,9 @@ class Objects {
   std::optional<tagTAVID> FindPlacedObject(const char* className, const char* name);
 
  private:
-  // Creates an object with this name and sets its ID. If that fails, deletes the incomplete object and
-  // returns the result for the code. If another user has just added an object with this name, logs nothing
-  // and returns TAV_EXISTS or TAV_IN_USE.
+  // Creates an object with this name and stores its ID in `id`. If that fails, deletes the incomplete object
+  // and returns an error code. If another user has just added an object with this name, logs nothing and
+  // returns TAV_EXISTS or TAV_IN_USE.
   using Make = std::function<int32_t(const char* name, tagTAVID* id)>;
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 

@@ -1,5 +1,5 @@
-// Stores the tokens of the writer as consecutive records in an infobase. It isn't needed if the caller of the
-// writer receives the tokens instead.
+// Stores the tokens from the writer as consecutive records in an infobase. Not needed if the writer's caller
+// receives the tokens instead.
 #pragma once
 
 #include "filters/framework/writer/sinks.h"
@@ -13,11 +13,11 @@ class RecordOutput {
   RecordOutput(const RecordOutput&) = delete;
   RecordOutput& operator=(const RecordOutput&) = delete;
 
-  // Creates the first record. Returns the manager's result, and leaves it to the caller to log an error.
+  // Creates the first record. Returns the manager's result. If this is an error, the caller must log it.
   int32_t Start() { return Create(nullptr); }
-  // Receives the tokens, as a TXRPROC whose context is the `RecordOutput`. Always returns that the writer
-  // should continue. Failures are logged and stored in the `PendingResult`, but only a record that is lost
-  // counts as an error.
+  // A TXRPROC that receives the tokens. `output` points to the `RecordOutput`. The result always tells the
+  // writer to continue. Failures are logged and stored in the `PendingResult`, but only a lost record is an
+  // error.
   static int Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Stores the last record, which is still open.
   void Close();

@@ -52,8 +52,8 @@ int32_t Writer::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
 
 int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
   pendingResult_.Note(levels_.CreatePendingLevels());
-  // Before the first record, there may already be groups, which belong to this record. So only end a record
-  // that is really open.
+  // Groups that were sent before the first record belong to this record. EndRecord would write them too
+  // early, so call it only if a record is open.
   if (records_->IsOpen()) EndRecord();
   if (levelName) {
     records_->Flush();  // If the next call ends the import, the text before the heading must be complete.
@@ -128,8 +128,8 @@ void Writer::EndHeading() {
   if (heading_ != Heading::kNoLevel) heading_ = Heading::kEnded;
 }
 
-// Ends a heading that consists of the first paragraph. Paragraphs in popups also call this function when they
-// end, but the heading around the popup continues.
+// Ends a heading that consists of the first paragraph. This function is also called at the end of a paragraph
+// in a popup, but then the heading around the popup continues.
 void Writer::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }

@@ -1,5 +1,6 @@
-// The destinations to which the writer sends tokens, the elements of stored text. They create records, the
-// text of a popup or header in memory, or plain text for a property.
+// The destinations to which the writer sends tokens, which are the elements of stored text. There are
+// different destinations for records, for the text of a popup or header in memory, and for plain text in a
+// property.
 #pragma once
 
 #include <string>
@@ -44,14 +45,15 @@ class TokenSink {
   std::string pendingText_;
 };
 
-// Passes the tokens of the records to a procedure, until the procedure returns that the writer must stop.
+// Passes the tokens for the records to a procedure, until the return value of the procedure tells the writer
+// to stop.
 class RecordSink : public TokenSink {
  public:
   RecordSink(const Host& host, PendingResult& pendingResult, TXRPROC proc, void* context)
       : host_(host), pendingResult_(pendingResult), proc_(proc), context_(context) {}
 
   // Begins a new record. For the first record, no TXR_RECORD_BREAK is written, because the procedure expects
-  // it to be open.
+  // that this record is already open.
   void BeginRecord(const tagTAVID* requestedId);
   bool IsOpen() const { return isOpen_; }
   // Reports whether the record contains nothing but line and paragraph ends.

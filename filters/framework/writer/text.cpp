@@ -163,8 +163,8 @@ void Writer::EndParagraph() {
   context.paragraphHasText = context.paragraphHasNote = false;
 }
 
-// Writes a page break. A record can have only one, and it can't be in a table or popup. Other page breaks are
-// ignored, and only the first ones are logged.
+// Writes a page break. A record can have only one, and it can't be in a table or popup. Any other page breaks
+// are ignored. To keep the log short, at most two of them are logged for each record or popup.
 void Writer::BreakPage() {
   TextContext& context = Current();
   if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {

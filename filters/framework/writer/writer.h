@@ -30,8 +30,8 @@ class Writer {
   Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,
          void* context = nullptr);
 
-  // Prepares the output. Must be called first. Returns the manager's result, and leaves it to the caller to
-  // log an error.
+  // Prepares the output. Must be called first. Returns the manager's result. If this is an error, the caller
+  // must log it.
   int32_t Start();
   // Writes a code and returns its result. After an error (a negative result), the writer is disabled: until
   // TF_ENABLE, it ignores all codes and returns the same error for them.
@@ -105,7 +105,8 @@ class Writer {
   Objects objects_;
   Links links_;
 
-  // The first one is for the records, and the last one is current.
+  // The records and any popups or other separate texts that are being written. The records are first, and the
+  // current text is last.
   std::vector<std::unique_ptr<TextContext>> contexts_;
   RecordSink* records_;
   Heading heading_ = Heading::kNoLevel;

@@ -135,8 +135,8 @@ std::optional<Url> Anchors::ResolveReference(const Url& base, std::string_view r
   return address;
 }
 
-// A page from the web can't include the user's files. A gopher address contains the exact bytes that are sent
-// to the server, so only the user can enter such an address.
+// Pages from the web must not include the user's files. Gopher addresses contain the exact bytes that are
+// sent to the server, so no page may include them.
 bool Anchors::MayInclude(const Url& address) const {
   return address.CanBeRetrieved() && address.scheme != "gopher" &&
          (!address.IsFile() || document_.address.IsFile());

@@ -1,6 +1,7 @@
-// The link targets (anchors) in one document, and the targets of its links. The names of the destinations are
-// made from the IDs of the documents: "#ID" is the start of a document, and "ID#name" an anchor in it. If a
-// page lacks the anchor that a link names, the link leads to the start of the page, as in a browser.
+// The link targets (anchors) in one document, and the targets of its links. In the infobase, each anchor
+// becomes a destination, which is a named position. Its name is made from the document's ID: "#ID" is the
+// start of the document, and "ID#name" an anchor in it. If a link leads to an anchor that doesn't exist, it
+// leads to the start of the page instead, as in a browser.
 #pragma once
 
 #include <optional>
@@ -13,8 +14,8 @@
 
 namespace html {
 
-// Returns the form in which anchor names are compared. Links contain these names percent-encoded, and so do
-// the anchors of many pages.
+// Converts an anchor name to the form in which names are compared. Names are percent-encoded in links, and on
+// many pages also in the anchors themselves.
 std::string NormalizeAnchorName(std::string_view name);
 
 class Anchors {
@@ -27,25 +28,25 @@ class Anchors {
   void SetBaseAddress(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
-  // Records the address if `relation`, the "rel" attribute of a LINK element, says that it belongs to the
-  // next or the higher page of a manual. Pages on other servers are ignored. If several addresses remain, the
-  // last one counts: manuals made with LaTeX2HTML first name the next section of the same level, and then the
-  // page that really follows.
+  // Records the address of the next page or of the parent page in a manual. `relation` is the "rel" attribute
+  // of a LINK element, which says whether the address is one of them. Ignores addresses on other servers. If
+  // this is called several times, the last address is used: manuals made with LaTeX2HTML first name the next
+  // section of the same level, and then the page that really follows.
   void AddRelation(const std::optional<std::string>& relation, std::string_view reference);
   // Returns the address of a script if it contains the data of a menu (see `IsMenuData`), otherwise nullopt.
   std::optional<Url> FindMenuScript(std::string_view script) const;
   void QueueMenuLink(const Url& menuScript, std::string_view reference);
 
-  // Adds the destination at the start of the document, and one for each missing anchor that earlier links
-  // name. The anchors of the document must be known.
+  // Adds a destination for the start of the document, and one for each anchor that earlier links refer to but
+  // that the document doesn't have. The document's anchors must already be known.
   void AddStartDestination();
-  // Adds an anchor at the current position. If the document uses a name several times, only the first anchor
-  // counts.
+  // Adds an anchor at the current position. If the document uses the same name several times, only the first
+  // anchor is added.
   void AddAnchor(std::string_view name);
 
   static bool IsInDocument(std::string_view reference);
-  // Returns a jump if the target document is imported in this run or in another one, otherwise a web link.
-  // Returns nullopt if `reference` isn't an address.
+  // Returns a jump (a link within the infobase) if the target document is imported into the same infobase,
+  // and otherwise a web link. Returns nullopt if `reference` isn't an address.
   std::optional<Link> ResolveLink(std::string_view reference);
   // Reports whether the target was queued for import, but left out later.
   bool IsTargetMissing(std::string_view reference) const;

@@ -8,7 +8,7 @@
 namespace html {
 namespace {
 
-constexpr size_t kMaxDepth = 100;  // Formulas aren't nested deeper, but malformed pages are.
+constexpr size_t kMaxDepth = 100;  // maximum nesting depth; only malformed pages exceed it
 
 template <class... Names>
 bool IsAnyOf(std::string_view name, Names... names) {
@@ -25,7 +25,8 @@ bool IsOutsideFormulas(Element element) {
   return element != Element::kUnknown && element != Element::kAnchor;
 }
 
-// Reports whether the element has a fixed number of parts, each with its own position.
+// Reports whether the element has a fixed number of parts with different positions, such as a numerator and a
+// denominator.
 bool HasPositions(std::string_view name) {
   return IsAnyOf(name, "mfrac", "mroot", "msub", "msup", "msubsup", "munder", "munderover");
 }
@@ -43,7 +44,7 @@ void Formulas::Add(const Token& token, size_t number) {
     else
       element.lastBlank = number;
   } else if (token.IsStart() && IsOutsideFormulas(token.element)) {
-    // Like a browser, assume that the end tag of the formula is missing.
+    // This tag can't be part of a formula. Like a browser, assume that the end tag of the formula is missing.
     while (!open_.empty() && !IsSymbol(open_.back().name)) End(number);
   } else if (token.IsStart() && open_.size() < kMaxDepth) {
     Begin(common::ToAsciiLower(token.name), number);
@@ -60,7 +61,7 @@ void Formulas::Begin(std::string name, size_t number) {
   size_t index = 0;
   if (!open_.empty()) {
     Part& element = open_.back();
-    // The number 2½ must not become 21/2.
+    // A blank is needed here, so that the number 2½ doesn't become 21/2.
     const bool isAtFraction = (name == "mfrac" && element.partCount > 0 && element.previous != "mo") ||
                               (element.previous == "mfrac" && name != "mo");
     if (isAtFraction && !HasPositions(element.name)) signs_[number] = " ";
@@ -71,11 +72,12 @@ void Formulas::Begin(std::string name, size_t number) {
   open_.push_back({std::move(name), number, index});
 }
 
-// Returns the sign before a part that would otherwise be read as a part of the same line.
+// Returns the sign that must precede a part so that it isn't read as ordinary text on the same line, such as
+// "^" before an exponent.
 const char* Formulas::GetSign(const Part& element, const Part& part) {
   const std::string_view name = element.name;
   if (part.index == 0) return "";
-  // Without a line, it isn't a fraction but a binomial coefficient: (n k).
+  // Without a fraction bar, this is a binomial coefficient: (n k).
   if (name == "mfrac") return element.hasLine ? "/" : " ";
   if (name == "mroot") return "^(1/";
   // In f′ and 90°, the sign at the top isn't an exponent.
@@ -104,7 +106,8 @@ void Formulas::End(size_t number) {
   }
   Part& element = open_.back();
   const char* const sign = GetSign(element, part);
-  // The base of a power is written as it is, because the page contains its parentheses. A fraction has none.
+  // A fraction needs additional parentheses, because the page contains none for it. The base of a power
+  // doesn't need them, because they are already on the page.
   if (*sign || IsAnyOf(element.name, "mfrac", "mroot") ||
       (part.name == "mfrac" && HasPositions(element.name)))
     add(sign);

@@ -1,5 +1,6 @@
 // Writes formulas in MathML as a line of text: (a+b)/2, x^2, √y. A browser shows fractions, exponents and
-// roots by position and lines only, so these formulas would have another meaning without additional signs.
+// roots only by their position and by lines, so these formulas would have another meaning without additional
+// signs.
 #pragma once
 
 #include <string>
@@ -12,16 +13,17 @@ namespace html {
 
 class Formulas {
  public:
-  // Adds the next token of the page. `number` is its number among all tokens.
+  // Adds the next token of the page. `number` is its index among all tokens.
   void Add(const Token& token, size_t number);
-  // Returns the signs to add before tokens, in UTF-8, by the number of the token.
+  // Returns the signs that must be inserted into the text, in UTF-8. The key is the index of the token that
+  // follows the sign.
   std::unordered_map<size_t, std::string> TakeSigns() { return std::move(signs_); }
-  // Returns the numbers of tokens with white space that doesn't separate words.
+  // Returns the indexes of tokens with white space that doesn't separate words.
   const std::vector<size_t>& GetNeedlessBlanks() const { return blanks_; }
 
  private:
   struct Part {
-    std::string name;           // of the element, in lowercase
+    std::string name;           // the element's name, in lowercase
     size_t start;               // token number of the start tag
     size_t index;               // number of parts before this one in the same element
     std::string previous = {};  // name of the last part that the element contains
@@ -29,7 +31,7 @@ class Formulas {
     size_t symbolCount = 0;     // letters, numbers and signs in the element
     size_t lastBlank = 0;       // token number of the white space after the last part; 0 if there is none
     bool endsWithMark = false;  // whether the last symbol is a sign such as ′ or °, but not an operator
-    bool hasLine = true;        // false for two parts above each other that aren't a fraction
+    bool hasLine = true;        // whether there is a fraction bar; false for a binomial coefficient
   };
 
   static const char* GetSign(const Part& element, const Part& part);

@@ -18,8 +18,8 @@ class ImageMaps {
  public:
   ImageMaps(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
 
-  // Returns the area lines of the first map with the name in a USEMAP attribute. The map can be anywhere in
-  // the page. Returns nullopt if there is no such map.
+  // Returns the area lines of the first map with this name. `mapReference` is the value of a USEMAP
+  // attribute. The map can be anywhere on the page. Returns nullopt if there is no such map.
   std::optional<std::string> Find(std::string_view mapReference);
 
  private:
@@ -39,7 +39,7 @@ class ImageMaps {
 
   const std::string_view page_;
   Anchors& anchors_;
-  // Collected on the first call of `Find`, because few pages use maps.
+  // Filled by the first call to `Find`, because few pages use maps.
   std::optional<std::unordered_map<std::string, IMAGEMAP>> maps_;
 };
 

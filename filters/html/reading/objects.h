@@ -1,8 +1,7 @@
-// Passes pictures, hypergraphics (pictures with links) and data files to the writer.
-//
-// The writer gets the names of the user's own files. Downloaded and generated files are deleted at the end of
-// the run. For these, the writer is first asked without a file name. If it returns a file name, the data is
-// written to that file; otherwise, the writer gets the name of the temporary file.
+// Passes pictures, hypergraphics (pictures with links) and data files to the writer, which gets the name of a
+// file for each of them. For the user's own files, this is the file itself. Downloaded and generated files
+// are deleted at the end of the run, so the writer can first specify another file to which the data should be
+// written. If it doesn't, it gets the name of a temporary file.
 #pragma once
 
 #include <functional>
@@ -25,8 +24,8 @@ class Objects {
   // The functions that define objects return the name of the object. They return nullopt if the file can't be
   // retrieved or displayed, or if the writer rejects it.
 
-  // Defines each combination of address and map only once per run. `areas` contains the area lines of a
-  // hypergraphic.
+  // Defines a picture that is displayed on a page. If `areas` is set, the picture becomes a hypergraphic with
+  // these area lines. Each combination of address and area lines is defined only once.
   std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
   // The picture must have been defined with `DefineInlinePicture`.
   PictureSize GetPictureSize(const Url& address) const;

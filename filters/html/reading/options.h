@@ -9,7 +9,7 @@
 
 namespace html {
 
-// the values that apply if an option is missing
+// default values for missing options
 constexpr int32_t kDefaultMaxDocs = 10, kDefaultMaxOutput = 1000, kDefaultMaxObject = 100,
                   kDefaultInterval = 15;
 constexpr int32_t kDefaultTitleSize = 30;

@@ -14,7 +14,7 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-// Progress is also reported after this number of tokens. Otherwise, the user couldn't cancel while a very
+// Maximum number of tokens between two progress reports. Otherwise, the user couldn't cancel while a very
 // long paragraph is converted.
 constexpr size_t kTokensBetweenReports = 64;
 
@@ -30,14 +30,14 @@ PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   return size.width && size.height ? size : PictureSize();
 }
 
-// The heading from which a page without a title gets its name.
+// If a page has no title, its first heading is used as the title.
 struct FirstHeading {
   std::string text;  // empty if the page has no heading
   // If the page begins with this heading, its number among all headings, counted from 1. Otherwise 0.
   size_t number = 0;
 };
 
-// Returns nullopt if the page has a title.
+// Finds the heading that becomes the page's title. Returns nullopt if the page has a title of its own.
 std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey& survey) {
   VisibleTokens tokens(page);
   FirstHeading first;
@@ -349,8 +349,8 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
     flow_.ParagraphFormat().setAlign(*justification);
 }
 
-// A page without a title would be missing from the table of contents, or would appear there as a part of the
-// previous page.
+// Adds a title to a page without one. Otherwise, the page would be missing from the table of contents, or
+// would appear there as a part of the previous page.
 void Page::AddMissingTitle() {
   const std::optional<FirstHeading> heading = FindHeading(text_, survey_);
   if (!heading) return;
@@ -423,8 +423,9 @@ void Page::HandleListItem(const Token& tag) {
   flow_.BeginListItem(std::to_string(next++) + '.');
 }
 
-// A description begins on a new line in the paragraph of its term, and is indented. If the end tag of the
-// term has already begun a new paragraph, the description begins there, without an empty line.
+// In a definition list, a description begins on a new line in the same paragraph as its term, and is
+// indented. If the end tag of the term has already begun a new paragraph, the description begins there,
+// without an empty line.
 void Page::HandleDescription() {
   if (flow_.LineHasContent()) return flow_.BreakLine();
   flow_.ParagraphFormat().setFirstIndent(0);
@@ -473,8 +474,8 @@ void Page::WriteAlternativeText(std::string_view text) {
   WriteWords('[' + ToInfobaseText(Trim(text)) + ']');
 }
 
-// Writes the content of a picture, such as <object data=plan.svg>Floor plan</object>. In a browser, it
-// appears only if the picture can't be displayed.
+// Writes the text inside the element of a picture, such as "Floor plan" in <object data=plan.svg>Floor
+// plan</object>. A browser displays it only if it can't display the picture.
 void Page::HandleObject(const Token& tag) {
   if (!tokens_.IsAtSkippedContent() || !common::EqualIgnoringAsciiCase(tag.name, "object")) return;
   const std::optional<Url> picture = document_.address.Resolve(tag.SearchForAttr("data").value_or(""));
@@ -497,8 +498,8 @@ void Page::HandleQuote(const Token& tag) {
   HandleText(tag.IsStart() ? isInner ? "\u2018" : "\u201C" : isInner ? "\u2019" : "\u201D");
 }
 
-// If the document in a frame was not imported, such as a PDF file, a link is added so that the user can still
-// open it.
+// If a frame contains a document that wasn't imported, such as a PDF file, a link is added so that the user
+// can still open it.
 void Page::HandleFrame(const Token& tag) {
   const auto reference = tag.SearchForAttr("src");
   if (!reference) return;

@@ -1,5 +1,5 @@
-// Converts the elements of one page. Each page has an object of its own, so no state is left over for the
-// next page.
+// Converts the elements of one page. Each page has an object of its own, so that no state is carried over to
+// the next page.
 #pragma once
 
 #include <set>
@@ -28,7 +28,7 @@ struct Run {
   std::unordered_map<const CUrl*, PageScan> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
-  bool sendsUnhandled = true;  // false after the writer has rejected an unknown tag
+  bool sendsUnhandled = true;  // whether unknown tags are sent to the writer; false after it has rejected one
 };
 
 // Returns the levels of the headings in a page, including its title.
@@ -42,8 +42,8 @@ class Page {
 
   // Converts the page. Everything that `ScanPage` has queued must have been retrieved.
   void Read();
-  // Call this after the user has canceled. It adds the anchors of the unread rest at the current position, so
-  // that links to them still have a target.
+  // Call this after the user has canceled. It adds the anchors in the unread part of the page at the current
+  // position, so that links to them still have a target.
   void AddRemainingAnchors();
   // Ends all open tables, also after the user has canceled.
   void Close();
@@ -103,7 +103,8 @@ class Page {
   std::string pendingText_;
   size_t quotes_ = 0;                   // number of open quotations
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins
-  size_t titleHeading_ = 0;  // number of headings up to the one that is used as the title; 0 if there is none
+  size_t titleHeading_ = 0;  // headings left to read, including the one that is used as the title; 0 if there
+                             // is none
   bool isRawText_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasFrames_ = false,
        hasDrawnText_ = false, isLineNumber_ = false;
 };

@@ -12,8 +12,8 @@ namespace {
 
 using enum Element;
 
-// Generated manuals mark links to the source text of their pages with "nofollow". These pages would only
-// repeat the text.
+// Generated manuals use "nofollow" for links to the source text of their pages. These links aren't followed,
+// because the source text would only repeat the pages.
 bool IsLinkToFollow(const Token& tag) {
   return tag.IsStart() && tag.element == kAnchor &&
          common::ToAsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;

@@ -19,8 +19,8 @@ struct PageScan {
   bool hasText = false, hasScripts = false;
 };
 
-// Queues the targets of links and frames in the order in which they appear, including links that only a menu
-// contains. `page` is encoded in UTF-8.
+// Queues the targets of links and frames in the order in which they appear. This includes links in menus,
+// even if the menus aren't imported or are drawn by a script. `page` is encoded in UTF-8.
 PageScan ScanPage(Run& run, CUrl& document, std::string_view page);
 
 }  // namespace html

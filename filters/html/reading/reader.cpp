@@ -158,8 +158,8 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   return 0;
 }
 
-// Retrieves and scans all documents before the first one is converted, because the order of the pages isn't
-// known before. If the user cancels, the documents that have already been scanned can still be converted.
+// Retrieves and scans all documents before the first one is converted, because only then is the order of the
+// pages known. If the user cancels, the documents that have already been scanned can still be converted.
 void HTMLFromFilter::ScanAllDocuments(Run& run) {
   RetrieveAll(run);
   while (CUrl* document = status_.IsStopped() ? nullptr : run.urls.TakeNextToScan()) {
@@ -260,8 +260,8 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
   return pages;
 }
 
-// Returns the documents of the session, which the imports of all its sources share. The first import assigns
-// the IDs of the sources.
+// Returns the documents that are imported into this session's output. All sources of the session share them.
+// The first call assigns an ID to each source, so that the sources can contain links to each other.
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
@@ -284,8 +284,8 @@ CUrlManager::MakeIdFunction HTMLFromFilter::GetIdFunction() const {
   return [folder](const Url& address) { return MakeDocumentId(address, folder); };
 }
 
-// Call this only after the first document has been retrieved. Otherwise, a mistyped address would change the
-// levels of the infobase.
+// Defines the styles and levels. Call this only after the first document has been retrieved. Otherwise, even
+// an import that fails because of a mistyped address would change the levels of the infobase.
 void HTMLFromFilter::BeginOutput() const {
   Send(TF_RECORD_NEW);
   Send(TF_NONE);
@@ -320,7 +320,8 @@ void HTMLFromFilter::DefineStyles() const {
   define(TF_DEFINE_PARA_STYLE, kDefinitionStyle);
 }
 
-// Retrieves all documents in the queue. If the user cancels, the page that leads to them is still imported.
+// Retrieves all documents in the queue. If the user cancels, the remaining documents are left out, but those
+// that have already been retrieved are still imported.
 void HTMLFromFilter::RetrieveAll(Run& run) {
   while (CUrl* document = run.urls.TakeNextToRetrieve()) {
     try {
@@ -431,7 +432,7 @@ std::string HTMLFromFilter::ReadPage(const CUrl& document, const RetrievedItem& 
 
 void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item) {
   const std::string text = ReadPage(document, item);
-  // After the user has canceled, some pages haven't been scanned yet.
+  // If the user has canceled the import, this page may not have been scanned yet.
   if (!run.scans.contains(&document)) Scan(run, document, text);
   PageScan scan = std::move(run.scans.extract(&document).mapped());
   Anchors& anchors = scan.anchors;

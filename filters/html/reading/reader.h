@@ -7,7 +7,7 @@ namespace html {
 
 // Reports whether the name of a source is a URL, not a file name.
 bool IsAddress(std::string_view name);
-// Converts a file name or a URL. Returns nullopt if it is malformed.
+// Converts a file name or the text of a URL to an address. Returns nullopt if it is malformed.
 std::optional<Url> ToAddress(const std::string& name);
 
 class HTMLFromFilter final : public flt::CFromFilter {

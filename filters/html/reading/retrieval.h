@@ -1,5 +1,5 @@
-// Retrieves documents and pictures as files. This includes the pause between requests, the size limits, the
-// status texts, and messages about documents that can't be retrieved. If the user cancels or the disk is
+// Retrieves documents and pictures, and saves them as files. Pauses between requests, enforces the size
+// limits, reports the status, and logs which documents can't be retrieved. If the user cancels or the disk is
 // full, an exception is thrown.
 #pragma once
 
@@ -34,8 +34,7 @@ class Retrieval {
   // Reports whether an address on the web is known to contain neither text nor a picture. For FTP addresses,
   // this is always assumed.
   bool IsBinary(const Url& address);
-  // Returns nullopt if the document can't be retrieved, and logs the message with the number
-  // `failureMessageId`.
+  // Returns nullopt if the document can't be retrieved, and logs the message with the ID `failureMessageId`.
   std::optional<RetrievedItem> GetDocument(const Url& address, uint32_t failureMessageId);
   std::optional<RetrievedItem> GetPicture(const Url& address);
   // Records that the item was added to the infobase. At the end of the run, the log lists local files from

@@ -21,10 +21,10 @@ class SavedSite {
 
   // Adds the root-relative addresses that a page contains. Call this before `Find`.
   void AddReferences(const Url& page, const std::set<std::string>& references);
-  // Returns the address on disk for a root-relative address. `namedAddress` is this address, resolved as if
-  // the root of the disk were the root of the server. Returns nullopt if the root is unknown, or if the
-  // result is outside the folders of `pages`. If `logsMissing` is set, this is logged once per address.
-  // Doesn't check whether the file exists.
+  // Returns the address of the file to which a root-relative address on `page` leads. Doesn't check whether
+  // the file exists. `namedAddress` is the root-relative address, resolved as if the root of the disk were
+  // the root of the server. Returns nullopt if the root is unknown, or if the file would be outside the
+  // folders of `pages`. If `logsMissing` is set, this failure is logged once for each address.
   std::optional<Url> Find(const Url& page, const Url& namedAddress, bool logsMissing);
 
  private:
@@ -32,7 +32,7 @@ class SavedSite {
 
   const flt::Messages& messages_;
   std::vector<std::string> folders_;
-  // Number of existing files for each folder that could be the root.
+  // For each folder that could be the root, the number of addresses that would lead to existing files.
   std::map<std::string, size_t> foundFileCounts_;
   std::set<std::string> known_, missing_;
 };

@@ -27,15 +27,15 @@ struct Range {
   Kind shown;  // its kind after a click has made it visible
 };
 
-// Hidden table rows count as text, because manuals often hide the rows of long lists until the user expands
-// them.
+// Hidden table rows are imported like visible ones, because manuals often hide the rows of long lists until
+// the user expands them.
 bool IsRow(const Token& tag) {
   return tag.element == kRow || common::EqualIgnoringAsciiCase(tag.name, "tbody");
 }
 
 bool IsHidden(const Token& tag) {
   if (IsRow(tag)) return false;
-  // A tab is hidden only until the user clicks it, so it counts as text.
+  // A tab is hidden only until the user clicks it, so its text is imported.
   if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::ToAsciiLower(tag.SearchForAttr("style").value_or(""));
@@ -48,7 +48,7 @@ Kind GetKind(const Token& tag, bool isShown = false) {
     return (common::EqualIgnoringAsciiCase(tag.name, names) || ...);
   };
   if (tag.element == kTitle) return Kind::kTitle;
-  // If the whole page is hidden, a script makes it visible, so its text counts.
+  // If the whole page is hidden, a script will make it visible, so its text is imported.
   if (tag.element == kBody || isNamed("html")) return Kind::kOther;
   if (!isShown && IsHidden(tag)) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
@@ -150,8 +150,8 @@ class Elements {
   size_t words_ = 0, formulaEnd_ = 0;
 };
 
-// Adds the IDs of elements that a click on the tag may show: the IDs in `aria-controls`, and every quoted
-// word in its script.
+// Adds the IDs of elements that may appear when the user clicks the tag: the IDs in `aria-controls`, and
+// every quoted word in its script.
 void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
   const std::string controlled = tag.SearchForAttr("aria-controls").value_or("");
   for (std::string_view rest = controlled; !rest.empty();)
@@ -232,7 +232,7 @@ class HeadingLinkSigns {
     texts_.clear();
     text_.clear();
   }
-  // If a heading contains nothing else, the sign is the text of the heading and is kept.
+  // If a heading contains nothing except such a sign, the sign is the text of the heading and is kept.
   void EndHeading() {
     if (isInHeading_ && !hasContent_) marks_.resize(marksBefore_);
     marksBefore_ = marks_.size();
@@ -275,8 +275,8 @@ class LayoutTables {
     // If a heading has a row of its own and other rows have several filled cells, it is the heading of a
     // list, not of the page.
     table.holdsHeading |= table.holdsLoneHeading && table.fullRows == 0;
-    // If several rows have more than one filled cell, the title above them is the title of a list. The
-    // entries of such a list may be long.
+    // If several rows have more than one filled cell, this is a list with a title, not a table for the layout
+    // of the page. This is true even if one entry of the list is very long.
     table.beginsWithHeading &= table.fullRows == 1;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading || table.beginsWithHeading))
       tables_.push_back(std::move(table));
@@ -342,10 +342,10 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
   }
 }
 
-// Leaves out menus. If the menus contain more than half of the words, the page is a table of contents, and
-// they are kept. If the page marks its main text, only the menus and words in the main text count, and all
-// other menus are left out. This prevents each short page of a large manual from including the menu of the
-// whole manual.
+// Leaves out menus, so that the pages of a large manual don't all repeat the menu of the whole manual.
+// However, if more than half of the words are in menus, the page is a table of contents, and the menus are
+// kept. If the page marks its main text, this rule applies only to the words and menus in the main text, and
+// all other menus are always left out.
 void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts) {
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;

@@ -1,4 +1,4 @@
-// The elements of HTML, grouped by how the import treats them.
+// HTML elements, grouped by how the import processes them.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ constexpr bool IsHeading(Element element) {
 
 enum class Content : uint8_t {
   kTags,
-  kNone,  // a void element
+  kNone,  // an element without content, such as <br>
   kText,  // text with character references, but without tags
   kRules,
   kScript,

@@ -69,8 +69,8 @@ uint32_t TakeEncoding(std::string& bytes, std::string_view contentType) {
     return page;
   }
   if (const auto page = FindParameter(contentType, "charset")) return *page;
-  // If the declaration could be read as single bytes, the page can't be encoded in UTF-16, even if it says
-  // so.
+  // If the declaration can be read one byte per character, the page can't be encoded in UTF-16, even if the
+  // declaration says so.
   const auto own = FindDeclared(std::string_view(bytes).substr(0, kHeadSize));
   if (own && own != kUtf16 && own != kUtf16BigEndian) return *own;
   Utf8Detector guess;

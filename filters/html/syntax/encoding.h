@@ -8,12 +8,12 @@
 namespace html {
 
 // The encoding is taken from the first of these sources that specifies one: the byte order mark,
-// `contentType` from the server, and the page itself. Otherwise, it is UTF-8 if the page seems to be UTF-8,
-// even if some characters are damaged, or else Windows-1252.
+// `contentType` from the server, and the page itself. If none of them does, the encoding is assumed to be
+// UTF-8 if the page looks like UTF-8, even with some damaged characters, and Windows-1252 otherwise.
 std::string ConvertPageToUtf8(std::string bytes, std::string_view contentType);
 
-// Replaces characters that Windows-1252 lacks with the most similar ones, or with "?". Bytes that aren't
-// valid UTF-8 are kept.
+// Converts UTF-8 to Windows-1252. Characters that Windows-1252 lacks are replaced with the most similar ones,
+// or with "?". Bytes that aren't valid UTF-8 are kept.
 std::string ToInfobaseText(std::string_view text);
 // Like `ToInfobaseText`, but for names, which must remain distinct: characters without a similar one are
 // replaced with their numbers ("&1234;"), and control characters with blanks.

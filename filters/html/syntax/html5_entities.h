@@ -8,7 +8,7 @@ namespace html {
 struct Html5Entity {
   std::string_view name;
   char32_t code;
-  char32_t second = 0;  // only for names that stand for two characters, otherwise 0
+  char32_t second = 0;  // the second character of a name that stands for two; otherwise 0
 };
 
 // Returns null if the name is unknown.

@@ -16,7 +16,7 @@ struct SpecialCharInfo {
   char32_t code;
 };
 
-// The names of HTML 4, and "apos".
+// The character names in HTML 4, and "apos".
 // clang-format off
 constexpr SpecialCharInfo kNames[] = {
     {"AElig", 198}, {"Aacute", 193}, {"Acirc", 194}, {"Agrave", 192}, {"Alpha", 913}, {"Aring", 197},
@@ -89,8 +89,8 @@ std::optional<char32_t> TakeNumber(std::string_view& text) {
 std::optional<char32_t> TakeName(std::string_view& text) {
   const std::string_view name(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
   const SpecialCharInfo* const found = FindName(name);
-  // Old pages omit the semicolon after a name. In an address such as "?a=1&copy=2", however, "copy" is a
-  // parameter.
+  // Old pages omit the semicolon after a name, so it is optional. However, in an address such as
+  // "?a=1&copy=2", "copy" is a parameter.
   const std::string_view rest = text.substr(name.size());
   if (!found || (!rest.starts_with(';') && (found->code > kLastByte || rest.starts_with('='))))
     return std::nullopt;
@@ -98,7 +98,7 @@ std::optional<char32_t> TakeName(std::string_view& text) {
   return found->code;
 }
 
-// Removes the longest known name at the start of a word.
+// Removes the longest known name from the start of a word, such as "lt" from "ltfile".
 std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
   constexpr size_t kLongest = 6;
   const std::string_view word(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));

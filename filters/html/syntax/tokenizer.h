@@ -27,7 +27,7 @@ struct Token {
 
   Kind kind = kText;
   Element element = Element::kUnknown;
-  Content content = Content::kTags;  // the kind of content of the tag's element
+  Content content = Content::kTags;  // what the tag's element can contain
   std::string_view name;
   // The text with decoded character references, the markup of a tag, or a style rule. Style rules have the
   // form "selectors { declarations }" with single blanks.

@@ -15,7 +15,7 @@ class Pages : public HtmlBench {
   struct Case {
     std::string page, codes, options;
   };
-  // The destination and the record break that each document has are left out of the expected codes.
+  // Each document begins with a destination and a record break, which are left out of the expected codes.
   void Check(std::initializer_list<Case> cases) {
     for (const Case& one : cases) {
       const std::string codes = ReplaceAll(ImportPage(one.page, one.options), "AT('#A') ", "");

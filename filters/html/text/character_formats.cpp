@@ -11,7 +11,7 @@ using enum Element;
 
 constexpr int32_t kDefaultSize = 12 * kTwipsPerPoint, kSmallSize = 10 * kTwipsPerPoint;
 constexpr int32_t kSubscriptOffset = 60;
-constexpr int32_t kLastSizeStep = 7;  // A larger number is a size in points.
+constexpr int32_t kLastSizeStep = 7;  // the largest font size in HTML; larger numbers are sizes in points
 
 int32_t ToFontSize(std::string_view value, bool isRelative, int32_t stacked) {
   const int64_t number = ReadNumber(value), twips = number * kTwipsPerPoint;
@@ -63,7 +63,8 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kSub || element == kSup) {
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
     const flt::CFltChar around = GetStackedFormat();
-    // The font size of a heading is defined by the style of its level, so it isn't known here.
+    // Subscripts and superscripts are smaller than the surrounding text, except in headings. The font size of
+    // a heading is defined by the style of its level, so it isn't known here.
     if (!isInHeading_)
       format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kDefaultSize) * 3 / 4);
   }

@@ -15,13 +15,13 @@ class CharacterFormats {
  public:
   CharacterFormats(TextFlow& flow, const std::string& fixedFont) : flow_(flow), fixedFont_(fixedFont) {}
 
-  // Handles any start or end tag. Most tags don't affect the character format.
+  // Changes the character format as required by a start or end tag. Most tags don't affect it.
   void HandleTag(const Token& tag);
   void AddStyle(std::string_view rule) { styles_.AddStyle(rule); }
 
   void PushFontSize(int32_t size);
   void Pop();
-  // Preformatted text always uses the fixed font.
+  // Call this at the start and end of preformatted text, which always uses the fixed-width font.
   void SetPreformatted(bool isPreformatted);
 
   // Switches to a font with this character set, until the format changes or the function is called with 0.

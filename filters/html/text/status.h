@@ -1,4 +1,4 @@
-// Reports the progress of an import. If the user has canceled, a report throws TFERR_CANCELLED.
+// Reports the progress of an import. If the user has canceled, the next report throws TFERR_CANCELLED.
 #pragma once
 
 #include <string>
@@ -41,8 +41,8 @@ class ImportStatus {
     if (!reader_.ShouldContinue()) flt::Fail(TFERR_CANCELLED);
   }
   bool IsStopped() const { return isStopped_; }
-  // Call this after the user has canceled, in order to complete the output. The writer accepts codes again,
-  // and no more progress is reported, so that nothing can cancel this work.
+  // Call this after the user has canceled, in order to complete the output. The writer then accepts codes
+  // again, and no more progress is reported, so that nothing can cancel this work.
   void ResumeAfterCancel() {
     if (!std::exchange(isStopped_, true)) reader_.Send(TF_ENABLE);
   }

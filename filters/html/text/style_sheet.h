@@ -9,8 +9,8 @@
 
 namespace html {
 
-// Sets the first font in the list of a FONT element or a style rule. The whole list determines the font
-// family, such as serif.
+// Sets the font to the first one in `faces`, a list from a FONT element or a style rule. The entire list
+// determines the font family, such as serif.
 void SetFontFace(std::string_view faces, flt::CFltChar* format);
 void SetFixedFontFace(std::string_view face, flt::CFltChar* format);
 
@@ -21,7 +21,7 @@ class StyleSheet {
 
   // These functions return the format of the first matching rule, or null if there is none.
   const flt::CFltChar* FindTagFormat(std::string_view tag) const;
-  // Rules for the class without a tag match, too. `tag` can be empty.
+  // Also finds rules for the class that don't specify a tag. `tag` can be empty.
   const flt::CFltChar* FindClassFormat(std::string_view tag, std::string_view className) const;
 
  private:

@@ -195,8 +195,8 @@ void Tables::AddSpannedCells() {
     flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
 }
 
-// Sets the width of the current column. If its cells specify different widths, the largest one counts, but
-// twips take precedence over percentages.
+// Sets the width of the current column. If its cells specify different widths, the largest one is used, but
+// widths in twips take precedence over percentages.
 void Tables::SetColumnWidth(int32_t width) {
   tagTABLE& table = openTables_.back();
   if (cellCount_ == table.format.columnCount) {

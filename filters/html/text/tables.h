@@ -48,8 +48,8 @@ class Tables {
   flt::CFltChar outerCharFormat_;
   flt::CFltPara outerParaFormat_;
 
-  // The state of the table that the writer is receiving, which may be only a part of the innermost table of
-  // the page.
+  // The state of the table that the writer is receiving. It may be only a part of the innermost table on the
+  // page.
   bool hasOpenPart_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
   uint32_t cellCount_ = 0;  // number of columns filled so far in the current row
   // For each column, the last row that its current cell covers.

@@ -4,8 +4,8 @@ namespace html {
 namespace {
 
 constexpr size_t kDeepestList = 40;
-// In twips. This is about the width of a character in a fixed-width font, because a column should rather be
-// too wide than too narrow.
+// The estimated width of a character, in twips. This is about the width in a fixed-width font, because
+// columns that are too wide are better than columns that are too narrow.
 constexpr size_t kCharacterWidth = 145;
 constexpr int32_t kUnknownPictureWidth = 4320;
 
@@ -68,7 +68,7 @@ void TextFlow::EndListItem() {
 }
 
 // Writes the bullet of a list item that doesn't begin with text. This is necessary before a heading, a table
-// or a nested list, because these end the paragraph of the bullet.
+// or a nested list, because these end the bullet's paragraph.
 void TextFlow::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
@@ -216,7 +216,7 @@ void TextFlow::EndLink() {
   link_.reset();
 }
 
-// Ends the link for the writer. The link continues with the next content.
+// Ends the link in the output. If more content of the link follows, the link is begun again.
 void TextFlow::InterruptLink() {
   if (std::exchange(isLinkSent_, false)) out_.Send(TF_END_LINK);
 }

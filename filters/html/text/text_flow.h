@@ -79,7 +79,7 @@ class TextFlow {
   flt::CFltPara& ParagraphFormat() { return paragraphFormat_; }
   void SetParagraphStyle(const char* name) { style_ = name; }
   // Sets the space above the next paragraph, unless it is the first one in a cell. If the function is called
-  // several times, the largest value counts.
+  // several times, the largest value is used.
   void AddSpaceAbove(int32_t twips) { gap_ = std::max(gap_, twips); }
 
   // ---- Tables
@@ -93,7 +93,8 @@ class TextFlow {
   void AddEmptyParagraph(const tagTAVPARA& format);
 
  private:
-  // The state of the current paragraph. kBullet: its bullet is written when content follows.
+  // The state of the current paragraph. kBullet means that the paragraph begins with a list item's bullet,
+  // which is written when content follows.
   enum class Paragraph { kEmpty, kBullet, kContent, kAfterTable };
 
   void BeginRecord();

@@ -14,11 +14,11 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 
 enum Justification : uint32_t { kLeft, kCentered, kRight, kJustified };
 
-// Returns the color with one of the sixteen names that HTML defines.
+// Looks up one of the sixteen color names that HTML defines.
 std::optional<uint32_t> LookupColor(std::string_view name);
 // Reads a color that consists of "#" and three or six hexadecimal digits.
 std::optional<uint32_t> MakeRGBFromString(std::string_view text);
-// Reads a color in either of these two forms.
+// Reads a color that is either a name, or "#" and hexadecimal digits.
 std::optional<uint32_t> ReadColor(const std::optional<std::string>& value);
 // Returns a color for text on an unknown background. Colors that may be too light for white paper become
 // black.
@@ -30,8 +30,8 @@ int32_t ReadNumber(std::string_view value);
 int32_t ClampMeasure(int64_t twips);
 // Assumes 96 pixels per inch.
 int32_t PixelsToTwips(int32_t pixels);
-// Reads the width of a column in pixels or percent. Returns twips, or a negative number in hundredths of a
-// percent.
+// Reads a column width in pixels or percent. Returns twips for pixels, and a negative number of hundredths of
+// a percent for percentages.
 int32_t ReadColumnWidth(std::string_view value);
 
 // Returns the number that belongs to a keyword in `words`. Ignores case.

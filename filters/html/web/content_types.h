@@ -9,7 +9,7 @@
 
 namespace html {
 
-// XHTML counts as text, too.
+// Reports whether this is a type of text, such as HTML, XHTML or plain text.
 bool IsTextType(std::string_view contentType);
 // Reports whether this is the type of a web archive, which contains a page and its pictures in one file.
 bool IsArchiveType(std::string_view contentType);
@@ -31,8 +31,8 @@ std::string_view GetPictureExtension(std::string_view head);
 // Reports whether a document begins with one of these tags. An XML declaration and comments may precede the
 // tag.
 bool BeginsWithTag(std::string_view head, std::initializer_list<std::string_view> tags);
-// Reports whether the document is a news feed or a list of pages for programs. Servers send these as text,
-// and they contain titles, so they could be mistaken for pages.
+// Reports whether the document is a news feed, a sitemap or a similar list for programs. Servers send these
+// as text, and they contain titles, so they could be mistaken for pages.
 bool IsFeed(std::string_view head);
 
 // Determines the content type of a document if no server has specified it.

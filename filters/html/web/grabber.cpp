@@ -185,7 +185,7 @@ class Transfer {
     return count;
   }
 
-  // Returns 0 for other protocols than HTTP, because their status codes have different meanings. The library
+  // Returns 0 for protocols other than HTTP, because their status codes have different meanings. The library
   // reports their errors.
   int32_t GetStatus() const {
     return speaksHttp_ ? static_cast<int32_t>(Get<long>(CURLINFO_RESPONSE_CODE)) : 0;
@@ -263,7 +263,8 @@ Response Grabber::GetUrl(const Url& address, const ProgressCallback& onProgress,
 // password is sent only to the server for which it was given.
 Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgress,
                                   const DataCallback& onData) {
-  // A different service on another port could interpret the path as commands.
+  // Gopher addresses with a port are rejected, because a different service on that port could interpret the
+  // path as commands.
   if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Response::kForbiddenPort};
 
   static const bool isStarted = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;

@@ -13,7 +13,7 @@
 
 namespace html {
 
-// If there is no proxy for a scheme, the proxy in the environment variables is used.
+// If no proxy is specified for a scheme, the one from the environment variables is used.
 struct PROXY_INFO {
   struct Proxy {
     std::string host;

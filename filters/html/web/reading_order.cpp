@@ -33,7 +33,7 @@ class ReadingOrder {
       if (urls_.IsStartDocument(*document) ||
           !(predecessorCounts_.contains(document) || sections.contains(document)))
         Add(document);
-    // Only pages that name each other in a circle are left.
+    // Only pages that name each other as their next page in a circle are left now. They keep their order.
     for (CUrl* document : documents_) Add(document);
     return std::move(sorted_);
   }
@@ -54,8 +54,9 @@ class ReadingOrder {
     return next && places_[next].higher == chapter;
   }
 
-  // Returns the document after which a section must be inserted, or null if the next pages that the documents
-  // name determine its position. `previous` is the document that is listed before the section.
+  // Returns the document after which this section must be inserted. Returns null if the documents' links to
+  // their next pages already determine the section's position. `previous` is the document that is listed
+  // before the section.
   const CUrl* FindChapter(const CUrl* section, const CUrl* previous) {
     const CUrl* const chapter = places_[section].higher;
     if (chapter && !LeadsToSections(chapter)) return chapter;
@@ -86,7 +87,8 @@ class ReadingOrder {
   std::unordered_set<const CUrl*> remaining_;
   // For each document, the number of documents that name it as their next page.
   std::unordered_map<const CUrl*, size_t> predecessorCounts_;
-  // The pages above chapters whose next page is the next chapter, not their first section.
+  // The parent pages of chapters in manuals made with Texinfo. There, the next page of a chapter is the next
+  // chapter, not its first section.
   std::unordered_set<const CUrl*> texinfoParents_;
   std::deque<CUrl*> sorted_;
 };

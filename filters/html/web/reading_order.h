@@ -7,9 +7,9 @@
 
 namespace html {
 
-// Moves each document that another one names as its next page directly after that one. All other documents
-// keep their order, except in manuals made with Texinfo. There, the next page of a chapter is the next
-// chapter, and the sections are inserted between the two.
+// If a document names another one as its next page, moves that page directly after the document. All other
+// documents keep their order, except in manuals made with Texinfo. There, the next page of a chapter is the
+// next chapter, and the sections are inserted between the two.
 std::deque<CUrl*> SortForReading(const CUrlManager& urls, const std::deque<CUrl*>& documents);
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// Addresses, which are split and resolved as described in RFC 3986.
+// URLs, which are split and resolved as described in RFC 3986.
 #pragma once
 
 #include <optional>
@@ -16,13 +16,13 @@ struct Url {
   static Url FromFilePath(const std::string& fullPath);
   // Reports whether a reference is relative to the root of the server, such as "/guide/install.html".
   static bool IsRootRelative(std::string_view reference);
-  // Returns the target of a reference in the page with this address.
+  // Returns the complete address for a reference such as "../b.html" on the page with this address.
   std::optional<Url> Resolve(std::string_view reference) const;
 
   bool IsFile() const { return scheme == "file"; }
   bool IsData() const { return scheme == "data"; }
   bool CanBeRetrieved() const;
-  // Copies the user and the password if this address has none and refers to the same server.
+  // Copies the user and the password from `other` if this address has none and refers to the same server.
   void CopyCredentials(const Url& other);
 
   // Returns the address for storage and display, without the password.

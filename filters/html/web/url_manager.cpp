@@ -197,7 +197,8 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
   return {&document};
 }
 
-// Makes all addresses of `document` refer to `other`.
+// Merges `document` into `duplicate`, which has the same address or content. All addresses of `document` then
+// refer to `duplicate`.
 CUrlManager::RetrievalResult CUrlManager::MergeDocuments(CUrl& document, CUrl& duplicate) {
   for (const std::string& key : document.keys) known_[key] = &duplicate;
   std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(duplicate.keys));

@@ -1,4 +1,5 @@
-// Decides which documents a run imports, and in which order. This code doesn't access the network.
+// Decides which documents a run imports, and in which order. A run is the import of one source, including the
+// documents that it links to. This code doesn't access the network.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +33,7 @@ struct CUrl {
   bool HasAnchor(std::string_view name) const { return anchorChecksums.contains(ComputeTextChecksum(name)); }
 
   Url address;     // after retrieval, the address that the redirects led to
-  std::string id;  // empty if nothing of the document was imported; links to it then lead to the web
+  std::string id;  // empty if no part of the document was imported; links to it then lead to the web
   int32_t level = 0;
   bool isPending = true;                              // true until it is converted or left out
   std::unordered_set<uint64_t> anchorChecksums = {};  // checksums of the anchor names
@@ -40,7 +41,7 @@ struct CUrl {
   std::set<std::string> requestedAnchors = {};
   // Keys of all addresses of the document, beginning with the requested address.
   std::vector<std::string> keys = {};
-  // Addresses of the next page and of the higher page in a manual; nullopt if the document doesn't name them.
+  // Addresses of the next page and the parent page in a manual; nullopt if the document doesn't specify them.
   std::optional<Url> next = std::nullopt, up = std::nullopt;
 };
 
@@ -67,11 +68,12 @@ class CUrlManager {
 
   // Returns the document with this address, or null if it isn't part of this run.
   CUrl* Find(const Url& address) const;
-  // Returns the document with this address. A new document is added to the queue, unless the limits exclude
-  // it; then the function returns null. The first document is the start page. It gets the ID that other
-  // sources use for links to it.
+  // Returns the document with this address. If it is new, adds it to the queue, or returns null if the limits
+  // exclude it. The first document is the start page. It gets the ID that other sources use for links to it.
   CUrl* AddUrl(const Url& address, int32_t linkDepth);
-  // Returns a document that only another run has imported or begins with. Otherwise, returns null.
+  // Returns the document with this address if only other runs have added it: it has already been imported, or
+  // it is the start page of a later run. Returns null if this run has added it, too, or if the address is
+  // unknown.
   const tagFLTDOCUMENT* FindInOtherRuns(const Url& address) const;
   bool AllowsAnyHost() const { return limits_.anyHost; }
   bool IsStartDocument(const CUrl& document) const { return &document == &documents_.front(); }
@@ -82,10 +84,11 @@ class CUrlManager {
   size_t DocumentsToRetrieve() const { return toRetrieve_.size(); }
 
   struct RetrievalResult {
-    // The document to convert later; it may be a different one that was still in the queue.
+    // The document to convert later. This is another document if the queue already contained one with the
+    // same address.
     CUrl* document = nullptr;
-    // If `document` is null, the ID of the same document, which is already part of this or another run. Empty
-    // if the document must not be imported.
+    // Only used if `document` is null: the ID of the same document, which is already part of this or another
+    // run. Empty if the document must not be imported.
     std::string existingId = {};
   };
   // Records that the document was retrieved from this address, which may differ from the requested one after
@@ -103,8 +106,8 @@ class CUrlManager {
   // `DocumentDone` or `DocumentSkip`.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
-  // Records that nothing of the document was imported, or will be. It doesn't count toward the maximum number
-  // of documents.
+  // Records that no part of the document has been or will be imported. The document doesn't count toward the
+  // maximum number of documents.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
   size_t DocumentsTotal() const { return countedDocuments_; }

@@ -1,5 +1,5 @@
-// A test fixture for filters. It provides the sessions that a filter needs without the framework, and an
-// empty folder for files. To use it, link `flt_bench`.
+// A test fixture for filters. It provides an empty folder for files, and the sessions that a filter normally
+// gets from the framework. To use it, link `flt_bench`.
 //
 //   class RtfReaderTest : public flt::Bench {};
 //   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");

@@ -2,7 +2,7 @@
 //
 //   FakePage page(&tool_, RtfPages, "{Options:Picture=0}");
 //   page.Click(kPictures);
-//   EXPECT_EQ(page.Accept(), "{Options: Picture=1; } ");
+//   EXPECT_EQ(page.ClickOk(), "{Options: Picture=1; } ");
 #pragma once
 
 #include <map>
@@ -29,7 +29,7 @@ class FakePage final : public PageControls {
   }
 
   Control& operator[](int control) { return controls_[control]; }
-  // These functions simulate actions of the user.
+  // These functions simulate user actions.
   void Click(int control);
   void Type(int control, std::string_view text);
   void Select(int control, int row);

@@ -148,8 +148,8 @@ void Visit(auto& v, FLTRECONCILEOPTION& b) {
 #undef PLAIN
 #undef MASKED
 
-// Calls `use` with a null pointer whose type is that of the argument. Returns false if an argument of this
-// kind isn't a pointer to a single object.
+// Calls `use` with a null pointer that has the type of the argument. Returns false if arguments of this kind
+// aren't pointers to a single object.
 bool WithTypeOf(ArgumentKind kind, auto use) {
   const auto with = [&]<typename T>(const T* type) {
     use(type);

@@ -30,8 +30,8 @@ struct TextAttributes {
   std::shared_ptr<const Link> link;
 };
 
-// The size and the borders of an object that the receiver has accepted. The destructor deletes the object's
-// temporary file.
+// The size and the borders of an object that the receiver (the next filter) has accepted. The destructor
+// deletes the object's temporary file.
 struct Placement {
   Placement() = default;
   Placement(const Placement&) = delete;
@@ -42,13 +42,13 @@ struct Placement {
 };
 
 struct Item {
-  // Destinations, page breaks and fragments of RTF aren't visible.
+  // Returns false for invisible items: destinations, page breaks and fragments of RTF.
   bool IsContent() const {
     return code != TF_JUMPDEST && code != TF_PAGE_BREAK && code != TFX_UNHANDLED_DATA;
   }
 
-  TFCODE code = TF_TEXT;  // or the code of a page break, a popup, an object or generated text
-  std::string text;       // or the name of an object or destination; for a popup, the text of its link
+  TFCODE code = TF_TEXT;  // the code to send: text, a page break, a popup, an object or generated text
+  std::string text;       // for a popup, the text of its link; for an object or destination, its name
   TextAttributes attributes;
   std::unique_ptr<Blocks> note;
   std::unique_ptr<Placement> placement;
@@ -56,8 +56,8 @@ struct Item {
 };
 
 struct Paragraph {
-  // Returns false if there are only invisible items and no paragraph mark. They aren't a paragraph of their
-  // own.
+  // Returns false if there are only invisible items and no paragraph mark. In this case, the items don't form
+  // a paragraph of their own.
   bool IsVisible() const { return hasContent || hasMark; }
 
   ParagraphState state;
@@ -65,7 +65,7 @@ struct Paragraph {
   bool hasContent = false;
   bool hasMark = false;
   bool hasOnlyNumber = false;     // The only content so far is the number or bullet of a list item.
-  bool followsPageBreak = false;  // The page break was in the same paragraph of the document.
+  bool followsPageBreak = false;  // A page break precedes this content in the same paragraph of the document.
 };
 
 struct CellDefinition {
@@ -75,7 +75,7 @@ struct CellDefinition {
   bool isInPercent = false, mergesLeft = false, mergesAbove = false;
 };
 
-// The maximum number of cells per row. The text of further cells is added to the last cell.
+// The maximum number of cells per row. The text of any additional cells is added to the last one.
 constexpr size_t kMaxCells = 64;
 
 struct RowDefinition {

@@ -10,10 +10,11 @@
 
 namespace rtf::reading {
 
-// Decoded text contains no other control characters than these.
+// the only control characters in decoded text
 constexpr char kTabByte = '\t', kLineEndByte = '\v';
 
-// Character sets as they are numbered in character formats. Other sets have the same numbers as in Windows.
+// The numbers of the character sets in `flt::CFltChar`. All other character sets have the same numbers as in
+// Windows.
 enum : uint8_t { kOtherCharacters, kAnsiCharacters, kOemCharacters, kSymbolCharacters };
 
 struct Font {
@@ -33,19 +34,23 @@ class Fonts {
  public:
   // Reads everything up to the closing brace of the font table.
   void ReadFontTable(Tokenizer& tokens);
-  // Applies a word that sets the document's code page or default font. Returns false for any other word.
+  // Applies a control word that sets the document's code page or default font. Returns false for any other
+  // word.
   bool Apply(const Token& word);
 
-  // Returns the first font of the table if `fontNumber` is unknown, or null if the table is empty.
+  // Returns the font with this number. If there is none, returns the first font in the table, or null if the
+  // table is empty.
   const Font* Find(int32_t fontNumber) const;
   const Font* FindFace(std::string_view face) const;
-  // Returns the font of text that doesn't specify one. There is always such a font.
+  // Returns the font for text that doesn't specify one. If the document has no fonts, this is a standard
+  // font.
   const Font& DefaultFont() const;
 
   // Returns the characters of a text token. If `font` is null, the default font is used.
   std::u32string DecodeText(const Token& text, const Font* font);
-  // Converts a text token to the encoding of records. Characters that Windows-1252 lacks are written in a
-  // font with another character set, and so are the blanks between words of such characters.
+  // Converts a text token to the encoding that is used in records. Characters that Windows-1252 lacks are
+  // written in a font with another character set, and so are the blanks between words that consist of such
+  // characters.
   std::vector<CharacterRun> Store(const Token& text, const Font* font);
   // Forgets the character set of the previous word, so that it isn't used for the next one.
   void EndWord() { substituteSet_ = 0; }
@@ -58,10 +63,11 @@ class Fonts {
 
  private:
   const Font* GetFontOrDefault(const Font* font) const;
-  // Returns the code page of text tokens in this font.
+  // Returns the code page for text tokens in this font.
   uint32_t GetCodePage(const Font* font) const;
-  // `fontSet` is the character set of the font, or 0 for Windows-1252. `codePageSet` is used only if there is
-  // no other way to write the character.
+  // Finds a character set that contains the character, and converts the character to it. Prefers `fontSet`,
+  // the character set of the font, which is 0 for Windows-1252. `codePageSet` is used only if there is no
+  // other way to write the character.
   CharacterRun ConvertCharacter(char32_t character, uint8_t fontSet, uint8_t codePageSet);
   std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 
@@ -76,7 +82,7 @@ class Fonts {
   size_t replacedCount_ = 0;
 };
 
-// Converts a text in UTF-8 to a valid name for an infobase.
+// Converts UTF-8 text to a valid name in an infobase.
 std::string ToName(std::string_view text);
 
 }  // namespace rtf::reading

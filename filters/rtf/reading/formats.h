@@ -21,7 +21,8 @@ struct Style {
 };
 
 struct Shading {
-  // Returns solid shading in the mixture of the two colors, or no shading if this is the default background.
+  // Returns solid shading in the color that results from mixing the two colors. If this is the default
+  // background color, returns no shading.
   tagTAVSHADE GetMixedShade() const;
 
   int32_t foregroundShare = 0;  // share of the foreground color, in hundredths of a percent

@@ -13,8 +13,8 @@ using enum Word;
 constexpr int32_t kTwipsPerHalfPoint = 10, kSingleLine = 240, kAutomaticLine = 1000, kThinLine = 15;
 constexpr int32_t kPercentUnit = 2;
 
-// Returns the position of a word in a range that starts with `first`. The words in these ranges are in the
-// order of the values that they select.
+// Returns the value that a word selects, such as an alignment. `first` is the word for the value 0. In
+// `Word`, it is followed by the words for the other values in ascending order.
 uint32_t IndexFrom(Word first, const Token& word) {
   return static_cast<uint32_t>(word.word) - static_cast<uint32_t>(first);
 }
@@ -206,7 +206,7 @@ bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
     if (name == word.word) return nextTabKind_ |= bits, true;
   if (word.word == kDefaultTab) return tabWidth_ = word.number, true;
   if (word.word != kTabStop && word.word != kTabBar) return false;
-  // LibreOffice writes the tab stops of a style twice.
+  // LibreOffice writes the tab stops of a style twice, so duplicates are ignored.
   const bool isNew =
       std::ranges::count(format.tabs, format.tabs + format.tabCount, word.number, &tagTAVTAB::position) == 0;
   if (word.word == kTabStop && word.number > 0 && isNew && format.tabCount < TAVPARA_MAX_TABS) {
@@ -285,7 +285,8 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
     table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
   } else if (word.word == kCellPadding) {
-    // LibreOffice specifies only the padding of the cells, but no gap for the row.
+    // LibreOffice specifies only the padding of the cells, but no gap for the row. The padding is then used
+    // as the gap.
     if (!(table.mask & TAVTABLE_GAP)) table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
   } else if (word.word >= kRowLeft && word.word <= kRowCentered) {

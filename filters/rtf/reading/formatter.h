@@ -20,8 +20,8 @@ class Formatter {
   bool Apply(const Token& word, CharacterState& characters);
   bool Apply(const Token& word, ParagraphState& paragraph);
   bool Apply(const Token& word, RowDefinition& row);
-  // A word such as "brdrl" selects the border that the following words describe. Call this function before
-  // the paragraph or row with this border is destroyed.
+  // Ends the description of a border. A word such as "brdrl" selects the border that the following words
+  // describe. Call this function before the paragraph or row with this border is destroyed.
   void ResetBorder() { border_ = nullptr; }
 
   // Returns the number that follows the word. If it isn't between `min` and 32767, returns 0 and logs a
@@ -48,10 +48,11 @@ class Formatter {
 
   int32_t tabWidth_ = kDefaultTabWidth;
   uint8_t nextTabKind_ = 0;
-  // The last line spacing in twips. The next word may say that it isn't a multiple, but a fixed height.
+  // The last line spacing, in twips. It becomes a fixed line height if the next word says that the spacing
+  // isn't a multiple of the normal height.
   int32_t lineHeight_ = 0;
   tagTAVBORDER* border_ = nullptr;
-  int32_t borderLines_ = 1, borderShadow_ = 1;  // factors for the next border width
+  int32_t borderLines_ = 1, borderShadow_ = 1;  // The next border width is multiplied by these two factors.
 };
 
 }  // namespace rtf::reading

@@ -10,7 +10,7 @@ namespace rtf::reading {
 namespace {
 
 constexpr int64_t kSameEdge = 30;
-// The width, in twips, of a cell whose right edge isn't to the right of the previous cell.
+// The width, in twips, of cells with an invalid right edge, which isn't to the right of the previous cell.
 constexpr int64_t kFallbackWidth = 720;
 
 using Edges = std::vector<int64_t>;
@@ -23,15 +23,15 @@ Edges GetEdges(const RowDefinition& row) {
   return edges;
 }
 
-// Combines the cell edges of all rows. Edges at almost the same position count as one, and the last of them
-// determines the position.
+// Combines the cell edges of all rows. Edges at almost the same position are combined into one, at the
+// position of the last of them.
 Edges UniteEdges(const Table& table) {
   std::map<int64_t, std::vector<size_t>> rowsAt;
   for (size_t row = 0; row < table.rows.size(); ++row)
     for (const int64_t edge : GetEdges(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
-  // For each row, the number of columns up to the last of its edges that has been processed.
+  // For each row, the number of columns up to its last edge that has been processed.
   std::vector<size_t> columnsUpToRow(table.rows.size());
   int64_t first = 0;
   for (const auto& [edge, rows] : rowsAt) {

@@ -25,7 +25,8 @@ void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
       const std::string& name = found->second->name;
       const bool isNew = names_.insert(platform::ToLower(name)).second;
       level = {isNew && !definesStyles_ ? name : "", name, true};
-      // Existing levels keep their format. They are sent, too, because the next levels must be below them.
+      // Levels that the infobase already has keep their format. Their definitions must be sent, too, so that
+      // the levels defined after them are placed below them.
       DefineLevel(name, isNew && definesStyles_ ? *found->second : noFormat);
       continue;
     }

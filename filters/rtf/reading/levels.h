@@ -1,7 +1,7 @@
-// Converts the outline numbers of a document to levels of the infobase. Levels keep the order in which they
-// are defined, so they are defined before the text. They are named after the heading styles. An outline
-// number without a style gets a placeholder, which is later renamed after the style of a paragraph or
-// removed.
+// Converts a document's outline numbers to levels in the infobase. Levels keep the order in which they are
+// defined, so they are defined before the text. They are named after the heading styles. If there is no
+// heading style for an outline number, its level gets a placeholder as its name. The level is later renamed
+// after the style of a paragraph, or removed.
 #pragma once
 
 #include <map>
@@ -37,15 +37,15 @@ class Levels {
 
  private:
   struct Level {
-    // The name of a placeholder, or of any new level if the style sheet is ignored. Such a level is removed
-    // if the document doesn't use it. Empty if the level must stay.
+    // If the document doesn't use this level, the level with this name is removed from the infobase. Only set
+    // for placeholders and, if the style sheet is ignored, for all new levels. Empty if the level must stay.
     std::string removableName;
     std::string name;
     bool isNamed = false;
   };
 
   bool DefineLevel(const std::string& name, const Style& format) const;
-  // Replaces the placeholder by the name and the format of the style.
+  // Replaces the placeholder with the name and the format of the style.
   void NameLevelAfterStyle(int32_t outlineNumber, const Style& style);
   void ReadInfobaseLevels();
   bool IsLevel(const std::string& name) const;

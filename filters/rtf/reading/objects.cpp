@@ -6,7 +6,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr uint16_t kOle1Version = 0x0100, kOle2Version = 0x0200;
-// Start of the name of an embedded object; the whole name until the data has been read.
+// The beginning of each embedded object's name. Until the object's data has been read, this is the entire
+// name.
 constexpr char kNameStart[] = "_OLE";
 
 int32_t HimetricLength(int32_t own, int32_t shown) {
@@ -84,7 +85,8 @@ std::optional<Item> Objects::DefineEmbeddedObject(EmbeddedObject& object) {
                                                                    : std::nullopt;
 }
 
-// Does nothing if the object has already been sent. Returns false if the receiver rejects the definition.
+// Writes the object to a file, and sends its definition. Does nothing if the object has already been sent.
+// Returns false if the receiver rejects the definition.
 bool Objects::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
   if (sentNames_.contains(item.text)) return true;
   if (flt::ToStringView(block.file).empty())

@@ -28,12 +28,13 @@ struct EmbeddedObject {
   int32_t width = 0, height = 0;
 
   std::optional<ole::StorageTree> storage;
-  std::string link;  // the data of a linked object in the format of OLE 1; such objects have no storage
+  std::string link;  // the data of a linked object in OLE 1 format; such objects have no storage
   bool hasPicture = false;
 };
 
 // Defines pictures and objects. Each is sent only once, even if the document contains several copies. The
-// returned items have no text attributes yet. If the receiver rejects an object, there is no item.
+// returned items have no text attributes yet. If the receiver rejects an object, the functions return
+// nullopt.
 class Objects {
  public:
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}

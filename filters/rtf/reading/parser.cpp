@@ -77,8 +77,8 @@ int32_t Parser::FinishImport(const std::string& sourcePath) {
   return isReadable ? 0 : TFERR_FORMAT;
 }
 
-// Does nothing if the first record has already begun. The levels must be defined before it, and their names
-// are in the style sheet.
+// Defines the levels, and then begins the first record. Does nothing if that has already been done. This must
+// wait until the style sheet has been read, because it contains the names of the levels.
 void Parser::BeginFirstRecord() {
   if (std::exchange(hasBegun_, true)) return;
   levels_.DefineLevels(survey_.outlineNumbers, headingStyles_);
@@ -198,7 +198,7 @@ void Parser::ProcessWord(const Token& word) {
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->CurrentRowDefinition());
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
-    // The word "plain" is ignored here. If the format of the paragraph precedes its list number, this format
+    // Ignore the word "plain" if the paragraph's format comes before the list number, because this format
     // also applies to the number. Word writes them in the opposite order.
   } else if (word.word == kPublished) {
     isPublished_ = true;
@@ -329,7 +329,7 @@ void Parser::AddText(std::string text) {
     return;
   }
   if (!group.isListText) text.insert(0, std::exchange(dropCap_, {}));
-  // LibreOffice writes a blank before each list number.
+  // LibreOffice writes a blank before each list number. This blank is removed.
   if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
   if (group.characters.isInCapitals) text = flt::FltToUpper(text, group.characters.format.charSet);
   if (!text.empty()) Add({.text = std::move(text)});

@@ -24,7 +24,8 @@ class Parser {
  public:
   Parser(const flt::CFromFilter& out, const Options& options, platform::CFile& file);
 
-  // Returns the result of the import. Negative results from the receiver are thrown.
+  // Returns the result of the import. If the receiver (the next filter) returns a negative result, this
+  // result is thrown.
   int32_t Parse(const std::string& path);
 
  private:
@@ -58,7 +59,8 @@ class Parser {
     bool isMuted = false;                  // The text is ignored.
     bool isListText = false;               // The text is the number or bullet of a list item.
     bool isIndexEntry = false;  // The text is an index entry. If it is hidden, it appears only in the index.
-    // The group belongs to a table cell, even if its paragraphs don't say so. Tables in it are nested.
+    // The group belongs to a table cell, even if its paragraphs aren't marked as part of a table. Tables in
+    // it are nested.
     bool isInCell = false;
     Field* field = nullptr;
     Object* object = nullptr;
@@ -70,7 +72,7 @@ class Parser {
     bool isPreferredPicture = false;  // The picture is the preferred one of two versions.
   };
 
-  // parser.cpp
+  // Defined in parser.cpp:
   Group& CurrentGroup() { return groups_.back(); }
   // Adds a state for the rest of the current group and returns it. Call `ReadRestOfGroup` afterwards, which
   // reads the rest of the group and removes the state.
@@ -103,14 +105,14 @@ class Parser {
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
   void LogUnknownWord(const Token& word);
 
-  // read_styles.cpp
+  // Defined in read_styles.cpp:
   void ReadStyleSheet();
   void ProcessStyleWord(const Token& word, StyleEntry& entry);
   Style* AddStyle(const StyleEntry& entry);
   void SendStyle(const Style& style, StyleKind kind) const;
   Style* FindStyle(int32_t number, StyleKind kind);
 
-  // read_text.cpp
+  // Defined in read_text.cpp:
   bool ReadTextDestination(const Token& word);
   Blocks ReadStory();
   void ReadHeader(const Token& word);
@@ -127,7 +129,7 @@ class Parser {
   void LogFieldWithoutResult(std::string_view instruction);
   bool AddSymbol(const flt::FieldInstruction& instruction);
 
-  // read_objects.cpp
+  // Defined in read_objects.cpp:
   bool ReadObjectDestination(const Token& word);
   void ReadPreferredPicture();
   void ReadPlacedPicture();
@@ -177,7 +179,8 @@ class Parser {
   std::string initials_;
   bool isInHeader_ = false;
   bool isPublished_ = false;  // whether the current bookmark is published; such bookmarks are ignored
-  // Number of pictures and text boxes. If it has increased, their replacement content is skipped.
+  // Number of pictures and text boxes that have been read so far. If reading the preferred version of an
+  // object has increased it, the object's replacement content is skipped.
   size_t objectCount_ = 0;
   bool skipsFallback_ = false;
   std::string shapeProperty_;

@@ -15,7 +15,7 @@ constexpr int32_t kTwipsPerPixel = 15, kFullScale = 100;
 // Collects the bytes of a picture from hexadecimal digits and binary data.
 class DataReader {
  public:
-  // Ignores other tokens.
+  // Adds the bytes that the token contains. Ignores tokens other than hexadecimal digits and binary data.
   void Add(const Token& token);
   std::string Take() { return std::move(bytes_); }
 

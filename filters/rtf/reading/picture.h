@@ -1,4 +1,4 @@
-// Converts the group of a picture to a file that an object handler can display.
+// Converts an RTF group that contains a picture to a file that an object handler can display.
 #pragma once
 
 #include <optional>

@@ -8,7 +8,8 @@
 
 namespace rtf::reading {
 
-// Returns false if the rest of the group must be skipped.
+// Reads the group that this word begins, such as a picture or a shape. Returns false if the rest of the group
+// must be skipped.
 bool Parser::ReadObjectDestination(const Token& word) {
   switch (word.word) {
     case Word::kPicture:

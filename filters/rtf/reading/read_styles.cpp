@@ -37,7 +37,8 @@ void Parser::ReadStyleSheet() {
     } else if (token->kind == Token::Kind::kWord) {
       ProcessStyleWord(*token, entry);
     } else if (token->IsText()) {
-      // If a style has a group of its own, its name can contain semicolons before the last one.
+      // The name of a style ends with a semicolon. If the style has a group of its own, this is the last
+      // semicolon in the group, so the name itself can contain others.
       for (const char32_t code : fonts_.DecodeText(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
       if (tokens_.GetGroupDepth() == depth && entry.name.find(';') != std::string::npos) finishEntry();
     } else if (token->kind == Token::Kind::kClose) {
@@ -73,7 +74,8 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   const std::string given = entry.name.substr(0, entry.name.rfind(';'));
   std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return nullptr;
-  // Long names are shortened, which can make them identical.
+  // Long names are shortened. If this makes the names of two styles identical, the second name gets the
+  // number of its style as a prefix.
   if (!styleNames_.emplace(name, entry.kind).second)
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
@@ -110,8 +112,9 @@ void Parser::SendStyle(const Style& style, StyleKind kind) const {
   out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.GetNormalLevelName().c_str(), &definition);
 }
 
-// If there is no style with this number, returns the style with the next lower number. If that style is of
-// the other kind, returns style 0 for paragraphs, and null for characters.
+// Returns the style with this number, or else the one with the next lower number. If the style that is found
+// is of the other kind, returns null for a character style. For a paragraph style, returns paragraph style 0
+// in this case, or null if there is none.
 Style* Parser::FindStyle(int32_t number, StyleKind kind) {
   auto found = styles_.upper_bound({number, kind});
   if (found != styles_.begin() && (--found)->first.second == kind) return &found->second;

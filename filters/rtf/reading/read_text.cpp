@@ -18,7 +18,7 @@ std::string ToLatin(std::string_view collected) {
   return platform::Transliterate(platform::Decode(collected, platform::kUtf8));
 }
 
-// If the returned link has no target, the field isn't a link.
+// Returns the link for a HYPERLINK field. If this link has no target, the field isn't imported as a link.
 Link HyperlinkOf(const flt::FieldInstruction& instruction) {
   const std::string address = instruction.GetArgument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
@@ -52,7 +52,8 @@ bool HasContent(const Block& block) {
 
 }  // namespace
 
-// Returns false if the group isn't processed here.
+// Reads the group that this word begins, such as a footnote, a header or a field. Returns false for groups
+// that are read elsewhere or must be skipped.
 bool Parser::ReadTextDestination(const Token& word) {
   constexpr std::pair<Word, TFCODE> kItems[] = {{kTitle, TF_TITLE},
                                                 {kAuthor, TF_AUTHOR},
@@ -149,7 +150,7 @@ void Parser::ReadHeader(const Token& word) {
 
 void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
   Item item{TF_POPUP_LINK, std::move(linkText), attributes, std::make_unique<Blocks>(ReadStory())};
-  // Word hides the marks of comments, but users couldn't click a hidden link.
+  // Makes the link visible. Word hides the marks of comments, but users couldn't click a hidden link.
   if (item.attributes.format.hidden) item.attributes.format.setHidden(0);
   AddToStory(std::move(item));
 }
@@ -180,8 +181,8 @@ void Parser::ReadListText() {
   if (isFirst) story.EndListNumber();
 }
 
-// Skips the first of two groups with the same text, which is encoded in the code page of the document. The
-// second group contains Unicode, and is read like any other text.
+// The document contains the same text in two groups. Skips the first one, which is encoded in the document's
+// code page. The second one contains Unicode, and is then read like any other text.
 void Parser::ReadUnicodeAlternative() {
   const Token* token = tokens_.NextTokenInGroup(tokens_.GetGroupDepth());
   if (!token || token->kind != Token::Kind::kOpen) return;
@@ -228,7 +229,7 @@ bool Parser::BeginField(Field& field) {
   if (field.form && AddFormResult(*field.form, keyword)) return false;
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
-  // In templates, such buttons mark text that the user must fill in.
+  // In templates, such buttons mark text that the user must fill in. Only this text is imported.
   if (keyword == "MACROBUTTON") return AddCollectedText(instruction.remainingText), false;
 
   Link link{TF_JUMP_LINK};
@@ -243,8 +244,9 @@ bool Parser::BeginField(Field& field) {
   return true;
 }
 
-// Adds the state of a check box, or the selected entry of a list. Returns false if no entry is selected, or
-// if the field is neither of the two. The results of other fields are in the document.
+// Adds "[x]" or "[ ]" for a check box, or the selected entry of a drop-down list. Returns false if no entry
+// is selected, or if the field is neither a check box nor a list. The results of other fields are in the
+// document.
 bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   const int32_t result = form.result == Form::kUntouched ? form.defaultResult : form.result;
   const bool isChoice =
@@ -255,8 +257,8 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   return true;
 }
 
-// Logs a field if the document doesn't contain its result. Word creates such results from the instruction or
-// from the data of a form.
+// Logs a field if the document doesn't contain its result. For such fields, Word generates the result from
+// the instruction or from the data of a form.
 void Parser::LogFieldWithoutResult(std::string_view instruction) {
   const Tokenizer::State start = tokens_.GetState();
   bool hasResult = !IsContentVisible();

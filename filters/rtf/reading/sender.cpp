@@ -66,7 +66,7 @@ void Sender::SendBlock(const Block& block) {
 
 void Sender::SendTable(const Table& table) {
   const Grid grid = MakeGrid(table);
-  // If the receiver doesn't support tables, it gets the paragraphs of all cells one after the other.
+  // If the receiver doesn't support tables, it gets the paragraphs of all cells one after another.
   const bool isTaken = out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC) == 0;
   bool followsParagraph = false;
   for (const std::vector<GridCell>& row : grid.rows) {
@@ -179,8 +179,8 @@ void Sender::SetAttributes(const TextAttributes& attributes) {
     }
   }
   wanted.Merge(attributes.format);
-  // The styles may belong to another document, and their fonts may lack these characters. Therefore, the font
-  // is always sent.
+  // The infobase may already have a style with the same name from another document, whose font may lack these
+  // characters. Therefore, the font is always sent.
   if (wanted.mask & TAVCHAR_FONT && wanted.charSet >= kSymbolCharacters) base.mask &= ~TAVCHAR_FONT;
   const flt::CFltChar format = GetFormatChanges(base, wanted);
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));

@@ -26,13 +26,14 @@ class Story {
   void EndCell(ParagraphState format);
   // Ends the current paragraph if it has content, even though there is no paragraph mark.
   void EndUnmarkedParagraph();
-  // Adds a page break to the current paragraph, and ends the paragraph. If it has no content yet, the break
-  // becomes a separate block before it, so that it belongs to the previous record.
+  // Adds a page break to the current paragraph, and ends the paragraph. If the paragraph has no content yet,
+  // the break becomes a separate block before the paragraph, so that the break belongs to the previous
+  // record.
   void BreakPage(bool isInTable);
   void EndRow();
   void FinishStory();
 
-  // Returns the definition for all rows that end from now on.
+  // Returns the definition that applies to all rows that end from now on.
   RowDefinition& CurrentRowDefinition() { return definition_; }
   void MarkNestedTable() { table_.hadNestedTable = true; }
 

@@ -23,7 +23,7 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   }
 }
 
-// Returns where the last paragraph with text ends after the closing brace of the document, or 0 if there is
+// Returns the end of the last paragraph with text after the closing brace of the document, or 0 if there is
 // none. Usually, only garbage follows this brace, but LibreOffice writes a superfluous brace after nested
 // text boxes.
 uint64_t FindTextAfterEnd(Tokenizer& tokens) {

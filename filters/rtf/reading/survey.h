@@ -10,7 +10,7 @@ namespace rtf::reading {
 
 struct DocumentSurvey {
   struct Section {
-    // Headers and footers that are only for left or first pages don't count.
+    // Headers and footers that are only for left or first pages are ignored.
     bool hasHeader = false, hasFooter = false;
   };
 

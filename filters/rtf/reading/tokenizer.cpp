@@ -145,7 +145,7 @@ bool Tokenizer::IsAtWord() {
   return Peek() == '\\' && (IsLetter(Peek(1)) || IsLineBreak(Peek(1)));
 }
 
-// Returns false for a word that doesn't result in a token.
+// Reads a control word. Returns false if it doesn't result in a token.
 bool Tokenizer::ReadWord() {
   ++at_;
   ReadName();
@@ -207,8 +207,8 @@ void Tokenizer::ReadBinary() {
   }
 }
 
-// Plain bytes and escapes are combined in one token, because a double-byte character may be written as one of
-// each.
+// Combines plain bytes and escapes in one token, because a double-byte character may consist of one plain
+// byte and one escape.
 void Tokenizer::ReadText() {
   token_.kind = Token::Kind::kBytes;
   std::string& text = token_.text;

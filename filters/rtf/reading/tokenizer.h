@@ -71,7 +71,7 @@ class Tokenizer {
   // document is superfluous and is ignored.
   void SetTextEnd(uint64_t offset) { textEnd_ = offset; }
 
-  // Call this if the groups are nested too deeply. Nothing more is read.
+  // Call this if the groups are nested too deeply. After that, nothing more is read.
   void StopReading() { hasStopped_ = true; }
   bool HasStopped() const { return hasStopped_; }
 

@@ -9,7 +9,7 @@ namespace rtf {
 namespace {
 
 constexpr std::string_view kFragmentFormat = "Brixa::UnhandledRTFCode";
-constexpr uintptr_t kMaxTabs = 0xFFFF;  // the same limit as in an infobase
+constexpr uintptr_t kMaxTabs = 0xFFFF;  // maximum number of tabs in one code; infobases have the same limit
 
 struct StyleCodes {
   StyleKind kind;
@@ -151,7 +151,7 @@ int32_t RtfDocumentWriter::WriteFormat(const flt::Code& code) {
 int32_t RtfDocumentWriter::WriteLink(const flt::Code& code) {
   if (code.code == TF_JUMP_LINK) {
     const FLTJUMPLINK& link = *code.DataAs<FLTJUMPLINK>();
-    // RTF has no links to another infobase.
+    // RTF doesn't support links to another infobase.
     if (!flt::ToStringView(link.locator).empty()) return TFERR_NOT_HANDLED;
     BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::ToStringView(link.destination)), link.style);
   } else if (code.code == TF_WWW_URL_LINK) {
@@ -228,7 +228,7 @@ int32_t RtfDocumentWriter::WriteNestedText(const flt::Code& code) {
   }
 }
 
-// Writes an item such as the author, which can contain only text.
+// Writes a document property such as the author, which can contain only text.
 int32_t RtfDocumentWriter::WriteInformation(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT:

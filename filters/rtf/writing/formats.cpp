@@ -77,7 +77,8 @@ void WriteTab(Section& out, const tagTAVTAB& tab) {
 
 void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
   constexpr std::string_view kFamilies[] = {"fnil", "froman", "fswiss", "fmodern", "fscript", "fdecor"};
-  // Character sets in an infobase and in RTF: ANSI, OEM and symbols. All others have the same numbers.
+  // The numbers of the character sets ANSI, OEM and symbols: first in an infobase, then in RTF. All other
+  // character sets have the same number in both.
   constexpr std::pair<uint8_t, uint8_t> kCharacterSets[] = {{1, 0}, {2, 255}, {3, 2}};
   out.Open().Word("f", number).Word(kFamilies[font.fontFamily < std::size(kFamilies) ? font.fontFamily : 0]);
   for (const auto& [ours, theirs] : kCharacterSets)

@@ -22,8 +22,8 @@ class FormatWriter {
   void Border(Section& out, std::string_view side, const tagTAVBORDER& border);
   void WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading);
 
-  // Returns the font of text that doesn't specify one. This is the font of `normalFormat`, or else a standard
-  // font.
+  // Returns the font for text that doesn't specify one. This is the font of `normalFormat`, or else a
+  // standard font.
   size_t GetDefaultFont(const tagTAVCHARA& normalFormat);
   // Writes the tables of all fonts and colors that have been used.
   void WriteFontAndColorTables(Section& out) const;
@@ -35,7 +35,8 @@ class FormatWriter {
   size_t FindOrAddBackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  // By font name and character set. The character set is 0, except for foreign scripts such as Greek.
+  // The number of each font, by its name and character set. The character set is 0, except for foreign
+  // scripts such as Greek.
   std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;

@@ -16,10 +16,10 @@ class Objects {
   Objects(Kind kind, Document& document, const flt::Messages& messages)
       : kind_(kind), document_(document), messages_(messages), store_(document.scratch) {}
 
-  // Tells the sender of an object in which format to write it, and also in which file if the sender doesn't
-  // have one yet. `block` may be null.
+  // Sets the format in which the sender of an object should write it. If the sender doesn't have a file yet,
+  // also sets the path where it should write one. `block` may be null.
   void ProvideFilePath(std::string_view name, FLTOBJECTDEF* block);
-  // Reads the file immediately, because it may be deleted afterwards.
+  // Reads the object's file immediately, because it may be deleted afterwards.
   void DefineObject(std::string_view name, const FLTOBJECTDEF& block);
   // Returns TFERR_NOT_MADE if the object can't be written, and logs this once per object. `placement` may be
   // null.

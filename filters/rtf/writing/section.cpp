@@ -21,7 +21,7 @@ bool NeedsEscape(char byte) {
 }  // namespace
 
 Section& Section::Word(std::string_view name) {
-  // Includes the backslash, and the blank that may be necessary after the word.
+  // The word also needs space for its backslash, and for the blank that may follow it.
   BreakLineBefore(name.size() + 2);
   line_ += '\\';
   line_ += name;

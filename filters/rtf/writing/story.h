@@ -25,8 +25,8 @@ class Story {
   // Returns the output for text, after writing the current formats.
   Section& Run();
   void Text(std::string_view text);
-  // Returns the output for the mark of a note. If the text of the note's link is only a mark, such as "1", it
-  // is left out, because RTF notes have a mark of their own.
+  // Returns the output for the mark of a note. RTF notes have a mark of their own. Therefore, if the text of
+  // the note's link is only a mark, such as "1", this text is left out.
   Section& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
   void EndNoteLink();

@@ -30,8 +30,8 @@ class StyleSheet {
  public:
   StyleSheet();
 
-  // If a style is defined twice, the first definition counts. For the normal level, it is the last one. The
-  // name of the normal level can be empty.
+  // If a style is defined twice, the first definition is used. For the normal level, the last one is used.
+  // The name of the normal level can be empty.
   void DefineStyle(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
   // Returns null if there is no such style.
   const Style* Find(StyleKind kind, std::string_view name) const;

@@ -11,18 +11,19 @@ constexpr int64_t kWholeShare = 10000;
 // In twips. This is the default gap in infobases, whereas Word uses no gap by default.
 constexpr int32_t kDefaultGap = 108;
 
-// One column in one row. RTF requires a cell for each of them, even if it is covered by a merged cell.
+// One column in one row. RTF requires a cell at each of these positions, even if it is covered by a merged
+// cell.
 struct Slot {
   const Table::Cell* cell;
   size_t columnsBefore = 0, columnsAfter = 0;  // columns to the left and right that belong to the same cell
-  // Rows above and below that belong to the same cell; until `CountRowsAfter` is called, `rowsAfter` may
-  // exceed the table.
+  // Rows above and below that belong to the same cell. Until `CountRowsAfter` is called, `rowsAfter` may
+  // include rows beyond the end of the table.
   size_t rowsBefore = 0, rowsAfter = 0;
 };
 using Slots = std::vector<Slot>;
 
-// Places the cells of a row in the columns that aren't covered by a cell from a row above. Rows whose
-// `columns` are all covered are missing in the infobase, so they are skipped.
+// Places the cells of a row in the columns that aren't covered by a cell from a row above. If all `columns`
+// of a row are covered, the infobase doesn't contain this row, so it is skipped.
 Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
   static constexpr Table::Cell kFiller;
   if (!above.empty() && above.size() == columns) {

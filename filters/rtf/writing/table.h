@@ -35,7 +35,7 @@ class Table {
   void EndCell();
   void EndRow();
 
-  // Writes all rows that have been ended. `fallbackFormat` is used only if the table began without a format.
+  // Writes all completed rows. `fallbackFormat` is used only if the table began without a format.
   void Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat);
 
  private:

@@ -1,5 +1,5 @@
-// Temporary storage for parts of the output. A small amount of data is kept in memory. Otherwise, it is
-// written to an encrypted file.
+// Temporary storage for parts of the output. Small amounts of data are kept in memory, and larger ones in an
+// encrypted file.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace rtf {
 
-// The temporary folder of a document. Any error in this folder is reported as an error of the output file.
+// The temporary folder of a document. Errors in this folder are reported as errors in the output file.
 class TemporaryFiles {
  public:
   explicit TemporaryFiles(flt::OutputFile& output) : output_(output) {}

@@ -53,8 +53,8 @@ MarkupFilter::~MarkupFilter() {
   if (parsers_) parsers_->Terminate();
 }
 
-// Loads the language module that will read the values in the fields. If the output isn't an infobase, it is
-// American English.
+// Loads the language module with which the output will interpret the values in the fields. If the output
+// isn't an infobase, loads American English.
 void MarkupFilter::LoadLanguage() {
   char file[TAV_NAME_SIZE] = "tavenu4";
   tagTAV* infobase = nullptr;
@@ -133,7 +133,7 @@ void MarkupFilter::SendWithFields(std::string_view text) {
   flt::Check(next_.Text(text.substr(passed)));
 }
 
-// Returns only accepted values.
+// Returns the dates, times and numbers that are accepted and therefore get a field.
 std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text) const {
   std::vector<Value> values, next;
   for (const Kind kind : {kDate, kTime, kInteger, kReal})
@@ -177,7 +177,7 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
     int32_t month = 0, day = 0, year = 0;
     parsers_->ParseDate(text.data(), size, flags, &month, &day, &year, &start, &length);
     const bool isLoneYear = year && !month && !day;
-    // In German, the number "5.000" could also be a month and a year.
+    // In German, "5.000" is a number, but it could also be a month and a year.
     const auto isNumber = [&] {
       return Parse(kInteger, text.substr(start, length), NL_COMPLETE | NL_FROM_START).end == length;
     };

@@ -24,7 +24,7 @@ class MarkupFilter final : public flt::ChainFilter {
     Kind kind;
     size_t start, end;
     bool isAccepted;
-    bool canBeNumber = false;  // a date that may still be a number if it isn't accepted
+    bool canBeNumber = false;  // for a date that isn't accepted: whether it may be a number instead
   };
   struct Limits {
     double min, max;
@@ -46,7 +46,7 @@ class MarkupFilter final : public flt::ChainFilter {
 
   struct Parsers;
   common::CSharedLibrary language_;
-  std::unique_ptr<const Parsers> parsers_;  // created by the first code, when the output is open
+  std::unique_ptr<const Parsers> parsers_;  // created for the first code, because the output is open by then
   const bool overlaps_, isOn_[kKindCount];
   const bool takesDays_, takesMonths_, takesYears_, takesSeconds_, takesMinutes_, takes12Hours_,
       takes24Hours_;

@@ -17,7 +17,7 @@ constexpr char kWishes[] = "{Options:[FromFlt]NoHiddenText=1}";
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Text", "", msg::kGenericText, msg::kAllFiles,
-     "{:=D}"},  // sorted before its variants, so that it is offered first
+     "{:=D}"},  // sort key that puts this filter before its variants in lists
     {FLTTYPE_TO, "Text", "", msg::kGenericText, msg::kTextFiles, kWishes},
     {FLTTYPE_FROM, "Text::Ascii", "", msg::kAsciiText, msg::kAllFiles, "{Options:ASCII=1}"},
     {FLTTYPE_FROM, "Text::UnWrap", "", msg::kUnwrappedText, msg::kAllFiles, "{Options:Break=0}"},
@@ -27,7 +27,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_CHAIN, "TableText", nullptr, msg::kTableText, nullptr, "{Options:Delimiter=,}"},
 };
 
-// For projects that use the filter names of version 3.1.
+// Registers the filter names of version 3.1, which older projects still use.
 void WriteOlderNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FRASCII.DLL");
   if (!key.Write("", "Text::UnWrap") || !key.Write("FRASCGEN.INI", "Text")) Fail(TFERR_GENERAL);
@@ -102,7 +102,7 @@ std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
   return {page};
 }
 
-// In the stored option, each blank is replaced with "s".
+// Converts the delimiter between the text field and the stored option, in which "s" stands for a blank.
 class BlanksInDelimiter final : public PageProcedure {
  public:
   explicit BlanksInDelimiter(const tagFLTOPTDATA& data) : data_(data) {}

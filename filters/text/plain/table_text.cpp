@@ -141,7 +141,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   const auto beginTable = [&] {
     WriteRecordNew(nullptr);
     SendStatus(input.GetPercent());
-    // The file may have grown since its tables were measured.
+    // The file may have grown since its tables were measured, so that there are more tables than sizes.
     const Size size = tables < sizes.size() ? sizes[tables] : Size{};
     const tagTAVTABLE format = EvenColumns(size.columns);
     Send(TF_BEGIN_TABLE, size.rows > kMaxRows ? &format : nullptr, FLTTABLE_AUTOMATIC);

@@ -1,5 +1,5 @@
-// Converts lines with delimited values to tables. The lines can be a whole text file, or a part of a flat
-// file that is passed to the chain filter with the code UX.
+// Converts lines with delimited values, such as "a,b,c", to tables. The reader converts a whole text file.
+// The chain filter converts the parts of a flat file that are marked with the code UX.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -10,7 +10,8 @@ struct Delimiter {
   explicit Delimiter(const tagFLTOPTREAD* options);
 
   char character = '\t';
-  size_t minCount = 1;  // number of consecutive blanks that count as a delimiter
+  size_t minCount = 1;  // if the delimiter is a blank: how many blanks in a row are needed to separate two
+                        // cells
   bool mergesRepeated = false;
 };
 

@@ -17,7 +17,8 @@ uint32_t MeasureTextAndRewind(uikit::IZRStream& stream) {
   const uint32_t whole = stream.GetSize();
   std::string block;
   size_t last = block.npos;
-  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // UINT32_MAX stands for any larger size
+  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // UINT32_MAX stands for any larger size; the end of such
+                                                    // a file isn't searched for zeros
   while (size > 0 && last == block.npos) {
     block.resize(std::min(size, kBlock));
     size -= static_cast<uint32_t>(block.size());
@@ -40,7 +41,7 @@ TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
   isUtf8_ = !isKnown && IsUtf8();
 }
 
-// Reads the next block. It never ends in the middle of a character in UTF-8.
+// Reads the next block. It never ends in the middle of a UTF-8 character.
 bool TextInput::ReadBlock() {
   constexpr uint32_t kBlock = 64 << 10;
   bytes_ = std::exchange(incompleteBytes_, {});
@@ -63,7 +64,8 @@ bool TextInput::ReadBlock() {
   return !bytes_.empty();
 }
 
-// Otherwise, the byte order mark and the text before the first zero byte would be imported.
+// Ends the import if the file is in UTF-16. Otherwise, the byte order mark and the text before the first zero
+// byte would be imported.
 void TextInput::RejectUtf16() {
   std::string start(2, '\0');
   stream_.Read(start.data(), static_cast<uint32_t>(start.size()));

@@ -1,4 +1,4 @@
-// Reads a text file in blocks, and converts it to the encoding of records.
+// Reads a text file in blocks, and converts it to the encoding that records use.
 #pragma once
 
 #include <string>
@@ -7,23 +7,25 @@
 
 namespace plain {
 
-// Characters in one character set: 0 for Windows-1252, otherwise the set of the font that they require.
+// Consecutive characters with the same character set. If `characterSet` is 0, they are in Windows-1252.
+// Otherwise, they require a font with this character set.
 struct CharacterRun {
   uint8_t characterSet = 0;
   std::string_view bytes;
 };
 
-// Returns the size of the text without the zeros after it, with which DOS and CP/M filled the last block.
-// Also returns to the start of the stream.
+// Returns the size of the text without the zeros at its end, with which DOS and CP/M filled the last block.
+// Afterward, the stream is at its start.
 uint32_t MeasureTextAndRewind(uikit::IZRStream& stream);
 
 class TextInput {
  public:
-  // A file in UTF-8 is converted, unless the options specify a different encoding. Throws TFERR_FILE if the
-  // file is in UTF-16.
+  // Converts UTF-8 files, unless the options specify a different encoding. Throws TFERR_FILE if the file is
+  // in UTF-16.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
-  // Returns no bytes at the end of the file. Throws TFERR_FILE if the file can't be read completely.
+  // Returns the next part of the text, which is empty at the end of the file. Throws TFERR_FILE if the file
+  // can't be read completely.
   CharacterRun Next();
   // Logs how many characters were lost in the conversion.
   void LogReplacedCharacters() const;

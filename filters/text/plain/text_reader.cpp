@@ -112,7 +112,7 @@ void FromASCII::ProcessLineEnds() {
 }
 
 void FromASCII::SendBlankLines() {
-  // If lines are joined, an empty line is necessary to end a paragraph. It isn't kept as a blank line.
+  // If lines are joined, paragraphs are separated by an empty line. This line isn't imported as a blank line.
   const uint32_t ordinaryLineEnds = break_ == kBlank || break_ == kNothing ? 2 : 1;
   for (uint32_t count = std::exchange(lineEnds_, 0); count > ordinaryLineEnds && !stripsBlankLines_; --count)
     Send(TF_END_LINE);

@@ -11,7 +11,8 @@ namespace plain {
 class FromASCII final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
-  // The options determine what any other line break is converted to.
+  // What a line break is converted to. An option selects the value. It doesn't affect the line breaks that
+  // always begin a new record.
   enum Break { kBlank, kRecord, kParagraph, kLine, kNothing };
 
   explicit FromASCII(const flt::FilterStartInfo& start);

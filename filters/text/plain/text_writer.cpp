@@ -219,8 +219,8 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
   return 0;
 }
 
-// Some senders use codes for the beginning of rows and cells, some use codes for the breaks between them, and
-// some use both.
+// Processes a code in a table. Some readers send codes for the beginning of rows and cells, some send codes
+// for the breaks between them, and some send both.
 int32_t ToASCII::WriteTableCode(const flt::Code& code) {
   if (code.code != TF_BEGIN_TABLE && !table_) return TFERR_REFUSED;
   switch (code.code) {
@@ -271,7 +271,8 @@ void ToASCII::EndRow() {
   table_->tabs = 0;
 }
 
-// Each column after the first one begins with a tab. Positions that merged cells cover become empty cells.
+// Writes tabs until the line reaches this column. Positions that are covered by merged cells become empty
+// cells.
 void ToASCII::WriteTabsUpTo(size_t column) {
   for (; table_->tabs < column; ++table_->tabs) WriteTab();
 }
@@ -327,7 +328,7 @@ void ToASCII::EndLine(std::string_view lineEnd) {
   line_.column = 0;
 }
 
-// ASCII text is the same in both encodings, so it can be written before the encoding has been chosen.
+// ASCII text is the same in Windows-1252 and UTF-8, so it can be written before one of them has been chosen.
 void ToASCII::WriteBytes(std::string_view text) {
   if (isUtf8_ == true || (heldText_.empty() && IsAscii(text))) {
     out_ << text;

@@ -45,8 +45,8 @@ class ToASCII final : public flt::FileWriter {
   const size_t width_, tabSize_;  // `width_` is 0 if lines aren't wrapped.
   const std::string lineEnd_;
 
-  // The state of the file, followed by the states of the open popups and notes, beginning with the outermost
-  // one.
+  // The state of one text: the file itself, or a popup or note that is still open. `texts_` begins with the
+  // file. The open popups and notes follow, from the outermost to the innermost one.
   struct Level {
     std::string noteText;
     std::string popup;              // text of a popup, which is written at the end of its link
@@ -76,7 +76,7 @@ class ToASCII final : public flt::FileWriter {
   std::optional<Table> table_;
 
   std::optional<bool> isUtf8_;  // nullopt until the encoding has been chosen
-  // Text from the first character that isn't ASCII, until the encoding has been chosen.
+  // All text from the first non-ASCII character on, which is held back until the encoding has been chosen.
   std::string heldText_;
   size_t replacedCount_ = 0;
 };

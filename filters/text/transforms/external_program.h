@@ -7,8 +7,8 @@ namespace transforms {
 
 std::string FullPath(const std::string& path);
 
-// Runs the program whose path is in the option, and waits until it exits or the user cancels. Failures are
-// logged. If the program fails or is canceled, any output that it has written is deleted.
+// Runs the program whose path is in the option `pathOption`, and waits until it exits or the user cancels.
+// Failures are logged. If the program fails or is canceled, any output that it has written is deleted.
 int32_t RunExternalProgram(const flt::TransformCall& call, const char* pathOption,
                            std::vector<std::string> arguments);
 

@@ -1,4 +1,4 @@
-// Tests the built transforms with a script instead of the external programs.
+// Tests the finished transform libraries. A script replaces the external programs.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
@@ -15,7 +15,7 @@ class TransformsTest : public flt::Bench {
  protected:
   TransformsTest() {
     WriteTestFile("my source.sgm", "<doc>");
-    // The folder of the test may be on a file system where programs can't be run.
+    // The test folder may be on a file system where programs can't be run.
     script_ = testing::TempDir() + "stand_in" + std::to_string(getpid());
   }
   ~TransformsTest() override { fs::remove(script_); }

@@ -1,4 +1,5 @@
-// Tests the filter in the built framework. A script replaces LibreOffice, except in the last test.
+// Tests the import filter that converts Word documents with LibreOffice, using the built framework. In all
+// tests except the last one, a script replaces LibreOffice.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
@@ -35,7 +36,7 @@ class ConverterTest : public flt::Bench {
     setenv("PATH", path_.c_str(), 1);
   }
 
-  // Installs a script as LibreOffice. Its eighth argument is the output folder.
+  // Installs a script that replaces LibreOffice. Its eighth argument is the output folder.
   void Play(const std::string& script) {
     WriteTestFile("bin/soffice", "#!/bin/sh\nPATH=" + path_ + "\n" + script);
     fs::permissions("bin/soffice", fs::perms::owner_all);

@@ -67,8 +67,8 @@ bool Office::PrepareProfile() {
   if (fs::remove_all(root / "out", error); error) return false;
   for (const fs::path& folder : {root / "out", root / "temp", user})
     if (fs::create_directories(folder, error); error) return false;
-  // Write the settings for each conversion, because LibreOffice changes the file and may have been stopped
-  // while it was writing.
+  // Write the settings before each conversion, because LibreOffice changes this file and may have been
+  // stopped while writing it.
   return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
 }
 
@@ -82,7 +82,7 @@ Office::Result Office::ConvertToRtf(const std::string& documentPath, uint32_t ti
       .arguments = {program, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
                     "--headless", "--norestore", "--nolockcheck", "--convert-to", "rtf:Rich Text Format",
                     "--outdir", out, fs::absolute(documentPath)},
-      // If LibreOffice is stopped, it leaves its temporary files behind.
+      // If LibreOffice is stopped, it leaves temporary files behind. In this folder, they are deleted later.
       .variables = {"TMPDIR=" + root + "/temp"},
       .isQuiet = true};
   const platform::ProgramResult run = platform::RunProgram(

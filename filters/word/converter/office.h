@@ -1,5 +1,5 @@
-// Conversion of documents to Rich Text with LibreOffice. It runs with a separate profile, in which macros are
-// disabled and nothing is loaded from the internet.
+// Converts documents to Rich Text with LibreOffice. LibreOffice runs with a separate profile, in which macros
+// are disabled and nothing is loaded from the internet.
 #pragma once
 
 #include <cstdint>
@@ -21,9 +21,9 @@ class Office {
     kTimedOut = -5
   };
 
-  // Converts the document to an RTF file, which exists until the next call, and stores the path of this file
-  // in `rtfPath`. `timeOut` is in milliseconds; 0 waits forever. `onWait` is called repeatedly while
-  // LibreOffice is running. If it throws, LibreOffice is stopped, too.
+  // Converts the document to an RTF file, and stores the path of this file in `rtfPath`. The file is deleted
+  // when this function is called again. `timeOut` is in milliseconds; 0 waits forever. `onWait` is called
+  // repeatedly while LibreOffice is running. If it throws, LibreOffice is stopped, too.
   Result ConvertToRtf(const std::string& documentPath, uint32_t timeOut, const std::function<void()>& onWait,
                       std::string* rtfPath);
 

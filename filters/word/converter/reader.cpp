@@ -19,7 +19,7 @@ namespace word::converter {
 namespace {
 
 constexpr char kVariant[] = "RTF::W2K", kTimeOut[] = "W2kConversionTimeout";
-constexpr int64_t kRichTextFormat = 6;  // number of this file format in Word's list of formats for saving
+constexpr int64_t kRichTextFormat = 6;  // number of Rich Text in Word's list of file formats for saving
 
 // `LastResort`: this filter is slow, so it is only used for files that no other filter recognizes by their
 // content.

@@ -10,7 +10,7 @@
 
 namespace word {
 
-// Word 97 and later, or Word 2.0 to 95. They display some formats differently.
+// The two generations of Word, which display some formats differently: Word 97 and later, or Word 2.0 to 95.
 enum class Generation { kNew, kOld };
 
 struct Font {
@@ -43,7 +43,8 @@ tagTAVCELL ConvertCell(const Tap& tap, size_t index);
 // below the text of a cell. Set the table's borders first.
 void FitPaddingToBorders(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
-// Sets the border on one side of a cell. If `border` is absent, the cell gets the border of its table.
+// Sets the border on one side of a cell. If the kind of `border` is `kAbsent`, does nothing, so that the cell
+// gets the border of its table.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);
 
 }  // namespace word

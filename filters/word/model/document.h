@@ -85,7 +85,7 @@ struct Paragraph {
   uint32_t end = 0;
   uint16_t istd = 0;
   const Style* style = nullptr;  // never null
-  uint32_t heading = 0;  // heading depth, usually from the style; `FindHeadingStyle` returns the style
+  uint32_t heading = 0;          // heading depth, which usually comes from the style (see `FindHeadingStyle`)
   Pap pap;
   Chp chp;  // the paragraph's character format, which each run can change
 };
@@ -141,7 +141,7 @@ class Document {
   // Returns the texts of the text boxes that are anchored at this character.
   virtual std::vector<Range> GetTextBoxesAt(uint32_t position) const = 0;
   // `GetFieldAt` returns the field whose first mark is at this position. `GetFieldTypeAt` returns its type,
-  // or nothing if the file doesn't specify the type.
+  // or std::nullopt if the file doesn't specify the type.
   Field GetFieldAt(uint32_t position) const;
   std::optional<uint8_t> GetFieldTypeAt(uint32_t position) const;
 
@@ -149,12 +149,12 @@ class Document {
   virtual Border ReadBorder(LittleEndianReader& in) const = 0;
   // Returns the stream that contains the pictures. If there is none, logs a message and returns null.
   virtual const std::string* GetPictureStream() const = 0;
-  // Returns nothing if the picture can't be read. In most cases, a message is logged.
+  // Returns std::nullopt if the picture can't be read. In most cases, a message is logged.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // Returns the text of a picture that consists of decorative text (WordArt); otherwise, an empty string.
   virtual std::u16string GetWordArtText(const StoredPicture& /*stored*/) const { return {}; }
   // Returns the text that a form field displays. The parameter is the offset of the field's data in the
-  // picture stream. Returns nothing if the data doesn't specify a text.
+  // picture stream. Returns std::nullopt if the data doesn't specify a text.
   virtual std::optional<std::u32string> ReadFormFieldText(uint32_t /*location*/) const {
     return std::nullopt;
   }
@@ -172,7 +172,7 @@ class Document {
   PositionTable sections, headers;
   std::vector<Note> notes;             // sorted by the position of their references
   std::vector<Bookmark> bookmarks;     // sorted by position
-  mutable flt::WorkLimit objectLimit;  // for all pictures and objects together, after unpacking them
+  mutable flt::WorkLimit objectLimit;  // limits the total unpacked size of all pictures and objects
 
  protected:
   struct TableLocation {
@@ -225,7 +225,7 @@ class Document {
   mutable std::vector<Field> fields_;  // filled when the first field is requested
 };
 
-// These functions return nothing if the bytes aren't a metafile or a bitmap, respectively.
+// These functions return std::nullopt if the bytes aren't a metafile or a bitmap, respectively.
 std::optional<PictureFile> ParseMetafile(std::string bytes);
 std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 

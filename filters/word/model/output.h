@@ -8,7 +8,7 @@
 
 namespace word {
 
-// Numbers of the messages that both readers need.
+// IDs of the messages that both readers need.
 struct MessageIds {
   uint32_t opening, fonts, styles, information;  // stages of the import, displayed as its status
   uint32_t damaged, unknownModifier, unsupportedField, badPictureField, pictureNotFound;
@@ -40,7 +40,8 @@ class Output {
   void Flush();
 
   void BeginStage(uint32_t statusTextId);
-  // From now on, the status and messages contain the number of the current paragraph.
+  // Call this when the text begins. From then on, the status and messages contain the number of the current
+  // paragraph.
   void BeginText();
   void CountParagraph() { ++position_.item; }
   void SendStatus(uint32_t percent);
@@ -57,7 +58,7 @@ class Output {
   // While this is on, no messages are logged. Use it if a failure doesn't matter yet, because an alternative
   // may still succeed.
   void SetSuppressesMessages(bool on) { isQuiet_ = on; }
-  // Logs the message only once for each number.
+  // Logs the message only once for each value of `number`.
   void LogOnce(uint32_t messageId, uint32_t number);
   // Logs a message and throws `result`. The message refers to the file, not to a paragraph.
   [[noreturn]] void Fail(int32_t result, uint32_t messageId, flt::Inserts inserts) const;

@@ -86,7 +86,8 @@ struct Chp {
   Run run;
 };
 
-// A modifier that sets a member. The operand is one byte, and `bits` selects the bits that contain the value.
+// A modifier (a stored change to a format) that sets a member of `Chp`. Its operand is one byte, and `bits`
+// selects the bits that contain the value.
 struct CharacterModifier {
   uint16_t code;
   Chp::Bit bit;

@@ -38,8 +38,8 @@ Start ReadStart(const std::string& path) {
   if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
   LittleEndianReader in({header, sizeof header});
   const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
-  // Encrypted documents don't count as fast-saved, so that they aren't left to LibreOffice. It can't read
-  // them either, and the readers here have a better message for this case.
+  // Encrypted documents aren't treated as fast-saved, because they would then be left to LibreOffice.
+  // LibreOffice can't read them either, and the readers here have a better message for this case.
   const bool isMarked = (flags & (kFastSaved | kEncrypted)) == kFastSaved;
   if (identifier == kWord97Identifier)
     return {identifier, isMarked && HasFastSavedChanges(ReadPieceTable(storage, {header, sizeof header}))};

@@ -27,15 +27,15 @@ struct Style {
 constexpr uint32_t kMaxHeading = 9;
 constexpr size_t kMaxNameLength = 127;
 
-// Returns the style on which all styles without a base style are based. It contains default tab stops only if
-// their distance isn't the usual half inch.
+// Returns the style on which all styles without a base style are based. It sets the distance between default
+// tab stops only if this isn't the usual half inch.
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth);
 
 struct StyleSheetLayout {
   uint32_t nameCodePage = 0;  // code page of the style names
   bool hasEvenSlots = false;
   uint16_t tabWidth = 0;
-  // Applies the two lists of modifiers of a style.
+  // Applies the formats of a style, which are stored in two lists of modifiers.
   std::function<void(std::string_view paragraph, std::string_view characters, Style*)> apply;
 };
 

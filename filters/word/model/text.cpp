@@ -21,8 +21,8 @@ std::string_view ModifiersAt(std::string_view page, size_t place, PageLayout::Co
   return in.GetRemainingBytes().substr(0, unit == PageLayout::kBytes ? count : 2 * count);
 }
 
-// Returns the runs from all pages. The ends of the runs are offsets in the stream, in strictly ascending
-// order. Gaps between runs become runs without modifiers.
+// Returns the runs from all property pages. The ends of the runs are offsets in the stream, in strictly
+// ascending order. Gaps between runs become runs without modifiers.
 std::vector<Runs::Run> ReadPages(std::string_view stream, const std::vector<uint32_t>& pages,
                                  PageLayout layout) {
   std::vector<Runs::Run> runs{{}};
@@ -53,7 +53,7 @@ Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream)
     bytes += Slice(stream, offset, uint64_t{range.end - range.begin} * width).size();
     end = range.end;
   }
-  // Pieces that share bytes could turn a small file into a text of any length.
+  // Reject pieces that share bytes, because they could turn a small file into a text of any length.
   if (bytes > stream.size()) throw common::DamagedBytes();
 }
 
@@ -89,8 +89,9 @@ bool Runs::MergeIntoParagraphs(const Text& text, const PositionTable& sections) 
     const char16_t mark = text[end - 1];
     if (mark != kPageBreak && mark != kColumnBreak)
       return mark == kParagraphMark || mark == kCellMark || mark == kLineFeed;
-    // LibreOffice writes page and column breaks instead of paragraph marks. So a run that ends with a break
-    // is a paragraph, unless only the end of a piece has split the run there.
+    // LibreOffice ends some paragraphs with a page or column break instead of a paragraph mark. Therefore, a
+    // run that ends with a break ends a paragraph. The exception is a run that ends there only because a
+    // piece of the text ends.
     return sections.Find(end) || !std::ranges::binary_search(pieces, end, {}, GetEnd);
   };
   const size_t joined =

@@ -81,14 +81,14 @@ class Runs {
   // Throws common::DamagedBytes if the stream doesn't contain all pages.
   Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text);
 
-  // Joins neighboring runs that have the same modifiers. The end of a piece may have split a run of
-  // characters.
+  // Joins neighboring runs that have the same modifiers. Such runs exist where the end of a piece has split a
+  // run.
   void MergeEqualRuns();
   // Joins the runs of each paragraph. A paragraph has the modifiers of its last run, which ends with the
   // paragraph mark. If a paragraph extends over several pieces, it may have a run in each of them. Returns
   // false if so many runs end inside a paragraph that they can't belong to this text.
   bool MergeIntoParagraphs(const Text& text, const PositionTable& sections);
-  // Returns the run that contains this position. The text after the last run counts as one run without
+  // Returns the run that contains this position. The text after the last run is treated as one run without
   // modifiers.
   Run GetRunAt(uint32_t position) const;
 

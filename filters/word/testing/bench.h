@@ -11,7 +11,7 @@ namespace word::test {
 
 constexpr Version kVersions[] = {kWord2, kWord6, kWord97};
 
-// Checks that everything that a sequence of codes begins is also ended.
+// Checks that everything that begins in a sequence of codes also ends there.
 class CodeBalance {
  public:
   void Count(const flt::Code& code) {

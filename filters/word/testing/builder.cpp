@@ -295,8 +295,8 @@ class Writer {
     tables_[1] = version_ == kWord2 ? Word2Styles() : Styles();
     tables_[21] = Strings(doc_.bookmarks);
     tables_[32] = Strings(doc_.information);
-    // Two separators between text and notes. The later versions have the flag for the second one at a bit
-    // that Word 2.0 doesn't use.
+    // Sets the flags for two separators between the text and the notes. Word 2.0 stores the second flag in a
+    // different bit than later versions.
     std::string& settings = tables_[31] = Padded(
         PackWords({version_ == kWord2 ? 0x300 : 0x900, version_ == kWord2 ? 2 : 4, 0, 0, 0, doc_.tabWidth}),
         52);

@@ -47,7 +47,7 @@ std::string MakeWideText(std::u16string_view text);
 std::string MakeModifier(uint16_t code, int64_t operand);
 std::string MakeModifier(uint16_t code, const std::string& operand);
 
-// Return modifiers in the format of each version.
+// These functions return a modifier in the format of this version.
 std::string MakeBoldModifier(Version version);
 std::string MakeDeletedModifier(Version version);
 std::string MakeInsertedModifier(Version version);

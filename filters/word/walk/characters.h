@@ -1,5 +1,4 @@
-// Converts special characters, such as those that Word displays as the current date, and characters of the
-// Macintosh.
+// Converts Macintosh characters, and special characters such as those that Word displays as the current date.
 #pragma once
 
 #include <string>
@@ -15,7 +14,7 @@ std::string DateFormat(char16_t character, const platform::SYSDATETIME& time);
 // time.
 const platform::SYSDATETIME& GetImportTime();
 
-// Converts a character of the Macintosh character set to Windows-1252.
+// Converts a character from the Macintosh character set to Windows-1252.
 char MacToWin(uint8_t character);
 
 }  // namespace word

@@ -29,7 +29,8 @@ class EarlyNumbering {
   explicit EarlyNumbering(const Document& document) : document_(document) {}
 
   void SetSectionOutline(std::string_view outline) { outline_ = outline; }
-  // Counts a paragraph and returns its number. Returns nothing if the paragraph has no number.
+  // Continues the numbering with this paragraph, and returns the paragraph's number. Returns std::nullopt if
+  // the paragraph has no number.
   std::optional<Number> Count(const Paragraph& paragraph, uint8_t level, const Chp& characterFormat);
   // Call this for a paragraph without a number, so that the next list starts from the beginning.
   void EndList() { isListRunning_ = false; }

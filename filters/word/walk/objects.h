@@ -21,7 +21,7 @@ class Objects {
     const char* source = nullptr;  // the picture's data in the document; null if it is part of an object
     PictureFile file;              // empty if the picture has already been sent from the same source
   };
-  // Returns nothing if the picture can't be read. In most cases, a message is logged.
+  // Returns std::nullopt if the picture can't be read. In most cases, a message is logged.
   std::optional<Picture> ReadPicture(const StoredPicture& stored) const;
   // Places the picture at this offset in the picture stream. If the picture consists of decorative text
   // (WordArt), returns the text instead.
@@ -56,7 +56,7 @@ class Objects {
   bool SendObject(const ole::StorageTree& object, const Header& header);
   void SendPicture(const Picture& picture, const tagTAVXPICTURE& placement);
   // Defines an object, unless the writer already has it, and places it. If `bytes` is null, the object is the
-  // file that `block` names. Returns the name of the object, or nothing if the writer rejects it.
+  // file that `block` names. Returns the name of the object, or std::nullopt if the writer rejects it.
   std::optional<std::string> DefineAndPlace(const Codes& codes, const FLTOBJECTDEF& block,
                                             const std::string* bytes, const tagTAVXPICTURE& placement);
   // Returns false if the writer rejects the object.

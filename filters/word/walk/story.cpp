@@ -1,5 +1,5 @@
-// The paragraphs, runs and notes of a story. Characters and marks are in story_text.cpp, fields in
-// story_fields.cpp.
+// The part of `Story` that converts paragraphs, runs and notes. Characters and marks are in story_text.cpp,
+// fields in story_fields.cpp.
 #include "filters/word/walk/story.h"
 
 #include <algorithm>
@@ -249,7 +249,7 @@ void Story::ProcessCellMark() {
     if (!isLoose || !ProcessVersionSpecificMark(kParagraphMark)) EndParagraph();
     return;
   }
-  if (position_ + 1 != paragraph_.end) return;  // `ReadRow` only counts cell marks at the end of a paragraph
+  if (position_ + 1 != paragraph_.end) return;  // Ignores cell marks inside a paragraph, as `ReadRow` does.
   CloseParagraph();
   if (!paragraph_.pap.isRowEnd) {
     table_->EndCell();
@@ -331,9 +331,9 @@ void Story::SendNotes() {
     if (notes[nextNote_].reference == position_) SendNote(notes[nextNote_]);
 }
 
-// Sends the note as a popup link. The text of the link is the run with the reference. A number that Word
-// generates is a single character, which may share its run with other text, so the link contains only this
-// character.
+// Sends the note as a popup link. The text of the link is usually the run with the reference. However, a
+// number that Word generates is a single character, which may share its run with other text. In this case,
+// the link contains only this character.
 void Story::SendNote(const Note& note) {
   const std::unique_ptr<Story> story = MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
   if (!story) return;

@@ -65,8 +65,8 @@ enum class FieldAction {
   kLinkedPicture,
   kForm,
 };
-// Returns the action for field types that both readers treat in the same way. All types that aren't listed
-// show their results.
+// Returns the action for field types that both readers process in the same way. For all types that aren't
+// listed, the result of the field is shown.
 FieldAction GetCommonFieldAction(uint8_t type);
 
 class Story {
@@ -102,8 +102,8 @@ class Story {
   bool KeepsNextParagraph() const;
   void EndParagraph();
   void EndRecord();
-  // Closes the paragraph without sending a code for its end. If text boxes or pictures are anchored in its
-  // text, sends them now, each after a code that ends the paragraph before it.
+  // Closes the paragraph without sending a code for its end. Any text boxes and pictures that are anchored in
+  // its text are sent now. A code that ends the previous paragraph is sent before each of them.
   void CloseParagraph();
   void DeferDropCap();
   // Hides the text before this position. Only the marks that end table cells and rows are still processed.
@@ -132,8 +132,8 @@ class Story {
   void SendParagraphFormat();
   // Reports whether the paragraph at this position is directly before or after the current one.
   bool IsNeighbor(uint32_t position) const;
-  // `IsNeighborWithSameStyle` reports whether that paragraph is a neighbor with the same style. `SharesBox`
-  // reports whether Word draws a common border around both paragraphs.
+  // `IsNeighborWithSameStyle` reports whether the paragraph at this position is a neighbor with the same
+  // style. `SharesBox` reports whether Word draws a common border around this paragraph and the current one.
   bool IsNeighborWithSameStyle(uint32_t position) const;
   bool SharesBox(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
@@ -201,7 +201,8 @@ class Story {
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
   std::unique_ptr<Table> table_;
-  // The end of the last paragraphs that are marked as part of a table but don't form a row.
+  // Some paragraphs are marked as part of a table but don't form a row, so they are imported as ordinary
+  // text. This is the position after the last such paragraph so far.
   uint32_t looseEnd_ = 0;
   bool isRecordEmpty_;
   bool isParagraphOpen_ = false;  // whether the paragraph's style and format have been sent

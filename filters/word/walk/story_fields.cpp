@@ -1,5 +1,6 @@
-// The fields of a story. A field consists of a begin mark, the instruction and an end mark. Before the end
-// mark, there may be a separator and the result that Word displayed last. Fields can be nested.
+// The part of `Story` that converts fields. A field consists of a begin mark, the instruction and an end
+// mark. Before the end mark, there may be a separator and the result that Word displayed last. Fields can be
+// nested.
 #include <algorithm>
 #include <utility>
 

@@ -1,4 +1,4 @@
-// The characters of a story, and the marks that both readers process in the same way.
+// The part of `Story` that converts characters, and the marks that both readers process in the same way.
 #include <algorithm>
 #include <utility>
 
@@ -26,8 +26,8 @@ char32_t DecodeCharacter(char16_t character, uint32_t codePage) {
 
 }  // namespace
 
-// Writes characters up to the next mark, bookmark or note, or to the end of the run or link. Afterwards,
-// `position_` is that of the last character that was written.
+// Writes characters up to the next mark, bookmark or note, or to the end of the run or link. Leaves
+// `position_` at the last character that was written.
 void Story::WritePlainText() {
   uint32_t end = std::min({runEnd_, range_.end, linkEnd_.value_or(UINT32_MAX)});
   if (nextBookmark_ < document_.bookmarks.size())
@@ -87,8 +87,8 @@ void Story::Write(std::u16string_view text) {
 
 void Story::WriteNumberText(std::u16string_view text, const Chp& format) {
   const Chp run = std::exchange(run_, format);
-  // The paragraph's first words may be in capitals, but this doesn't apply to the number. Only the style
-  // decides.
+  // Only the style determines whether the number is in capitals. Capitals at the beginning of the paragraph
+  // itself don't affect it.
   run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));
   SendCharacterFormat(run_);
   Write(text);

@@ -1,6 +1,6 @@
-// A table while its text is being converted. In the file, each cell ends with a cell mark. After the last
-// cell, a paragraph with another cell mark ends the row and contains its format. So each row must be read
-// ahead to find out the format of its cells.
+// Converts a table. In a Word document, each cell ends with a cell mark. After the last cell, a paragraph
+// with another cell mark ends the row and contains its format. Each row must therefore be read ahead to find
+// out the format of its cells.
 #pragma once
 
 #include "filters/word/model/document.h"
@@ -43,7 +43,7 @@ class Table {
   virtual bool HasMoreColumns() const = 0;
   // Sends the code for a new row, and stores `next` in `row_`.
   virtual void BeginRow(Row next) = 0;
-  // Returns the row after this one. If the table ends here, the result is incomplete.
+  // Returns the row after this one. If the table ends here, `isComplete` is false in the result.
   Row ReadNextRow(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
   const Document& document_;

@@ -1,4 +1,4 @@
-// The layout of the header:
+// The header of a Word 2.0, 6.0 or 95 document contains:
 //
 //   0x00    identifier
 //   0x0A    flags
@@ -106,8 +106,8 @@ Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   return {stream_, pages, layout, text};
 }
 
-// The entry of a font consists of the size of the rest of the entry, the family in bits 4 to 6, the weight
-// (since Word 6.0), the character set, another byte (since Word 6.0), and the name.
+// Each font has an entry that consists of the size of the rest of the entry, the family in bits 4 to 6, the
+// weight (since Word 6.0), the character set, another byte (since Word 6.0), and the name.
 void Document27::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();

@@ -52,7 +52,7 @@ class Document27 final : public Document {
   void ReadWord2Styles(uint16_t tabWidth);
 
   void Apply(std::string_view modifiers, const Targets& targets) const;
-  // These functions expect the codes of Word 6.0. They return false if they don't support the modifier.
+  // These functions expect Word 6.0 codes. They return false if they don't support the modifier.
   bool ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const;
   bool ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const;
   bool ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const;

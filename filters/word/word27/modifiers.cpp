@@ -1,6 +1,6 @@
 // Modifiers are stored changes to formats. Each consists of a one-byte code and an operand. The size of the
-// operand isn't stored, so it must be looked up in a table. The codes of Word 2.0 are different and are
-// translated to those of Word 6.0.
+// operand isn't stored, so it must be looked up in a table. Word 2.0 uses different codes, which are
+// translated to Word 6.0 codes.
 #include <algorithm>
 
 #include "filters/word/word27/document.h"
@@ -91,7 +91,8 @@ constexpr std::pair<uint8_t, uint8_t> kUnused[] = {
     {0, 0},   {2, 2},     {6, 6},     {9, 11},    {14, 14},   {26, 29},   {34, 37},   {42, 51},  {67, 72},
     {96, 97}, {107, 107}, {110, 113}, {118, 118}, {131, 132}, {136, 162}, {164, 171}, {192, 192}};
 
-// Converts a code of Word 2.0 to that of Word 6.0. Returns nothing if the modifier isn't supported.
+// Converts a Word 2.0 code to the corresponding Word 6.0 code. Returns std::nullopt if the modifier isn't
+// supported.
 std::optional<uint8_t> FromWord2(uint8_t code) {
   constexpr struct {
     // `counterpart` is the code that corresponds to `first`, or `sprmNoop` if the codes have no effect here.

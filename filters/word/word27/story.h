@@ -1,4 +1,4 @@
-// The rules for converting stories of Word 2.0 to 95.
+// The rules for converting the text, notes, headers and text boxes of Word 2.0 to 95 documents.
 #pragma once
 
 #include "filters/word/walk/story.h"

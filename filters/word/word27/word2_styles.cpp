@@ -5,7 +5,7 @@
 //   number of built-in styles in each table | names | character formats | paragraph formats |
 //   number of entries, and for each style the next style and the base style
 //
-// The first three tables begin with their size. An entry with the length 255 is missing.
+// The first three tables begin with their size. If the length of an entry is 255, the entry is missing.
 #include <algorithm>
 #include <utility>
 

@@ -1,6 +1,6 @@
-// The header consists of 32 bytes (identifier, flags at 10, start and end of the text at 24) and three
-// arrays, each preceded by its length: 16-bit numbers, 32-bit numbers that include the lengths of the
-// subdocuments, and the locations of the tables.
+// The header of a Word 97 document consists of 32 bytes (identifier, flags at 10, start and end of the text
+// at 24) and three arrays, each preceded by its length: 16-bit numbers, 32-bit numbers that include the
+// lengths of the subdocuments, and the locations of the tables.
 #include "filters/word/word97/document.h"
 
 #include <algorithm>
@@ -130,8 +130,8 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
   return {main_, pages, layout, text};
 }
 
-// The entry of a font begins with the size of the rest of the entry. The next byte contains the family in
-// bits 4 to 6. The character set is at 4, and the name at 40.
+// Each font has an entry that begins with the size of the rest of the entry. The next byte contains the
+// family in bits 4 to 6. The character set is at 4, and the name at 40.
 void Document97::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();

@@ -43,7 +43,7 @@ class Document97 final : public Document {
   void OnMissingStyle(uint16_t istd) const override;
 
   void OpenStorage();
-  // Returns nothing if there is no such stream.
+  // Returns std::nullopt if there is no such stream.
   std::optional<std::string> ReadStream(const char* name) const;
   std::string ReadRequiredStream(const char* name) const;
   void ReadHeader();
@@ -53,7 +53,7 @@ class Document97 final : public Document {
   void ReadStyles(uint16_t tabWidth);
   void ReadAnchors();
   void ReadDrawings();
-  // Reads a picture. The parameter is the picture's entry in the picture store.
+  // Reads a picture, given its entry in the picture store.
   std::optional<PictureFile> ReadStoredPicture(std::string_view pictureEntry) const;
 
   // These functions return false if they don't support the modifier.

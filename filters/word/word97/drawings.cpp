@@ -14,8 +14,8 @@ namespace {
 
 constexpr int16_t kDrawingLayer = 100;  // kind of a stored picture that belongs to the drawing layer
 
-// Decompresses at most `size` bytes. Returns nothing if the data is damaged or incomplete, or if the limit is
-// exceeded.
+// Decompresses at most `size` bytes. Returns std::nullopt if the data is damaged or incomplete, or if the
+// limit is exceeded.
 std::optional<std::string> Inflate(std::string_view data, size_t size, flt::WorkLimit& limit) {
   constexpr size_t kLargest = 256 << 20, kBestRatio = 1032;
   const size_t maxSize = std::min(size, data.size() * kBestRatio);
@@ -54,7 +54,7 @@ enum Kind : uint16_t {
 };
 
 struct Stored {
-  uint16_t kind = 0;  // 0 when there is no picture
+  uint16_t kind = 0;  // 0 if there is no picture
   std::string_view data;
 };
 
@@ -71,7 +71,8 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
   return {static_cast<uint16_t>(picture.instance & ~1), SliceAvailable(picture.data, 16 * identifiers)};
 }
 
-// Returns false if the kind of picture isn't supported. If the limit is exceeded, there is no picture.
+// Returns false if the kind of picture isn't supported. If the limit is exceeded, returns true but doesn't
+// set `picture`.
 bool Unpack(const Stored& stored, flt::WorkLimit& limit, std::optional<PictureFile>* picture) {
   if (!limit.Count(stored.data.size())) return true;
   LittleEndianReader in(stored.data);
@@ -97,8 +98,8 @@ bool Unpack(const Stored& stored, flt::WorkLimit& limit, std::optional<PictureFi
   }
 }
 
-// Returns a picture of a line. It is a single pixel, which is stretched to the size that the line has in the
-// text.
+// Returns a picture for a horizontal line. It is a single pixel, which is stretched to the size that the line
+// has in the text.
 std::optional<PictureFile> DrawLine(uint32_t color) {
   constexpr int kHeaderSize = 40, kBitsPerPixel = 24;
   std::string bitmap;

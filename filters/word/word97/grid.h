@@ -1,6 +1,6 @@
-// The common columns of a table in which each row has its own cell edges. Edges that are close together count
-// as a single column edge, because they are usually the result of resizing rows by hand. Two edges of the
-// same row always remain separate.
+// The common columns of a table in which each row has its own cell edges. Edges that are close together are
+// treated as a single column edge, because they are usually the result of resizing rows by hand. Two edges of
+// the same row always remain separate.
 #pragma once
 
 #include "filters/word/walk/table.h"
@@ -19,7 +19,8 @@ class Grid {
   std::vector<int32_t> GetEdges() const;
 
  private:
-  // The position of each edge, with the left edge of the narrowest cell that ends there.
+  // The key is the position of a cell edge. The value is the left edge of the narrowest cell whose right edge
+  // is at this position.
   using Edges = std::map<int32_t, int32_t>;
   // Returns false if the row doesn't change `edges`.
   static bool Add(const Row& row, Edges* edges);

@@ -24,7 +24,8 @@ class Lists {
     int32_t start = 0;
     uint8_t format = 0, follower = kTabFollows;
     bool isLegal = false;  // whether all numbers in its text are written in digits
-    // This level restarts after a number on any higher level whose index is lower than this value.
+    // The numbers on this level start again after any paragraph on a higher level whose index is lower than
+    // this value.
     uint8_t restartedBy = kLevelCount;
     std::string_view numberPositions, paragraph, characters, text;
   };
@@ -35,7 +36,8 @@ class Lists {
 
   explicit Lists(const Document97& document);
 
-  // Counts a paragraph and returns its number. Returns nothing if there is no such list or level.
+  // Continues a list with the next paragraph, and returns the paragraph's number. Returns std::nullopt if
+  // there is no such list or level.
   std::optional<Number> Count(uint16_t ilfo, uint8_t ilvl);
 
  private:

@@ -1,7 +1,7 @@
 // Modifiers are stored changes to formats. Each consists of a 16-bit code and an operand. Bits 10 to 12 of
-// the code specify what kind of format changes, and bits 13 to 15 the size of the operand. If later versions
-// have introduced another code for a property, they usually write both codes, the older one first. Colors are
-// taken from the newer code, because the older one has only sixteen.
+// the code specify what kind of format is changed, and bits 13 to 15 the size of the operand. If later
+// versions of Word have introduced another code for a property, they usually write both codes, the older one
+// first. Colors are taken from the newer code, because the older one has only sixteen.
 #include <algorithm>
 #include <utility>
 
@@ -185,7 +185,7 @@ Border TakeLaterBorder(LittleEndianReader& in) {
   return MakeBorder(width, kind, color, spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
-// Returns nothing if the shading has no pattern and its background is transparent.
+// Returns std::nullopt if the shading has no pattern and its background is transparent.
 std::optional<uint32_t> TakeLaterShade(LittleEndianReader& in) {
   constexpr uint16_t kNil = 0xFFFF;
   const uint32_t fore = TakeColor(in), back = TakeColor(in);

@@ -32,7 +32,8 @@ ShapeRecord ReadShapeRecord(LittleEndianReader& in);
 struct Shape {
   uint32_t identifier = 0;
   uint32_t picture = 0;  // number in the picture store, from 1 on; 0 if the shape isn't a picture
-  // The size of the whole picture, relative to its group or to the part of the picture that is visible.
+  // Factors that turn the size of the drawing into the size of the whole picture. They are less than 1 if the
+  // shape fills only a part of its group, and greater than 1 if the picture is cropped.
   double width = 1, height = 1;
   std::u16string lettering;  // decorative text (WordArt)
   bool isLine = false;       // whether it is a horizontal line across the page

@@ -15,7 +15,8 @@ std::unique_ptr<Table> Story97::BeginTable(Row first) {
   return std::make_unique<GridTable>(document_, std::move(first), range_.end);
 }
 
-// The stories for the separators of notes come first. After them, each section has six stories.
+// In the table of headers, the first stories contain the separators between text and notes. They are followed
+// by six stories for each section.
 void Story97::SendHeaders() {
   bool isFound[2] = {};
   for (size_t i = std::size(kIsFooter); i + 1 < document_.headers.Count(); ++i) {

@@ -1,4 +1,4 @@
-// The rules for converting stories of Word 97 and later.
+// The rules for converting the text, notes, headers and text boxes of documents from Word 97 and later.
 #pragma once
 
 #include "filters/word/walk/story.h"

@@ -4,7 +4,7 @@ namespace wp {
 namespace {
 
 constexpr int32_t kRelativePercents[] = {200, 150, 120, 80, 60};  // from kExtraLarge to kFine
-constexpr int32_t kScriptOffset = 60;  // distance by which version 6 raises or lowers scripts, in twips
+constexpr int32_t kScriptOffset = 60;  // twips by which version 6 raises superscripts or lowers subscripts
 
 }  // namespace
 

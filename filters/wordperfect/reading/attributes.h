@@ -19,17 +19,19 @@ class CharacterAttributes {
   // Returns the format. Its mask selects everything that has been set so far.
   const flt::CFltChar& GetFormat() const { return format_; }
 
-  // Redline isn't a character format, so it has no effect here.
+  // Turns an attribute on or off. Redline, which marks changes, isn't a character format, so it has no effect
+  // here.
   void Switch(Attribute attribute, bool on);
   // Makes the text small and raised, as for the number of a note.
   void SetIsNoteMark(bool on);
   void SetSize(int32_t twentieths);
   void SetFontFace(std::string_view face, Family family) { format_.setFont(face, family, 0); }
-  // For fonts that are bold or italic even without an attribute.
+  // Call this if the font itself is bold or italic, even without an attribute.
   void SetFontStyle(bool isBold, bool isItalic);
   void SetTextColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
-  // Call this when a style begins. Removes the values that the style sets, so that those of the style apply.
+  // Call this when a style begins. If the style sets some of the current attributes itself, removes them, so
+  // that the values of the style apply.
   void RemoveAttributesOf(const flt::CFltChar& style);
 
  private:

@@ -10,14 +10,15 @@
 
 namespace wp {
 
-// Both functions return the name under which the picture can be placed. They return nothing if the receiver
-// rejects the picture.
+// Both functions return the name under which the picture can be placed. They return std::nullopt if the
+// receiver rejects the picture.
 class Pictures {
  public:
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
-  // `linkedPath` is relative to the document's folder. Also returns nothing if this isn't a regular file.
+  // `linkedPath` is relative to the document's folder. Also returns std::nullopt if this isn't a regular
+  // file.
   std::optional<std::string> DefineLinkedPicture(std::string_view linkedPath,
                                                  const std::string& documentPath);
 

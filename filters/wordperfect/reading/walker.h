@@ -82,7 +82,7 @@ class DocumentReader {
   // Sends the text as separate records with a frame around them.
   void SendTextBox(ByteRange text);
 
-  // Returns false if the data is damaged.
+  // Calls `read`. If this function finds damaged data, logs the position of `range` and returns false.
   bool ReadOrReportDamage(ByteRange range, std::invocable auto&& read) {
     try {
       read();

@@ -29,7 +29,7 @@ class ByteRange {
     return ByteRange({bytes_.data() + offset, size});
   }
   ByteRange SliceFrom(size_t offset) const { return Slice(offset, Size() - offset); }
-  // Returns as much of this part as exists.
+  // Like `Slice`, but returns only the bytes that exist if the range extends beyond the end.
   ByteRange SliceAvailable(size_t offset, size_t maxSize = SIZE_MAX) const {
     return ByteRange(bytes_.substr(std::min(offset, Size()), maxSize));
   }

@@ -45,8 +45,8 @@ constexpr Character kUpperHalf[] = {
     {1, 81},   {1, 73},   {1, 67},   {1, 69},   {1, 71},   {1, 85},   {1, 89},   {1, 75},
 };
 
-// Assigns a byte of Windows-1252 to a character that is the same or looks similar. `number` is the
-// character's number in its WordPerfect set.
+// Assigns a Windows-1252 byte to a character that is the same or looks similar. `number` is the character's
+// number in its WordPerfect set.
 struct Likeness {
   uint8_t number, byte;
 };

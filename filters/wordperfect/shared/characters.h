@@ -22,7 +22,8 @@ char32_t FindLetter(Character character, Version version);
 // Appends the character to a name. A character without an equivalent gets a private Unicode character, so
 // that different names remain different.
 void AppendToName(Character character, Version version, std::u32string* name);
-// Converts a byte from 128 on. `characterSet` is that of its font.
+// Converts a byte from 128 on to a WordPerfect character. `characterSet` is the character set of the font in
+// which the byte is displayed.
 Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version);
 
 }  // namespace wp

@@ -13,7 +13,8 @@
 namespace wp {
 
 std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& time);
-// Returns the kinds of values in the pattern: a date, a time, or both in the order of their last items.
+// Returns the kinds of values in the pattern (a date, a time, or both), sorted by the position of their last
+// digit.
 std::vector<Generated> GetValueKinds(std::string_view pattern);
 
 }  // namespace wp

@@ -35,7 +35,8 @@ class FieldWriter {
   }
   // Appends the result of `convert` for each byte.
   FieldWriter& AppendEach(std::string_view bytes, auto convert) {
-    constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+    constexpr size_t kAtOnce = 16;  // bytes per step; the number is fixed so that the compiler can optimize
+                                    // the inner loop
     char* at = bytes_.append(bytes).data() + Size() - bytes.size();
     size_t left = bytes.size();
     for (; left >= kAtOnce; left -= kAtOnce, at += kAtOnce)

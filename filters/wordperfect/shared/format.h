@@ -1,4 +1,5 @@
-// What all versions of the file format have in common. Documents and pictures begin with this prefix:
+// The parts of the WordPerfect file format that are the same in all versions. Documents and pictures begin
+// with this prefix:
 //
 //   0    FF 'W' 'P' 'C'
 //   4    u32 offset of the text or picture
@@ -25,7 +26,7 @@ struct Prefix {
   static constexpr uint8_t kWordPerfect = 1;
   enum FileType : uint8_t { kDocument = 10, kSettings = 17, kPicture = 22 };
 
-  // Returns nothing if the bytes don't begin with a prefix.
+  // Returns std::nullopt if the bytes don't begin with a prefix.
   static std::optional<Prefix> Read(std::string_view bytes);
   std::string ToBytes() const;
   bool IsType(FileType expected) const { return product == kWordPerfect && type == expected; }
@@ -70,7 +71,7 @@ enum Attribute : uint8_t {
   kAttributeCount,
 };
 
-// The alignments of tagTAVPARA. `kJustifications` lists them in the order of the stored justifications.
+// The alignment values in tagTAVPARA. `kJustifications` lists them in the order of the stored justifications.
 enum Alignment : uint8_t { kLeft, kCentered, kRight, kJustified };
 constexpr Alignment kJustifications[] = {kLeft, kJustified, kCentered, kRight};
 

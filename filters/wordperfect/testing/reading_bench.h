@@ -1,4 +1,4 @@
-// The test fixture for both readers.
+// The test fixture for the import filters for WordPerfect 5 and 6.
 #pragma once
 
 #include <gmock/gmock.h>

@@ -42,7 +42,7 @@ class Document final : DocumentReader {
   };
   bool IsVersion50() const { return prefix_.minor == 0; }
 
-  // read_packets.cpp
+  // Defined in read_packets.cpp:
   std::vector<std::pair<uint16_t, ByteRange>> ReadIndex();
   void ReadSummary(ByteRange packet);
   void SendInformation(TFCODE code, std::string_view text);
@@ -52,7 +52,7 @@ class Document final : DocumentReader {
   void ReadGraphics(ByteRange packet);
   void DefineStyle(ByteRange packet);
 
-  // read_text.cpp
+  // Defined in read_text.cpp:
   size_t ProcessCharacters(std::string_view rest) override;
   size_t GetCodeSize(ByteRange rest) const override;
   void ProcessCode(ByteRange code, ByteRange after) override;
@@ -65,7 +65,7 @@ class Document final : DocumentReader {
   void ProcessPageFormat(uint8_t subfunction, ByteRange data);
   void ChangeFont(ByteRange data);
 
-  // read_structures.cpp
+  // Defined in read_structures.cpp:
   void ProcessHeader(uint8_t subfunction, ByteRange data);
   void ProcessNote(uint8_t subfunction, ByteRange data);
   void ProcessGeneratedText(uint8_t subfunction, ByteRange data);
@@ -78,7 +78,7 @@ class Document final : DocumentReader {
   void EndStyleCodes();
   void EndStyle();
 
-  // read_tables.cpp
+  // Defined in read_tables.cpp:
   void DefineTable(ByteRange data);
   void ProcessTableCode(Code group, uint8_t subfunction, ByteRange data);
   void BeginRow(ByteRange data);

@@ -23,13 +23,13 @@ class Encoder5 final : public Encoder {
     int32_t width, height;
   };
 
-  // writer.cpp
+  // Defined in writer.cpp:
   std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
   void DefineStyle(Style& style) override;
   bool DefinePicture(const std::string& name, const Picture& picture) override;
   void WriteDocument(WorkFile& body) override;
 
-  // write_codes.cpp
+  // Defined in write_codes.cpp:
   void WriteTab(FieldWriter& out, const tagTAVTAB& stop) override;
   void EndAlignment(FieldWriter& out);
   void WriteHangingIndent(FieldWriter& out, int32_t place) override;

@@ -1,4 +1,5 @@
-// The fonts of a WordPerfect 5 document. Each entry of the font table has 86 bytes, which include:
+// The fonts of a WordPerfect 5 document. Each entry in the font table has 86 bytes, which include these
+// fields. The first column is their offset:
 //
 //   18   u16 offset of the name in the packet of font names
 //   25   u16 size, for a font with a fixed pitch
@@ -21,7 +22,7 @@ struct Font {
   bool isBold, isItalic;
 };
 
-// Returns nothing if the document has no such font.
+// Returns std::nullopt if the document has no such font.
 std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number);
 // Returns the name of the screen font that corresponds to a printer font.
 std::string_view ExpandFaceName(std::string_view face);

@@ -33,7 +33,7 @@ enum PacketType : uint16_t {
 constexpr size_t kStyleNameSize = 21, kStyleFlagsAt = 21, kStyleNumberAt = 77, kStyleHeadSize = 88;
 constexpr uint8_t kPairedStyle = 1;
 constexpr size_t kFontEntrySize = 86, kFontNameAt = 18, kFontDescriptionAt = 23, kMaxFonts = 127;
-constexpr size_t kDateSize = 26, kTitleSize = 68, kDocumentTypeSize = 21;  // sizes in the summary of 5.1
+constexpr size_t kDateSize = 26, kTitleSize = 68, kDocumentTypeSize = 21;  // in the summary of version 5.1
 
 constexpr int32_t kInitialFontSize = 200;
 constexpr size_t kGroupHeadSize = 4, kGroupTailSize = 4;
@@ -94,7 +94,7 @@ constexpr size_t kBoxWidthAt = 4, kBoxContentAt = 48, kGraphicNumberAt = 109;
 
 constexpr uint16_t kNoTab = 0xFFFF, kAbsoluteTabs = 0xFFFF;
 constexpr uint8_t kTabHasLeader = 4;
-// Flag in the number of rows or columns of a cell that another cell covers.
+// Flag in a cell's number of rows or columns. It is set if another cell covers this one.
 constexpr uint8_t kCovered = 0x80;
 constexpr char kReferenceText[] = "?";  // WordPerfect replaces it with the number of the target
 

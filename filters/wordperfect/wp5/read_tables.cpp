@@ -77,7 +77,7 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   const bool isRow = subfunction == kRow || (group == kTableAtPageEndGroup && subfunction == kRowAtHardPage);
   if (!out_.IsEnabled() || !(isCell || isRow || subfunction == kTableOff)) return;
   if (!story_.isInTable) {
-    if (!isRow) EndParagraph();  // keeps the texts of the cells apart
+    if (!isRow) EndParagraph();  // so that the texts of the cells don't run together
     return;
   }
   if (isRow) return BeginRow(data);
@@ -86,9 +86,9 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   BeginParagraph();
 }
 
-// The data contains two lists of lines around cells: first that of the previous row, then that of this row.
-// The size of the first list is at 3. The size of the second list is at 7 plus the size of the first list,
-// and the list follows.
+// The data contains two lists of the lines around cells: one for the previous row, then one for this row. The
+// size of the first list is at offset 3. The size of the second list is at offset 7 plus the size of the
+// first list, and is followed by the second list.
 void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;

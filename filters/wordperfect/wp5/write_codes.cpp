@@ -7,8 +7,8 @@ namespace wp::v5 {
 namespace {
 
 // The description of a font. A font code contains the font's number in the font table of the document and
-// this description, which WordPerfect uses to find the most similar font of the printer. The font table
-// contains the same description.
+// this description, which WordPerfect uses to find the printer's most similar font. The font table contains
+// the same description.
 struct FontDescriptor {
   uint16_t height, width, measures[5];
   uint8_t traits[4];

@@ -54,8 +54,8 @@ std::optional<int32_t> Encoder5::ProcessSpecialCode(const flt::Code& code) {
   }
 }
 
-// A document can contain at most 255 styles. Text in any further style gets the formats of the style, but not
-// the style itself.
+// A document can contain at most 255 styles. Text in any additional style gets the formats of the style, but
+// not the style itself.
 void Encoder5::DefineStyle(Style& style) {
   if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
   const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);

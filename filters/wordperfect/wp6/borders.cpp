@@ -5,7 +5,8 @@ namespace {
 
 constexpr int32_t kSingle = 20, kDouble = 40, kThick = 60, kExtraThick = 120, kButton = 50, kDashed = 40,
                   kDotted = 40;
-// These tables contain the values for the selectors 0, -1, -2 and so on.
+// The line widths for the predefined styles, in the order of their selectors 0, -1, -2 and so on (see
+// borders.h).
 constexpr int32_t kLineWidths[] = {kSingle, kDouble, kDashed, kDotted, kThick, kExtraThick,
                                    kDouble, kDouble, kButton, kButton, kSingle};
 constexpr int32_t kBorderWidths[] = {0,           kSingle, kDouble, kDashed, kDotted, kThick,
@@ -32,9 +33,9 @@ T Select(const T (&table)[kCount], int32_t selector, T defaultValue) {
 
 }  // namespace
 
-// In the data that `FromSelector` returns, the number of lines is at 7. Each line has its size (16 bits) at
-// 0, its width at 3, and its color at 7. For a style with its own name, the widths of all lines are added.
-// The widths of the predefined styles are already such sums.
+// In the data that `FromSelector` returns, the number of lines is at offset 7. Each line has its size (16
+// bits) at offset 0, its width at 3, and its color at 7. For a style with its own name, the widths of all
+// lines are added. The widths of the predefined styles are already such sums.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
   tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, GetSelector(packet), 0)};
@@ -54,8 +55,8 @@ tagTAVBORDER GetOwnLine(const Packet& style) {
   return {.width = GetSelector(style) > 0 ? 0 : Select(kBorderWidths, GetSelector(style), kSingle)};
 }
 
-// In the data that `FromSelector` returns, there is a bit for each side (left, right, top, bottom) at 4. It
-// specifies whether the child packet for this side applies.
+// In the data that `FromSelector` returns, offset 4 contains a bit for each side (left, right, top, bottom).
+// It specifies whether the child packet for this side applies.
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
     if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);

@@ -1,6 +1,6 @@
-// Reads the packets that define lines, borders and fills. Each begins with the numbers of its child packets.
-// At 6 after these numbers is a signed 16-bit selector. If the selector is 0 or negative, it selects a
-// predefined style. If it is positive, it is the size of the style's own name, which follows.
+// Reads the packets that define lines, borders and fills. Each begins with the numbers of its child packets,
+// which are followed by 6 other bytes and a signed 16-bit selector. If the selector is 0 or negative, it
+// selects a predefined style. If it is positive, it is the size of the style's own name, which follows.
 #pragma once
 
 #include "filters/wordperfect/wp6/parser.h"

@@ -50,7 +50,7 @@ class Document final : DocumentReader {
     bool isCovered = false;
   };
 
-  // read_styles.cpp
+  // Defined in read_styles.cpp:
   void ProcessIndex(size_t textOffset);
   void InitialFont(const Packet& packet);
   void NormalStyle(uint16_t packetNumber);
@@ -62,7 +62,7 @@ class Document final : DocumentReader {
   // Reads the name of a style or bookmark, and converts it to a valid name for an infobase.
   static std::string ReadName(ByteRange words, size_t maxLength);
 
-  // read_text.cpp
+  // Defined in read_text.cpp:
   size_t ProcessCharacters(std::string_view rest) override;
   size_t GetCodeSize(ByteRange rest) const override { return GetTokenSize(rest); }
   void ProcessCode(ByteRange code, ByteRange after) override;
@@ -82,7 +82,7 @@ class Document final : DocumentReader {
   void ProcessGeneratedText(Generated kind, bool isBegin);
   void DisplayNumber(uint8_t subfunction);
 
-  // read_tables.cpp
+  // Defined in read_tables.cpp:
   void ParseTableDefinition(const Group& group);
   void ParseTableColumnInfo(const Group& group);
   void EndTableDefinition();
@@ -93,7 +93,7 @@ class Document final : DocumentReader {
   void GetCellEmbeddedInfo(const Group& group, Cell& cell);
   void ReadCellAttributes(ByteRange record, Cell& cell);
 
-  // read_structures.cpp
+  // Defined in read_structures.cpp:
   void SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange));
   void VLFHeaderGroup(const Group& group);
   void VLFFootnoteGroup(const Group& group);

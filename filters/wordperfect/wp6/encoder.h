@@ -12,9 +12,9 @@ namespace wp::v6 {
 
 // Writes a group. `data` begins with the flags of the group.
 void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data);
-// Returns the start of this data: the flags, and the numbers of the packets to which the group refers.
+// Returns the start of a group's data: the flags, and the numbers of the packets to which the group refers.
 FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packetNumbers);
-// Returns each byte as a 16-bit word, followed by a zero word.
+// Returns the text as 16-bit words, one for each byte, with a zero word at the end.
 FieldWriter EncodeAsWords(std::string_view text);
 
 // Flags for groups that enclose other codes or are one of a pair.
@@ -30,7 +30,7 @@ class Encoder6 final : public Encoder {
     int32_t width, height;
   };
 
-  // writer.cpp
+  // Defined in writer.cpp:
   std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
   void WriteDocument(WorkFile& body) override;
   void WriteTab(FieldWriter& out, const tagTAVTAB& stop) override;
@@ -53,7 +53,7 @@ class Encoder6 final : public Encoder {
   }
   uint16_t& FindNamedPacket(PacketType type, std::string_view name);
 
-  // write_formats.cpp
+  // Defined in write_formats.cpp:
   void DefineStyle(Style& style) override;
   uint16_t AddStyle(StyleType type, std::string_view shortName, std::string_view name,
                     const FieldWriter (&blocks)[3]);
@@ -68,7 +68,7 @@ class Encoder6 final : public Encoder {
   void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which,
                             int32_t fontSize) override;
 
-  // write_frames.cpp
+  // Defined in write_frames.cpp:
   void Border(FieldWriter& out, const tagTAVPARA& format);
   uint16_t BorderLinePID(int32_t width);
   void WriteTable(FieldWriter& out, const Grid& grid) override;

@@ -12,8 +12,8 @@ namespace {
 using Faces = std::set<std::string, std::less<>>;
 
 Faces FindFaces() {
-  // Accept these well-known names even if they aren't installed. This system has substitutes for the fonts,
-  // under other names.
+  // Accept these well-known names even if the fonts aren't installed, because this system has substitutes for
+  // them under other names.
   Faces faces = {"Arial",  "Arial Black",     "Arial Narrow", "Courier New",
                  "Symbol", "Times New Roman", "Verdana",      "Wingdings"};
   const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> pattern(

@@ -28,7 +28,7 @@ namespace wp::v6 {
 constexpr uint8_t kIndexMark = 2;
 constexpr size_t kEntrySize = 14;
 constexpr uint8_t kHasChildren = 0x01;   // flag in an index entry
-constexpr uint8_t kNamesPackets = 0x80;  // flag in a group
+constexpr uint8_t kNamesPackets = 0x80;  // flag in a group that refers to packets
 constexpr size_t kGroupFrameSize = 7;
 
 enum PacketType : uint8_t {
@@ -137,7 +137,8 @@ enum : uint8_t {
   kNoteNumberBegin = 14,
   kNoteNumberEnd = 15,
 };
-// The formatting codes of a style are between one of these subfunctions and the next higher one.
+// Each of these style codes is followed by a second code, whose subfunction is one higher. The formatting
+// codes of the style are stored between the two.
 enum : uint8_t {
   kCharacterStyleOn = 0,
   kCharacterStyleOff = 2,

@@ -14,7 +14,8 @@ struct Packet {
   PacketType type = kNoPacket;
   ByteRange bytes;
 
-  // Many packets begin with the number of their child packets, and the numbers of these packets.
+  // Many packets begin with a list of their child packets: first the length of the list, and then the number
+  // of each child.
   size_t ChildCount() const { return bytes.U16(0); }
   uint16_t GetChild(size_t index) const { return index < ChildCount() ? bytes.U16(2 + 2 * index) : 0; }
   ByteRange AfterChildren() const { return bytes.SliceFrom(2 + 2 * ChildCount()); }
@@ -22,7 +23,8 @@ struct Packet {
 
 class WP_PARSER {
  public:
-  // Returns nothing if the document has no index. If the index is incomplete, uses the entries that exist.
+  // Returns std::nullopt if the document has no index. If the index is incomplete, uses the entries that
+  // exist.
   static std::optional<WP_PARSER> Open(ByteRange file, const Prefix& prefix);
 
   // Returns the lowest number that isn't used by a packet.

@@ -71,7 +71,8 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 void Document::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange)) {
   const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type != kTextPacket) return;
-  // The list of blocks counts as work, too, because it can be long even if all blocks are empty.
+  // The list of blocks is included in the number of processed bytes, which is limited. It can be long even if
+  // all blocks are empty.
   if (!CountProcessedBytes(packet.bytes.SliceAvailable(0, packet.bytes.U16(0)))) return;
   const ByteRange text = GetPacketText(packet);
   if (!openTexts_.insert(packetNumber).second) throw common::DamagedBytes();

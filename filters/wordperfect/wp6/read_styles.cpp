@@ -39,7 +39,7 @@ void Document::ProcessIndex(size_t textOffset) {
   }
 }
 
-// The packet contains:
+// Sets the font with which the document begins. The packet contains:
 //
 //   0 u16 1    2 u16 number of the font packet    4 u16 size
 void Document::InitialFont(const Packet& packet) {

@@ -30,8 +30,8 @@ size_t RecordSize(ByteRange records) {
   return kind >= kRowRecord && kind < kRowRecord + std::size(kSizes) ? kSizes[kind - kRowRecord] : 0;
 }
 
-// Returns the shade for a fill that mixes two colors. `shade` is the shade that black and white would result
-// in.
+// Returns the shade for a fill that mixes two colors. `shade` is the shade that the same fill would have if
+// it mixed black and white.
 tagTAVSHADE Colored(uint32_t shade, uint32_t first, uint32_t second) {
   const int share = shade & 0xFF;
   uint32_t color = 0;
@@ -71,7 +71,7 @@ void Document::ParseTableDefinition(const Group& group) {
   tagTAVBORDER outer = border ? GetOwnLine(*border) : tagTAVBORDER{};
   tagTAVBORDER inner = line ? ProcessBorderLineStyle(*line, ColorOf::kFirstLine) : outer;
   if (line && !border) outer = inner;
-  // If both are missing, WordPerfect draws its default line around each cell.
+  // If the table specifies neither a border nor a line, WordPerfect draws its default line around each cell.
   if (!line && !border && group.PacketCount() > 0) inner = kUsualLine;
   outer.color = inner.color = group.data.Color(4);
   storyState_.cellLine = inner;
@@ -100,7 +100,7 @@ void Document::EndTableDefinition() {
   storyState_.row = storyState_.column = 0;
 }
 
-// Begins a row and its first cell, because they have a common code.
+// Begins a row and its first cell, because a single code begins both.
 void Document::BeginRow(const Group* group) {
   storyState_.column = 0;
   const Cell cell = ReadCell(group);
@@ -193,7 +193,7 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
   }
 }
 
-// The record contains:
+// Reads the attributes and the alignment of a cell. The record contains:
 //
 //   1 flags    2 justification    3 vertical alignment    4 u32 with a bit for each attribute
 void Document::ReadCellAttributes(ByteRange record, Cell& cell) {

@@ -47,7 +47,7 @@ TabKind KindOfTab(uint8_t subfunction) {
   }
 }
 
-// The data contains:
+// Reads tab stops. The data contains:
 //
 //   0 whether the positions are relative    1 u16 margin    3 number of entries
 //   4 entries, each with a type and a u16 position
@@ -163,7 +163,7 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   } else if (subfunction >= kEndInWord) {
     return;
   } else if (!story_.isInTable) {
-    BreakParagraph(TF_END_PARA);  // keeps the texts of the cells apart
+    BreakParagraph(TF_END_PARA);  // so that the texts of the cells don't run together
     UpdateParagraph();
   } else if (subfunction >= kTableOff) {
     EndTable();
@@ -364,7 +364,7 @@ void Document::SetHangingIndent() {
   SendParagraph();
 }
 
-// The default tab stops follow the last one that is set.
+// Returns the position of a tab stop. Default tab stops follow the last one that is set.
 int32_t Document::GetTabPosition(size_t index) const {
   const std::vector<tagTAVTAB>& tabs = storyState_.tabs;
   if (index < tabs.size()) return tabs[index].position;
@@ -382,8 +382,8 @@ void Document::DisplayNumber(uint8_t subfunction) {
   }
 }
 
-// The text between two such codes is what WordPerfect generated last. In headers, a code that generates the
-// text again replaces it.
+// WordPerfect stores generated text, such as a date, between two codes, as it was last displayed. In headers,
+// this text is replaced with a code that generates it again.
 void Document::ProcessGeneratedText(Generated kind, bool isBegin) {
   if (isBegin && story_.kind == Kind::kHeader && !storyState_.isInGenerated) {
     out_.SendCode(TF_GENERATE, nullptr, kind);

@@ -9,7 +9,7 @@ constexpr uint32_t kNumberedLevels = 5;
 // Indexed by `Style::Kind`.
 constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};
 
-// Returns data that refers to a style of the document, and not to a built-in style of WordPerfect.
+// Returns data that refers to one of the document's styles, not to one of WordPerfect's built-in styles.
 FieldWriter OwnStyle(uint16_t packet) {
   constexpr uint8_t kNoSystemStyle = 0xFF;
   return FieldWriter().U16(packet).U8(kNoSystemStyle);

@@ -20,7 +20,7 @@ constexpr Encoder::Traits kTraits{.version = Version::k6,
                                   .stylesReplaceFormats = true,
                                   .linkText = ""};
 
-constexpr uint8_t kHypertextStyle = 23;  // number of a built-in style of WordPerfect
+constexpr uint8_t kHypertextStyle = 23;  // number of a built-in WordPerfect style
 
 FieldWriter WithoutData(uint8_t flags) {
   return FieldWriter().U8(flags).U16(0);
@@ -115,8 +115,8 @@ uint16_t& Encoder6::FindNamedPacket(PacketType type, std::string_view name) {
   return namedPackets_[{type, platform::ToLower(name)}];
 }
 
-// WordPerfect calculates the position of a tab again. Other programs rely on the stored position at the start
-// of a line.
+// WordPerfect recalculates the position of each tab. Other programs rely on the stored position if the tab is
+// at the start of a line.
 void Encoder6::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
   constexpr uint8_t kLeftTab = 0x11, kCentered = 0x40, kFlushRight = 0x80, kHasLeader = 0x02;
   const uint8_t leader = stop.kind & kLeaderBits ? kHasLeader : 0;

@@ -41,8 +41,8 @@ void Encoder::Text(FieldWriter& out, std::string_view text, uint8_t characterSet
   }
 }
 
-// Attributes are turned off before the font changes and turned on after it, because the size of scripts
-// depends on the font.
+// Attributes are turned off before the font changes and turned on after it, because the size of superscripts
+// and subscripts depends on the font.
 void Encoder::WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
                                  uint32_t mask) {
   const auto write = [&](uint8_t code, uint32_t attributes) {

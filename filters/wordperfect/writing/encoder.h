@@ -29,7 +29,7 @@ enum class SideText { kHeader, kFooter, kFootnote, kComment };
 
 // A file in the WPG format.
 struct Picture {
-  // Returns nothing if the bytes aren't a WPG picture.
+  // Returns std::nullopt if the bytes aren't a WPG picture.
   static std::optional<Picture> Read(std::string bytes);
 
   std::string bytes;
@@ -53,8 +53,8 @@ class Encoder {
       : traits(traits), filter_(filter), output_(output) {}
   virtual ~Encoder() = default;
 
-  // Processes codes that only concern this version and that add nothing to the text. Returns nothing for all
-  // other codes.
+  // Processes codes that only concern this version and that add nothing to the text. Returns std::nullopt for
+  // all other codes.
   virtual std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) = 0;
   virtual void DefineStyle(Style& style) = 0;
   // Returns false if this version can't store the picture. If a name is defined again, the first picture is

@@ -1,4 +1,5 @@
-// Formats as the writers compare them. All of their members are significant, no matter what the mask selects.
+// The export filters find out what has changed by comparing complete formats. In these formats, all members
+// are valid, not only those that the mask selects.
 #pragma once
 
 #include <vector>
@@ -32,7 +33,7 @@ constexpr uint32_t ToPlainColor(uint32_t color) {
   return color & TAVCOLOR_SPECIAL ? 0 : color & 0xFFFFFF;
 }
 uint8_t GetJustification(const tagTAVPARA& format);
-// Never returns 0.
+// Returns the line spacing, but at least 1.
 uint16_t GetLineSpacing(const tagTAVPARA& format);
 
 // Returns the first tab stop after this position, in twips from the margin.

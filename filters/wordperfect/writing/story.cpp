@@ -220,10 +220,12 @@ void Story::WriteParagraph(std::optional<Break> end) {
   paragraph_.mask = 0;
 }
 
-// Begins a line. First writes the formats of the style, because readers must see a change if a direct format
-// returns from the style's value to the default. If a style replaces all formats, its end restores the
-// earlier ones, but some readers ignore this. So the default formats are written before and after such a
-// style, which has the same result in all readers.
+// Begins a line. Writes the formats of the style before the paragraph's own formats. Otherwise, readers
+// wouldn't notice if the paragraph itself changes a value from the style back to the default.
+//
+// If a style replaces all formats, its end restores the earlier ones, but some readers ignore this.
+// Therefore, the default formats are written before and after such a style, which has the same result in all
+// readers.
 void Story::BeginLine(FieldWriter& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara wanted = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
@@ -290,7 +292,7 @@ void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) 
     encoder_.BeginStyle(out, *stylesInForce_.emplace_back(attributes.styles[i]));
   if (kept < attributes.styles.size()) WriteFormatChanges(out, wanted);
   if (attributes.direct.mask) wanted.Merge(attributes.direct);
-  // WordPerfect reduces the size of scripts itself, so the size must be increased here.
+  // WordPerfect reduces the size of superscripts and subscripts itself, so the size must be increased here.
   if (wanted.offset != 0) wanted.fontSize = (wanted.fontSize * 100 + kScriptPercent - 1) / kScriptPercent;
   WriteFormatChanges(out, wanted);
 }

@@ -36,10 +36,11 @@ class Story {
   void EndStyle(const Style& style);
   void BeginLink(std::string_view destination, const Style* style);
   void EndLink();
-  // Returns the answer to the sender of the code.
+  // Processes a code that belongs to a table. Returns the result for the sender of this code.
   int32_t ProcessTableCode(const flt::Code& code);
 
-  // Call this for a note that isn't possible here. Its text becomes part of this story, between blanks.
+  // Call this for a note inside another note, a header or a footer, which isn't possible in WordPerfect. The
+  // text of the note becomes part of this story, between blanks.
   void BeginInnerNote();
   // Returns false if no such note is open.
   bool EndInnerNote();
@@ -50,7 +51,7 @@ class Story {
 
   // Ends everything that is still open.
   void FinishStory();
-  // Returns the part of the text that is complete. The owner can remove it at any time.
+  // Returns the part of the text that is complete. The caller can remove it from the story at any time.
   FieldWriter& GetFinishedText() { return output_; }
 
  private:

@@ -1,5 +1,5 @@
-// Collects a table up to its end. Its definition needs the number of columns, and every position in its grid
-// needs a cell.
+// Collects a whole table before it is written. This is necessary because its definition contains the number
+// of columns, and every position in its grid needs a cell.
 #pragma once
 
 #include <deque>

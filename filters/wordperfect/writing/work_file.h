@@ -1,5 +1,5 @@
 // Data that is written to the output later. Small amounts are kept in memory, and larger ones in an encrypted
-// temporary file. Errors are reported as errors of the output.
+// temporary file. Errors are reported as errors in the output file.
 #pragma once
 
 #include <string>

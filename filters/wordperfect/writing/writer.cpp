@@ -8,7 +8,7 @@
 namespace wp {
 namespace {
 
-constexpr uintptr_t kMaxTabs = 0xFFFF;  // the same limit as in an infobase
+constexpr uintptr_t kMaxTabs = 0xFFFF;  // maximum number of tabs in one code; infobases have the same limit
 
 struct StyleCodes {
   Style::Kind kind;

@@ -17,7 +17,7 @@ ISMYFILE IsMyFile(const flt::FileCall& call) {
 
 std::vector<flt::OptionPage> ReaderPages(const tagFLTOPTDATA&) {
   constexpr int kNoEmptyRecords = 100;
-  // This filter isn't part of the product, so its dialog is in its own module. Filters of the product add
+  // This filter isn't part of the product, so its dialog is in its own module. The product's own filters add
   // their dialogs to the framework's resources and don't set `module`.
   return {{.module = platform::LoadModule("linesfilter"),
            .dialog = 1,
