@@ -56,8 +56,8 @@ std::vector<RowItem> DescribeItems(const Messages& texts) {
                box("XObjectL", msg::kExternalObjectLinks)})};
 }
 
-// If the options turn off a heading, the check boxes directly below it are cleared by default, because they
-// may have no options of their own.
+// If the options turn off a heading, the check boxes directly below it must be cleared as well. They may have
+// no stored options of their own, so this function changes their defaults.
 void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
   for (RowItem& heading : items) {
     FollowHeadings(heading.children, options);

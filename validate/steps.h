@@ -9,7 +9,7 @@ namespace validate {
 constexpr char kFilterName[] = "Validate";
 
 // Checks the syntax of the input and saves all names in the validation directory, which is the output. If the
-// step fails, no data is left in the directory, not even that of an earlier validation.
+// step fails, no data is left in the directory, not even from an earlier validation.
 int32_t RunValidation(const flt::StepCall& call);
 // Checks the names that RunValidation has saved in the validation directory, which is now the input, and
 // completes the report.

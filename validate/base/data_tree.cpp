@@ -94,8 +94,8 @@ TFRC BDataTree::GetUniqueRCT(Comparison nameComparison) {
   return static_cast<TFRC>(tables.size() - 1);
 }
 
-// The entries of object families and infobases use the members for counts (applied, defined, referenced) to
-// store record classes.
+// In the tables of object classes and infobases, the entries have no counts. Instead, the members `applied`,
+// `defined` and `referenced` contain the record classes that belong to the entry.
 
 TFRC ChkLksDataTree::RetrieveObjClass(std::string_view className, TFRC family) {
   const VDBDATAITEM* item = Retrieve(className, family);

@@ -1,6 +1,6 @@
 // The validation database. It contains every name that the sources define, use or link to. The first step of
-// a validation collects the names, and the second marks those that are bad. The filter DropLinks uses it to
-// leave out bad links.
+// a validation collects the names, and the second marks those that are bad. The filter DropLinks reads the
+// database to find out which links it must leave out.
 #pragma once
 
 #include <array>
@@ -26,8 +26,9 @@ class Documents {
     documents_.push_back({std::move(path), precedingRecordCount});
   }
   const std::vector<Document>& GetAll() const { return documents_; }
-  // Returns the position of an item in the last document. `record` is the number of records so far, or 0 if
-  // the item is in no record. If the last document has no such record, the position stands for the document.
+  // Returns the position of an item that has just been found in the last document. `record` is the number of
+  // the current record, or 0 if the item isn't in a record. If the item isn't in a record of this document,
+  // the result stands for the document as a whole.
   uint32_t Locate(uint32_t record) const;
   static bool IsRecord(uint32_t place) { return place < kFirstDocument; }
   // Returns the document that contains a position, or null if there is only one document.
@@ -74,9 +75,9 @@ class BDataTree {
   std::deque<NameTable> tables;  // indexed by record class
 };
 
-// For another infobase that links lead to: the record classes that contain the names of its destinations,
-// queries and objects. The index is kOtherJumps, kOtherQueries or kOtherObjects. 0 means that there are no
-// such links.
+// The record classes (tables of names) for another infobase that links lead to. They contain the names of its
+// destinations, queries and objects. The index is kOtherJumps, kOtherQueries or kOtherObjects. An element is
+// 0 if there are no such links.
 using XLinkData = std::array<TFRC, 3>;
 
 // The infobase that a link leads to.
@@ -93,9 +94,10 @@ struct LinkTarget {
 
 class ChkLksDataTree : public BDataTree {
  public:
-  // Returns the record class for the objects of a class, such as "OLE 2", or 0 if there is none.
+  // Returns the record class that contains the names of all objects of an object class, such as "OLE 2".
+  // Returns 0 if there is none.
   TFRC RetrieveObjClass(std::string_view className, TFRC family);
-  // Returns the record class for the objects of a class, and creates it if necessary.
+  // Like RetrieveObjClass, but creates the record class if necessary.
   TFRC StoreObjClass(std::string_view className, TFRC family);
   static TFRC GetObjClass(const VDBDATAITEM& item) { return static_cast<TFRC>(item.applied); }
 
@@ -105,8 +107,8 @@ class ChkLksDataTree : public BDataTree {
   TFRC StoreXLinkData(std::string_view infobaseName, TFRC linkClass);
   static XLinkData GetXLinkData(const VDBDATAITEM& item);
 
-  // These functions return false only if the last validation found that the link is bad. Unknown links count
-  // as valid.
+  // These functions return false only if the last validation found that the link is bad. Links that it didn't
+  // check are assumed to be valid.
   bool IsValidJumpDest(std::string_view destination, const LinkTarget& target);
   bool IsValidQueryLink(std::string_view query, const LinkTarget& target);
   bool IsValidQueryTFRC(std::string_view query, TFRC recordClass);

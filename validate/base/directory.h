@@ -24,7 +24,7 @@ class ValidationDirectory {
   // Returns the time at which the names were saved.
   std::filesystem::file_time_type GetTime() const;
   void Save(ChkLksDataTree& tree) const;
-  // Deletes the files of an earlier validation.
+  // Deletes the files from an earlier validation.
   void Clear(std::string_view toFixExtension) const;
 
   std::string GetToFixPath(std::string_view extension) const;

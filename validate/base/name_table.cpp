@@ -11,8 +11,8 @@ namespace {
 
 constexpr size_t kMaxName = 127;
 
-// Ignores case, even in tables that distinguish it. Names that are equal in either comparison therefore have
-// the same hash.
+// Ignores case, even in tables where case matters. If two names are equal in either kind of table, they
+// therefore have the same hash.
 uint32_t Hash(std::string_view key) {
   uint64_t hash = 0xCBF29CE484222325;
   for (const char character : key)

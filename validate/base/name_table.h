@@ -9,7 +9,7 @@
 
 namespace validate {
 
-// Flags of a name. The first three are also counted.
+// Flags for a name. There are also counters for the first three.
 enum TFCOUNT : uint32_t {
   kApplied = 0x1000,
   kDefined = 0x2000,
@@ -17,7 +17,7 @@ enum TFCOUNT : uint32_t {
   // Used with kDefined: this definition is counted only if the name has no other definition yet.
   kImplicit = 0x1,
   kBad = 0x10,       // links to this name don't work
-  kProvided = 0x20,  // The infobase contains this name without a definition.
+  kProvided = 0x20,  // The infobase contains this name even if the sources don't define it.
   // The name was used when the infobase didn't contain it yet.
   kUsedEarly = 0x40,
 };
@@ -32,13 +32,14 @@ struct VDBDATAITEM {
 
   uint32_t applied = 0, defined = 0, referenced = 0;
   uint32_t flags = 0;
-  // A string instead of a vector, because it stores two or three numbers without allocating memory.
+  // The positions of the name. This is a string instead of a vector, because a string can store two or three
+  // numbers without allocating memory.
   std::u32string records;
   bool overflow = false;
 };
 
 enum class Comparison : uint8_t {
-  kAsNames,  // like names in an infobase: only the first 127 characters count, and case is ignored
+  kAsNames,  // like names in an infobase: ignores case, and compares only the first 127 characters
   kExact,
 };
 
@@ -55,7 +56,7 @@ class NameTable {
   // Returns null if there is no such name. The pointer stays valid when other names are added.
   VDBDATAITEM* Find(std::string_view name);
   // Returns the item for this name, and creates it if necessary. The caller must set a flag in a new item,
-  // because items without flags count as removed.
+  // because items without flags are regarded as removed.
   VDBDATAITEM& Get(std::string_view name);
   void ReserveNames(size_t nameCount);
 

@@ -9,15 +9,15 @@
 namespace validate {
 
 enum TFRC : uint32_t {
-  // Links into other infobases. These three classes contain no names. They only exist so that users can turn
-  // off the check of such links.
+  // Links into other infobases. These three classes contain no names. They only exist so that users can
+  // choose not to check such links.
   kOtherJumps = 0,
   kOtherQueries = 1,
   kOtherObjects = 2,
 
   // Infobases that links lead to; each has its own record classes for the three kinds of links above.
   kInfobases = 5,
-  kLevels = 6,  // `referenced` is the number of definitions of the level's style
+  kLevels = 6,  // for levels, `referenced` counts the definitions of the level's style
   kCharStyles = 7,
   kLinkStyles = 8,
   kParaStyles = 9,
@@ -48,7 +48,7 @@ enum TFRC : uint32_t {
 
 constexpr char kNormalLevel[] = "Normal Level";
 
-// Returns the number of the string that describes such an item in messages, for example "Field".
+// Returns the string ID of the word for such an item in messages, for example "Field".
 constexpr uint32_t GetKindTextId(TFRC recordClass) {
   switch (recordClass) {
     case kLevels:

@@ -1,4 +1,4 @@
-// Writes the report. Its text goes to the log of the session, which is either an infobase or a callback that
+// Writes the report. Its text goes to the session's log, which is either an infobase or a callback that
 // passes lines to the application.
 #pragma once
 
@@ -12,7 +12,7 @@ class CFilterWriteLog : public flt::Messages {
   // Throws TFERR_NO_LOG if the session has no log.
   explicit CFilterWriteLog(const flt::Messages& messages);
 
-  // Returns the result of the log. Throws if it is negative.
+  // Writes a code to the log and returns its result. Throws if the result is negative.
   int32_t WriteCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(Tool()->report(code, data, number));
   }
@@ -23,13 +23,13 @@ class CFilterWriteLog : public flt::Messages {
   // Begins a part of the report that contains messages. The log displays messages up to this level, with the
   // code `separator` before each one. The messages are counted from here on.
   void BeginMessages(uint32_t level, TFCODE separator);
-  // Stores how many messages have been logged since BeginMessages or the last call of this function,
+  // Stores how many messages have been logged since BeginMessages or the last call to this function,
   // including those that are not displayed.
   void StoreCounts(WholeData& data, TFSC part);
   void EndMessages() const;
 
  private:
-  // The log's counts at the last call of BeginMessages or StoreCounts. The log itself can't be reset, because
+  // The log's counts at the last call to BeginMessages or StoreCounts. The log itself can't be reset, because
   // its counts belong to the application.
   std::array<uint32_t, FLTLOG_WARNING + 1> counted_{};
 };

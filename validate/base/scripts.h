@@ -24,9 +24,11 @@ enum class DO_ACT : uint32_t {
   kCountHeading = 6,
   kHeading = 7,
   kSilentHeading = 8,  // not written here, because the heading is already in the report
-  // Sets the messages for the following lists: the first of three, and the kind of item that they mention.
+  // Specifies the three messages for the following lists (the string ID of the first one), and the kind of
+  // item that these messages mention.
   kMessages = 10,
-  // Sets the column label for the following lists, or the section to which the following summary lines lead.
+  // Applies to the following rows. For lists, this is the label of the column that contains the names. For
+  // summary lines, it is the section of the report that they link to.
   kLabel = 11,
   kOff = 12,
   kListOff = 13,
@@ -76,18 +78,18 @@ struct TF_SCRIPT {
   uint32_t GetLevel() const { return action == DO_ACT::kHeading ? value : 0; }
 
   DO_ACT action;
-  uint32_t title = 0;  // number of a string in the resources
+  uint32_t title = 0;  // string ID
   uint32_t value = 0;  // depends on `action`: a HeadingLevel, ListFlags, a MessageBase, or a type of messages
   uint32_t item = 0;   // depends on `action`: a record class, or the number of a counter
-  // The name in the option section "CustomizeRpt". For a summary line, this is the field that marks the
-  // counted messages.
+  // The option in the section "CustomizeRpt" that turns this row off. In a summary line, this is the field
+  // that marks the counted messages instead.
   const char* name = nullptr;
 };
 using Script = std::span<const TF_SCRIPT>;
 
 extern const Script TfScriptMain, TfScriptUnusedDest, TfScriptXLinks, TfScriptSummary, TfScriptLinkSummary,
     TfScriptXLinkSummary;
-// This script is never run. It only contains the rows with which users can turn off the check of links into
+// This script is never run. It only contains rows that users can turn off to skip the check of links into
 // other infobases.
 extern const Script TfScriptDisable;
 
@@ -96,8 +98,8 @@ Actions GetActions(Script script);
 bool AreValidActions(Script script, const Actions& actions);
 
 using DisabledClasses = std::array<bool, 32>;
-// Turns off the row with this name, and returns the number of its title. Returns nullopt if there is no such
-// row.
+// Turns off the row with this name, and returns the string ID of its title. Returns nullopt if there is no
+// such row.
 std::optional<uint32_t> CustomizeScript(Script script, Actions& actions, std::string_view name,
                                         DisabledClasses& disabled);
 

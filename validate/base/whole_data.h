@@ -31,8 +31,8 @@ enum LinkOption : uint32_t {
   kUnusedJumpDest = 16,
 };
 
-// The lowest report level that lists all names. Lower levels are values of FLTLOGTYPE, from FLTLOG_FAILURE to
-// FLTLOG_WARNING: the report then shows only messages up to this type.
+// From this report level on, the report lists all names. Lower levels are values of FLTLOGTYPE, from
+// FLTLOG_FAILURE to FLTLOG_WARNING: the report then shows only messages up to this type.
 constexpr uint32_t kReportAll = 4;
 
 struct WholeData {
@@ -44,7 +44,7 @@ struct WholeData {
   // Strings that are too long for their field are cut off.
   std::vector<uint8_t> ToBytes() const;
 
-  // Numbers that belong neither to a code nor to a counter are ignored, and their count is always 0.
+  // `code` is a filter code or a TFSC. Any other number is ignored, and its count is always 0.
   void IncTfCodeCount(uint32_t code, uint32_t count = 1);
   uint32_t GetTfCodeCount(uint32_t code) const;
   void SetErrCount(TFSC part, FLTLOGTYPE type, uint32_t count);

@@ -64,7 +64,7 @@ void BadLinkRemover::CheckValidationAge(const std::string& source) {
 }
 
 // Returns 0 for codes that are dropped. Otherwise, the reader would assume that the link was rejected, and
-// would not send its end.
+// would not send the code that ends the link.
 int32_t BadLinkRemover::WriteCode(const flt::Code& code) {
   if (code.code == TF_TAV_PATHNAME) CheckValidationAge(std::string(code.SecondName()));
   if (code.code == TF_DISABLE) ++disableCount_;

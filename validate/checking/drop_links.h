@@ -1,4 +1,4 @@
-// A chain filter that removes links which the last validation found to be bad.
+// A chain filter that removes links that the last validation found to be bad.
 #pragma once
 
 #include <filesystem>

@@ -12,8 +12,8 @@ using flt::ToStringView;
 
 constexpr char kNoteField[] = "Note", kPopupField[] = "Popup";
 
-// Record classes in the order of the codes that rename or remove their items, from TF_RENAME_LEVEL and
-// TF_REMOVE_LEVEL on. The codes for objects follow after these.
+// The record classes of the items that can be renamed or removed, in the order of the codes from
+// TF_RENAME_LEVEL and TF_REMOVE_LEVEL on. The codes for objects follow after these.
 constexpr TFRC kNamed[] = {kLevels, kParaStyles, kCharStyles, kLinkStyles, kFields, kHighlighters, kGroups};
 
 // Returns whether every infobase that the step "Create" builds contains this name.
@@ -52,7 +52,7 @@ bool NameRecorder::RecordDefinition(const flt::Code& code) {
       return define(kFields);
     case TF_DEFINE_PEN:
       return define(kHighlighters);
-    case TF_DEFINE_GROUP:  // An infobase sends its groups after the last record, so they belong to no record.
+    case TF_DEFINE_GROUP:  // sent after the last record of an infobase, so a group isn't part of a record
       Add(code.Name(), kGroups, kDefined | kImplicit, tree_.documents.Locate(0));
       return true;
     case TF_DEFINE_LEVEL_STYLE:

@@ -1,6 +1,6 @@
-// Adds all names that codes define, use or link to to the validation database. It follows the rules of the
-// infobase writer: names that the writer creates automatically are marked, and so are names that it would
-// reject.
+// Adds names to the validation database: all names that codes define, use or link to. The class follows the
+// rules of the infobase writer: names that the writer creates automatically are marked, and so are names that
+// it would reject.
 #pragma once
 
 #include "filters/kit/messages.h"
@@ -18,8 +18,8 @@ class NameRecorder {
   std::optional<int32_t> RecordCode(const flt::Code& code);
 
  private:
-  // An object and the place where its name is recorded. If `className` is empty, the object is looked up in
-  // all classes of the family.
+  // The name of an object, and the record class in which it is recorded. If `className` is empty, the object
+  // is looked up in all classes of the family.
   struct ObjectName {
     TFRC family;  // for names outside the object families, the record class itself
     std::string_view className, name;
@@ -52,16 +52,17 @@ class NameRecorder {
   TFRC FindRecordClass(const ObjectName& object);
   TFRC GetDefaultFamily() const { return data_.rules31 ? kVersion31Objects : kHandlerObjects; }
   // Returns the object that a code defines, renames, removes or inserts. `firstCode` is the first of the
-  // codes for the same action, such as TF_DEFINE_BRIXA_OBJECT. The difference between the codes determines
-  // the kind of object.
+  // codes for the same action, such as TF_DEFINE_BRIXA_OBJECT. The kinds of objects are in the same order for
+  // each action, so the kind is the difference between the two codes.
   ObjectName GetObjectName(const flt::Code& code, TFCODE firstCode) const;
 
   flt::Messages messages_;
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const StructureChecker& structure_;
-  // If the last code about an object asked whether the object can be stored, the definition that may follow:
-  // its code and the name of the object. This definition must not be recorded again.
+  // Before a reader defines an object, it may ask whether the object can be stored. The object is recorded at
+  // this point. If its definition follows, it must not be recorded again. This member contains the code of
+  // this definition and the object's name.
   std::optional<std::pair<TFCODE, std::string>> lastQuestion_;
 };
 

@@ -1,4 +1,4 @@
-// The part of NameRecorder that handles objects.
+// The part of NameRecorder that records the names of objects.
 #include <filesystem>
 #include <utility>
 
@@ -67,9 +67,9 @@ NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCO
   return {kClassObjects, className, name};
 }
 
-// Records an object when it is defined, or already when the reader asks whether it can be stored
-// (TF_OK_BRIXA_OBJECT and similar codes). In the second case, the result tells the reader not to export the
-// object's data, which isn't needed here.
+// Records an object. Readers may ask whether an object can be stored before they define it
+// (TF_OK_BRIXA_OBJECT and similar codes). In this case, the object is recorded at once, and the result tells
+// the reader not to export the object's data, which isn't needed here.
 int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
   const bool isQuestion = code.code != definition, isOlder = definition == TF_DEFINE_31_OBJECT;
   if (isOlder != data_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
@@ -123,8 +123,8 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
     UseDefinedName(object.name, recordClass, flags);
 }
 
-// Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet or, if no
-// class is given, if no class of the family contains the object.
+// Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet. If no
+// class is specified, returns 0 if none of the family's classes contains the object.
 TFRC NameRecorder::FindRecordClass(const ObjectName& object) {
   if (!IsFamily(object.family)) return object.family;
   if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);

@@ -24,8 +24,9 @@ std::string WholePath(const std::string& path) {
   return std::filesystem::exists(whole, error) ? whole.string() : path;
 }
 
-// Returns whether the infobase writer accepts this code and it contains no names to check. The validator must
-// accept such codes, too. Otherwise, a reader might send different codes than when it builds the infobase.
+// Returns whether this code is accepted by the infobase writer, but contains no names to check. The validator
+// must accept such codes, too. Otherwise, a reader might send different codes than when it builds the
+// infobase.
 bool IsText(TFCODE code) {
   return (code >= TF_END_PARA && code <= TF_HARD_SPACE) || code == TF_TEXT || code == TF_START_LINK_TEXT ||
          (code >= TF_END_LINK && code <= TF_ENABLE) || (code >= TF_BEGIN_TABLE && code <= TF_COLBRK) ||

@@ -104,7 +104,7 @@ void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery
   if (typedQuery == " ") return faults.Add(msg::kParsingQuery, {messages_.GetString(kEmptyQueryText)});
   const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
     const std::optional<TFRC> recordClass = ClassOfName(kind);
-    // Names of classes that are turned off were not recorded, so they can't be checked.
+    // If a record class is turned off, its names were not recorded, so they can't be checked.
     if (list.isExternal || hasWildcards || !recordClass || data_.IsDisabled(*recordClass)) return;
     if (!list.infobase) CheckExistance(name, *recordClass, faults);
     if (recordClass == kGroups) CountLinkTo(name);

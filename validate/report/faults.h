@@ -16,7 +16,7 @@ struct List {
   TFRC recordClass{};
   uint32_t flags = 0;  // a combination of ListFlags
   uint32_t messageBase = kNoMessages;
-  // Numbers of strings: the kind of item, such as "Field", and the column label.
+  // String IDs of the kind of item, such as "Field", and of the column label.
   uint32_t kindTextId = 0, labelTextId = 0;
   TFRC family{};  // the family and class of the objects, if this is a list of objects
   std::string className;
@@ -29,8 +29,8 @@ class FaultFinder {
   FaultFinder(const flt::Messages& messages, ChkLksDataTree& tree)
       : messages_(messages), tree_(tree), data_(tree.data), ownQueries_(tree.locale) {}
 
-  // Returns the messages about a name. If the name is a query that contains a group, the group is marked as
-  // linked to.
+  // Returns the messages about a name. If the name is a query that contains a group, also remembers that
+  // there is a link to this group.
   CFltLogMessageDataList Find(const List& list, const NameTable::Entry& entry);
 
  private:

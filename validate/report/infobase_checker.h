@@ -17,8 +17,8 @@ class XLinksChk {
   XLinksChk(const CFilterWriteLog& report, Progress& progress, std::string folder)
       : report_(report), progress_(progress), folder_(std::move(folder)) {}
 
-  // Opens an infobase. `infobaseName` is the path or title that links use for it. The report says how the
-  // infobase was found, or that it could not be opened.
+  // Opens an infobase. `name` is the path or title that links use for it. The report says how the infobase
+  // was found, or that it could not be opened.
   bool bSuccessfullOpen(const std::string& name, const std::string& passPhrase = {});
   void ReportInfobaseVersion(std::string_view infobaseName) const;
 
@@ -26,7 +26,8 @@ class XLinksChk {
   bool IsValidJumpDest(const std::string& destination, CFltLogMessageDataList& messages) const;
   bool ObjectExists(const std::string& className, const std::string& name,
                     CFltLogMessageDataList& messages) const;
-  // Also adds a message with the number of records found.
+  // Runs a query and adds a message with the number of records that it finds. Returns false if it finds none
+  // or fails.
   bool IsValidQueryTry(const std::string& engineQuery, CFltLogMessageDataList& messages) const;
 
  private:

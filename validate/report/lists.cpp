@@ -55,8 +55,8 @@ void ReportBuilder::DoList(const List& list) {
   report_.WriteString(report_.GetString(msg::kNoneFound));
 }
 
-// Names without messages are left out before sorting, unless the report lists all names. In a long list, only
-// a few names usually remain.
+// Writes the names in a list together with the messages about them. Unless the report lists all names, those
+// without messages are left out before sorting. Even in a long list, only a few names usually remain.
 size_t ReportBuilder::ListNames(const List& list) {
   struct Found {
     const Entry* entry;
@@ -86,7 +86,7 @@ size_t ReportBuilder::ListNames(const List& list) {
 
 size_t ReportBuilder::ListObjClasses(const List& list) {
   std::vector<TFRC> families{list.recordClass};
-  // Objects of other classes have no list of their own, so they are included here.
+  // Objects whose class isn't predefined have no list of their own, so they are included here.
   if (list.recordClass == kHandlerObjects) families.push_back(kClassObjects);
 
   size_t count = 0;

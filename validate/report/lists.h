@@ -17,7 +17,7 @@ class ReportBuilder {
         sharedFolder_(tree.documents.GetSharedFolderLength()),
         faults_(report, tree) {}
 
-  // Runs a script. If `infobase` isn't null, the queries in links are tried in it.
+  // Runs a script. If `infobase` isn't null, the queries in links are tested in this infobase.
   void DoScript(Script script, const Actions& actions, const XLinksChk* infobase = nullptr);
   void DoScript(Script script) { DoScript(script, GetActions(script)); }
 

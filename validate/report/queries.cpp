@@ -26,8 +26,8 @@ void TellAll(const std::vector<query::tagTRANSLATENODE>& nodes, const NameCallba
   }
 }
 
-// Returns the query without its prefix, or an empty string if the query belongs to another component than the
-// advanced one.
+// Returns the query without its prefix. Returns an empty string if the query isn't for the advanced query
+// component.
 std::string_view AdvancedText(std::string_view typed) {
   const query::SplitQuery split = query::SplitPrefix(typed);
   return platform::EqualNoCase(split.component, query::kAdvancedComponent) ? split.query : "";

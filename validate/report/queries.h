@@ -25,14 +25,14 @@ class QueryReader {
  public:
   explicit QueryReader(uint32_t locale);
 
-  // Translates a query to the syntax of the engine. If the query is invalid, `code` isn't 0 and `text`
-  // contains the error message.
+  // Translates a query into the engine's syntax. If the query is invalid, `code` isn't 0 and `text` contains
+  // the error message.
   query::ComponentResult TavFlt_Translate(std::string_view typedQuery);
   // Returns the query as the infobase writer stores it. If the query is invalid in the current syntax but
   // valid in that of version 3.1, this is the converted query.
   std::string GetStoredForm(std::string_view typedQuery);
-  // These functions find names only in queries of the advanced component. Queries of other components contain
-  // no names.
+  // These functions find names only in queries for the advanced query component. Queries for other components
+  // contain no names.
   void FindNames(std::string_view typedQuery, const NameCallback& callback) const;
   void FindNames31(std::string_view typedQuery, const NameCallback& callback) const;
 

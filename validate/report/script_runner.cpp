@@ -20,8 +20,8 @@ void ReportBuilder::DoScript(Script script, const Actions& actions, const XLinks
   uint32_t skipsBelow = 0;
   for (size_t i = 0; i < script.size(); ++i) {
     const TF_SCRIPT& row = script[i];
-    // These two rows also affect later sections. Therefore, they are processed even if their own section is
-    // turned off.
+    // Rows with these two actions also affect later sections. Therefore, they are processed even if their own
+    // section is turned off.
     if (row.action == DO_ACT::kMessages) {
       list.messageBase = row.value;
       list.kindTextId = row.title;

@@ -40,7 +40,7 @@ TEST_F(ValidateTest, LogsSyntaxProblems) {
     std::string found;
     for (const std::string& problem : TakeProblems()) {
       const std::string number = problem.substr(problem.find(':') + 1, 5);
-      if (number != "3926 ") found += number;  // the file has no text
+      if (number != "3926 ") found += number;  // 3926: the file has no text
     }
     EXPECT_EQ(found, numbers) << codes.substr(0, 200);
   }
