@@ -1,7 +1,7 @@
 // The interface of a graphics filter, which is a library that reads or writes certain types of image files. A
 // filter registers each type as a subkey of "Import" or "Export" under kGraphicsFiltersKey, with the values
-// "Path", "Name" and "Extensions". Its functions return 0 if they succeed, and kTooManyPixels if the picture
-// has more pixels than `platform::kMaxPixels`.
+// "Path", "Name" and "Extensions". The functions for measuring, importing and exporting return 0 if they
+// succeed, and kTooManyPixels if the picture has more pixels than `platform::kMaxPixels`.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ constexpr int16_t kTooManyPixels = 2;
 
 enum FilterKind : int16_t { kNoFilter = 0, kImportFilter = 2, kExportFilter = 4 };
 
-// Data that Gflt_GetFilterInfo stores for the following calls.
+// Set by Gflt_GetFilterInfo, and then passed to all other functions.
 struct FilterPreferences {
   std::string type;
 };
@@ -28,12 +28,13 @@ struct FilterPreferences {
 struct FileRecord {
   std::string_view input;
   std::string output;
-  // If this is not empty, an import may return a smaller picture to save time, but not one smaller than this.
+  // The minimum size in pixels. To save time, an import may return a smaller version of the picture, but not
+  // one below this size. Empty if the picture is needed in its original size.
   ZSIZE minSize;
 };
 
 struct PICTINFO {
-  // The picture's natural size, or kUnknownSize if the file doesn't state a valid one.
+  // Returns the picture's natural size, or kUnknownSize if the file doesn't specify a valid one.
   TwipSize Size() const {
     if (unitsPerInch <= 0) return kUnknownSize;
     const auto twips = [&](int64_t from, int64_t to) {
@@ -59,13 +60,14 @@ struct PICTINFO {
 
 extern "C" {
 
-// `configuration` consists of the direction and the type, such as "Export PNG". Returns a FilterKind.
+// `configuration` consists of the direction and the type, such as "Export PNG". Returns a FilterKind, which
+// is kNoFilter if the filter doesn't support this type, direction or version.
 using Gflt_GetFilterInfo_Func = int16_t(uint32_t version, const char* configuration,
                                         handlers::FilterPreferences* preferences);
 using Gflt_Import_Func = int16_t(const handlers::FileRecord* file, handlers::PICTINFO* info,
                                  const handlers::FilterPreferences* preferences);
-// Sets only `box` and `unitsPerInch`. The input may be just the beginning of the file. The call fails if that
-// is not enough.
+// Measures a picture: sets only `box` and `unitsPerInch`. The input may be just the beginning of the file.
+// The call fails if that part doesn't contain the size.
 using Gflt_Measure_Func = Gflt_Import_Func;
 using Gflt_Export_Func = int16_t(handlers::FileRecord* file, const handlers::PICTINFO* info,
                                  const handlers::FilterPreferences* preferences);

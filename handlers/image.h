@@ -17,15 +17,15 @@ constexpr int32_t kTwipsPerInch = 1440;
 constexpr int32_t kPixelsPerInch = 96;
 constexpr int32_t kTwipsPerPixel = kTwipsPerInch / kPixelsPerInch;
 constexpr TwipSize kUnknownSize{360, 360};
-constexpr TwipSize kHeaderlessSize{2880, 2880};  // for metafiles that don't state their size
+constexpr TwipSize kHeaderlessSize{2880, 2880};  // for metafiles that don't specify their size
 
 // Converts twips to pixels. Returns at least 1.
 constexpr int64_t ToPixels(int64_t twips, int32_t pixelsPerInch = kPixelsPerInch) {
   return std::max<int64_t>((twips * pixelsPerInch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
 }
 
-// Contains either a metafile or pixels. Copies share the pixels, which stay in the memory that their decoder
-// allocated.
+// Contains either a metafile or pixels. The pixels stay in the memory that their decoder allocated, and
+// copies of this struct share them.
 struct Image {
   static Image FromRaster(platform::Raster raster) {
     const auto owner = std::make_shared<platform::Raster>(std::move(raster));
@@ -37,8 +37,8 @@ struct Image {
   int32_t height = 0;
   bool opaque = false;                     // true if the picture is known to have no transparency
   std::shared_ptr<const uint32_t> pixels;  // same format as in `platform::Raster`
-  // The original JPEG file. Set only if `pixels` has the full size of this file and didn't have to be
-  // rotated.
+  // The original JPEG file, which is used for printing. Set only if `pixels` has the full size of the
+  // original and wasn't rotated.
   std::shared_ptr<const std::string> jpeg;
 };
 

@@ -1,6 +1,6 @@
-// The part of the object handlers that needs the window layer. It is in a library of its own, ZrObjUi4, which
-// is loaded by the first call that paints, uses the clipboard or converts a metafile to pixels. Programs that
-// build infobases on a server usually don't load it.
+// The part of the object handlers that needs the window layer (platform/desk/). It is in a library of its
+// own, ZrObjUi4, which is loaded by the first call that paints, uses the clipboard or converts a metafile to
+// pixels. Programs that build infobases on a server usually don't load it.
 #pragma once
 
 #include <functional>
@@ -25,8 +25,8 @@ class View {
     TwipSize size;
     const ZRECT* clip;  // may be null
   };
-  // Loads the picture. `enough` is the smallest size in pixels that is sufficient, or empty if all pixels are
-  // needed.
+  // Loads the picture. `enough` is the minimum size in pixels, or empty if the picture is needed at full
+  // resolution.
   using Loader = std::function<std::optional<Image>(ZSIZE enough)>;
 
   virtual ~View() = default;
@@ -42,15 +42,16 @@ class Painting {
   // Draws a metafile on a transparent background. The result has no pixels if `size` is too large.
   virtual Image Rasterize(std::string_view metafile, ZSIZE size) const = 0;
 
-  // Returns false if the bitmap on the clipboard only accompanies a metafile that this library has copied.
-  // Such a picture should be pasted as a metafile.
+  // Ignores the bitmap that `CopyMetafile` adds for other programs, because such a picture should be pasted
+  // as a metafile.
   virtual bool ClipboardHasBitmap() const = 0;
   virtual bool ClipboardHasMetafile() const = 0;
-  // These functions return an empty result if the clipboard doesn't contain such a picture.
+  // These two functions return an empty result if the clipboard doesn't contain a picture in this format.
   virtual platform::Raster PasteBitmap() const = 0;
   virtual std::string PasteMetafile() const = 0;
   virtual void CopyBitmap(const Image& image) const = 0;
-  // Also offers `image` to other programs. If it is a metafile, they get a bitmap of this size.
+  // Copies the metafile `placeable`, which must have a placeable header, to the clipboard. Also adds a bitmap
+  // of `image` for other programs. If `image` is a metafile, the bitmap is drawn at this size.
   virtual void CopyMetafile(std::string placeable, const Image& image, TwipSize size) const = 0;
 
   virtual void ShowLinkCursor(ZWND window) const = 0;

@@ -1,6 +1,6 @@
-// ZrBmp4, the handler for the class Bitmap. An object of this class is either the 16-bit number 1, followed
-// by a packed bitmap (a bitmap file without its file header), or the 16-bit number 0, followed by 260 bytes
-// with the path of a bitmap file.
+// ZrBmp4, the handler for the class Bitmap. Objects of this class begin with a 16-bit number. If it is 1, it
+// is followed by a packed bitmap, which is a bitmap file without its file header. If it is 0, it is followed
+// by 260 bytes with the path of a bitmap file.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
@@ -17,8 +17,8 @@ Content MakeContent(std::string_view packed) {
   return {std::string(kEmbeddedFlag).append(packed), GetSize(platform::ReadBitmapHeader(packed).value())};
 }
 
-// Returns the object's packed bitmap after checking its header. If the object contains the path of a file,
-// that file is read only if it starts like a bitmap file.
+// Returns the object's packed bitmap. If the object contains only the path of a file, returns the bitmap from
+// that file, which is read only if it starts like a bitmap file. Throws if there is no valid bitmap header.
 std::string Packed(const StoredObject& object, size_t maxBytes) {
   std::string bytes = object.Read(maxBytes);
   if (const auto path = GetLinkedPath(bytes)) {

@@ -1,5 +1,5 @@
-// ZrHgx4, the handler for the class HyperGraphic. An object of this class is an image with areas that contain
-// links. The code for links and their editor is in hypergraphic/.
+// ZrHgx4, the handler for the class HyperGraphic. An object of this class is an image with clickable areas,
+// each of which has a link. The code for links and their editor is in hypergraphic/.
 #include <filesystem>
 
 #include "handlers/frame/filters.h"
@@ -31,9 +31,9 @@ bool HoldsImage(const std::string& path, const std::string& image) {
          std::filesystem::file_size(path, unknown) == image.size() && ReadFile(path) == image;
 }
 
-// Returns a name for the image file that is exported together with a text file. The text file can't contain
-// image names with quotation marks, so they are replaced. The user hasn't confirmed this name, so it must not
-// belong to an existing file with different content.
+// Returns the name for the image file that is exported together with the text file `textPath`. Avoids the
+// names of existing files, unless they contain the same image, because the user hasn't agreed to overwrite
+// them. Replaces quotation marks, which aren't allowed in the image names in the text file.
 std::string ImageName(const std::string& textPath, const std::string& type, const std::string& image) {
   std::string base(platform::FindPathComponents(textPath).name);
   std::ranges::replace(base, '"', '_');
@@ -86,9 +86,9 @@ class HypergraphicClass final : public ObjectClass {
     WriteFile(path, *text, ignoredStatus, [&] { WriteFile(imagePath, image, status); });
   }
 
-  // The positions of links depend on the image's true size, so an object whose image can't be measured fails
-  // to load. In the older format, positions are stored in pixels of the image. These are displayed as screen
-  // pixels, even if a TIFF file states another resolution.
+  // Throws if the image can't be measured, because the positions of the links depend on its true size. In
+  // objects in the older format, these positions are in image pixels. Such an object is therefore displayed
+  // with one screen pixel for each image pixel, even if its TIFF file specifies another resolution.
   TwipSize MeasureObject(const StoredObject& object) const override {
     const PICTINFO info = MeasureImage(object);
     if (GetVersion(object) == kCurrentVersion || info.unitsPerInch == kPixelsPerInch) return info.Size();

@@ -1,6 +1,7 @@
-// ZrWmf4, the handler for the class Metafile. An object of this class is a placeable header, followed by a
-// WMF or EMF file. In older infobases, the 16-bit number 1 comes first, or the object is the 16-bit number 0,
-// followed by 260 bytes with the path of a file.
+// ZrWmf4, the handler for the class Metafile. An object of this class consists of a placeable header, which
+// specifies the size of the picture, and a WMF or EMF file. In older infobases, the object begins with a
+// 16-bit number. If it is 1, the placeable header follows. If it is 0, 260 bytes with the path of a metafile
+// follow.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
@@ -32,7 +33,8 @@ TwipSize GetSize(std::string_view placeable) {
   return size && size->width && size->height ? *size : kUnknownSize;
 }
 
-// Returns nullopt if the file is not a metafile, or if its header doesn't state a unit.
+// Returns the data to store for a metafile. Returns nullopt if the file is not a metafile, or if its header
+// doesn't specify the number of units per inch.
 std::optional<Content> GetContent(tagTAV* infobase, const std::string& file) {
   if (!IsMetafile(file)) return std::nullopt;
   const std::string placeable = WithHeader(file);
@@ -40,8 +42,8 @@ std::optional<Content> GetContent(tagTAV* infobase, const std::string& file) {
   return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, GetSize(placeable)};
 }
 
-// Returns the object's metafile, always with a placeable header. If the object contains the path of a file,
-// that file is read only if it starts like a metafile.
+// Returns the object's metafile, always with a placeable header. If the object contains only the path of a
+// file, returns the metafile from that file, which is read only if it starts like a metafile.
 std::string Placeable(const StoredObject& object, size_t maxBytes) {
   std::string bytes = object.Read(maxBytes);
   if (HasLinkFlags(object.infobase)) {
@@ -71,7 +73,8 @@ class MetafileClass final : public ObjectClass, public Paster {
     return std::move(*content);
   }
 
-  // Damaged metafiles can be exported, too. They are not changed.
+  // Returns the metafile unchanged. Doesn't check whether it is valid, so that users can still export a
+  // damaged one.
   std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
     std::string bytes = object.Read(minBytes);
     if (!HasLinkFlags(object.infobase)) return bytes;

@@ -9,10 +9,10 @@
 
 namespace handlers {
 
-// Returns the type of an image file, such as "JPG". If the type is unknown, throws this error message.
+// Returns the type of an image file, such as "JPG", or "NAP" if the type is unknown. Throws an exception with
+// the message `errorMessage` if the file is empty or has one of the suite's own formats.
 std::string GetImageType(std::string_view file, uint32_t errorMessage = msg::kUnknownType);
-// Returns the type for a type name or file extension, which may be in upper or lower case. For example,
-// "jpeg" stands for "JPG".
+// Returns the image type for a type name or file extension, such as "JPG" for "jpeg". Ignores case.
 std::string FindExportType(std::string_view typeName);
 
 PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE minSize);
@@ -23,9 +23,9 @@ std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_
 void CheckPixelCount(std::string_view file);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);
 
-// Converts an image file to another type. This takes the first two of three progress steps. The third step is
-// for the caller, who stores the result. If `path` is set, the error message for an unreadable picture
-// contains it.
+// Converts an image file to another type. The progress is reported as steps 1 and 2 of 3. Step 3 is left to
+// the caller, who stores the result. If the picture can't be read and `path` is set, the error message
+// contains the path.
 std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
                               const std::string& path = {});
 

@@ -12,9 +12,10 @@ namespace handlers {
 void LoadTexts();
 std::string Text(uint32_t message, std::initializer_list<common::Insert> inserts = {});
 
-// Throws this message with the error code TAV_FAILED.
+// Throws an exception with this message and the error code TAV_FAILED.
 [[noreturn]] void Obj_Error(uint32_t message, std::initializer_list<common::Insert> inserts = {});
-// Does nothing if the code is 0. Otherwise, throws it with the manager's error message.
+// Throws an exception with this error code, which a function of the manager has returned, and the manager's
+// error message. Does nothing if the code is 0.
 void Obj_XvtTavError(int32_t code);
 
 // Runs the body of an exported function. Returns 0, or the error code if `work` throws an exception.

@@ -8,10 +8,11 @@
 namespace handlers {
 namespace {
 
-constexpr size_t kUsualHeadSize = 96 << 10;  // photos can contain up to 64 KB of camera data before the size
+constexpr size_t kUsualHeadSize = 96 << 10;  // usually enough to find a picture's size; in photos, up to 64
+                                             // KB of camera data come before it
 
 bool HasType(std::string_view file, const std::string& type) {
-  // Programs that request "WMF" can't read enhanced metafiles.
+  // An enhanced metafile has only the type "EMF", because programs that request "WMF" can't read it.
   return platform::IsEnhancedMetafile(file) ? type == "EMF" : GetImageType(file) == type;
 }
 
@@ -35,7 +36,8 @@ void ObjectClass::ExportFile(const StoredObject& object, std::string_view imageT
 TwipSize ObjectClass::MeasureObject(const StoredObject& object) const {
   if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;
-  // If the picture can't be measured, the user will see the reason when it is first painted.
+  // Ignores errors here. If the picture can't be measured, the user will see the reason when it is first
+  // painted.
   Guarded([&] { size = MeasureImage(object).Size(); });
   return size;
 }
@@ -46,7 +48,8 @@ PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   const bool isAll = head.size() < kUsualHeadSize;
   std::optional<PICTINFO> info;
   if (isAll || type != "TIF")
-    info = ims_MeasurePicture(type, head);  // a TIFF file can store its size anywhere
+    info = ims_MeasurePicture(type, head);  // requires the whole file if it is a TIFF, because a TIFF can
+                                            // store its size anywhere
   if (!info && !isAll) info = ims_MeasurePicture(type, ReadImageFile(object));
   if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);

@@ -1,6 +1,7 @@
-// The differences between the object handlers, mainly how the bytes of their objects are laid out. The
-// library of each handler defines `GetObjectClass` and includes the exported functions that it needs from
-// exports/. Functions throw if they fail.
+// An object handler is a plug-in that stores and displays one class of pictures in an infobase. Each handler
+// is a library that implements `ObjectClass`, mainly to define how its objects are stored, and returns this
+// implementation from `GetObjectClass`. The library also includes those files from exports/ whose functions
+// it needs to export. Functions throw if they fail.
 #pragma once
 
 #include "handlers/frame/storage.h"
@@ -11,8 +12,8 @@
 // An object that has been loaded for display. Classes that need more data derive from this type.
 struct tagOBJECT {
   virtual ~tagOBJECT() = default;
-  virtual void OnLoaded() {}  // called when the members have been set
-  virtual void OnSized() {}   // called when the window has set `displaySize`
+  virtual void OnLoaded() {}  // called after the members have been set
+  virtual void OnSized() {}   // called after the window has set `displaySize`
 
   tagCLIENT* client = nullptr;
   handlers::StoredObject stored{};
@@ -25,7 +26,7 @@ namespace handlers {
 class ObjectClass {
  public:
   // The name of the class, and the type, extensions and description of its own file format. If the class has
-  // no such format, all except the first are empty.
+  // no file format of its own, all except `name` are empty.
   struct Names {
     const char* name;
     const char* type = "";
@@ -36,15 +37,15 @@ class ObjectClass {
   explicit constexpr ObjectClass(Names names) : names(names) {}
   const Names names;
 
-  // Returns the data to store for this file.
+  // Converts a file that the user imports to the data and properties of a new object.
   virtual Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus& status) const = 0;
   // Returns the object's picture as an image file, or at least the first `minBytes` bytes of that file.
   virtual std::string ReadImageFile(const StoredObject& object, size_t minBytes = kAllBytes) const = 0;
 
   // --- By default, these functions use `ReadImageFile` and the graphics filters ---
 
-  // Writes the object's picture to a file of this type. If `imageType` is empty, the image file is not
-  // converted.
+  // Writes the object's picture to the file `path`, converted to this image type. If `imageType` is empty,
+  // writes the picture without converting it.
   virtual void ExportFile(const StoredObject& object, std::string_view imageType, const std::string& path,
                           CObjStatus& status) const;
   // Returns the natural size of the picture, or kUnknownSize if the picture can't be read. Reads only the
@@ -56,13 +57,13 @@ class ObjectClass {
   // Copies the object to the clipboard as a metafile with the object's display size.
   virtual void CopyToClipboard(const tagOBJECT& object) const;
 
-  // Returns the position of the image file within the open object. Used by the functions in
+  // Returns the part of the open object that contains the image file. Used by the functions in
   // exports/image_data.cpp.
   virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const {
     return GetFullExtent(stream);
   }
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
-  // Adds the settings that register this handler to the batch.
+  // Adds the settings to `batch` that register this handler.
   virtual void Register(const uikit::KeyBatch& batch) const;
 
  protected:
@@ -72,13 +73,14 @@ class ObjectClass {
   PICTINFO MeasureImage(const StoredObject& object) const;
 };
 
-// Implemented by classes whose library includes exports/pasting.cpp.
+// Creates objects from the clipboard. Implemented by all handlers whose library includes exports/pasting.cpp.
 class Paster {
  public:
-  // If `format` is 0, reports whether the clipboard contains any format that this class supports.
+  // Reports whether the clipboard contains a picture in this format. If `format` is 0, any format that this
+  // class supports is accepted.
   virtual bool CanPaste(uint32_t format) const = 0;
   virtual Content ReadClipboard(tagTAV* infobase) const = 0;
-  // Returns the number of the message that contains the names of new objects, such as "Bitmap %d".
+  // Returns the ID of the message that contains the name pattern for new objects, such as "Bitmap %d".
   virtual uint32_t GetNamePatternId() const = 0;
 
  protected:

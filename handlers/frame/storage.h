@@ -13,8 +13,8 @@ namespace handlers {
 
 constexpr size_t kAllBytes = SIZE_MAX;
 
-// An object in an infobase. It is open only while it is being read or written, because the infobase can't be
-// saved while one of its objects is open.
+// Refers to an object in an infobase. The functions open the object only while they read or write it, because
+// the infobase can't be saved while one of its objects is open.
 struct StoredObject {
   // Returns the first `maxBytes` bytes, or the entire object if it is smaller.
   std::string Read(size_t maxBytes = kAllBytes) const;
@@ -27,7 +27,8 @@ struct StoredObject {
   // Returns nullopt if the property is missing or can't be read.
   std::optional<std::string> ReadProperty(const char* name) const;
   void WriteProperty(const char* name, std::string_view value) const;
-  // Returns nullopt if the property is missing, or if the width or height is 0.
+  // Returns the size that is stored in the object's kSizeProperty. Returns nullopt if the property is
+  // missing, or if the width or height is 0.
   std::optional<TwipSize> ReadSizeProperty() const;
 
   tagTAV* infobase;
@@ -39,7 +40,8 @@ struct Extent {
   uint32_t offset, size;
 };
 Extent GetFullExtent(tagTAVOBJECT* stream);
-// Reads up to `maxBytes` bytes at `offset`. The object must have been opened in a way that allows seeking.
+// Reads up to `maxBytes` bytes at `offset`. Fails if the object was opened with TAVOBJECT_DIRECT, which
+// doesn't allow seeking.
 std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes);
 
 // The data and properties of a new object.
@@ -57,11 +59,12 @@ StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::stri
 // proportionally.
 std::string MakeSizeProperty(TwipSize size);
 
-// Reads only regular files, not devices or pipes.
+// Returns up to `maxBytes` bytes from the beginning of the file. Throws if the path leads to a device or a
+// pipe.
 std::string ReadFile(const std::string& path, size_t maxBytes = kAllBytes);
-// Writes a new file, and then replaces the existing one. If an error occurs, the existing file remains
-// unchanged. `beforeReplacing` can write a second file that belongs to this one. If it throws, the existing
-// file remains unchanged, too.
+// Writes the bytes to a temporary file, and then replaces the file `path` with it. Before that, calls
+// `beforeReplacing`, which can write a second file that belongs to this one. If an error occurs or
+// `beforeReplacing` throws, the existing file remains unchanged.
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& beforeReplacing = {});
 

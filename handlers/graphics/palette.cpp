@@ -1,7 +1,8 @@
-// Reduces the number of colors with the median cut algorithm. Colors are counted together if the upper five
-// bits of their red, green and blue values are the same. All colors together form a box, which is cut in two
-// at the median of its longest side. The resulting boxes are cut in the same way until there are enough of
-// them. Each box then becomes one color of the palette.
+// Reduces the number of colors with the median cut algorithm. Colors are treated as the same color if the
+// upper five bits of their red, green and blue values are the same. Red, green and blue are the axes of a
+// three-dimensional space. The box that contains all colors in this space is cut in two at the median of its
+// longest side. The resulting boxes are cut in the same way until there are enough of them. Each box then
+// becomes one color in the palette.
 #include "handlers/graphics/palette.h"
 
 #include <numeric>
@@ -15,7 +16,7 @@ struct Bin {
   uint32_t Mean(size_t part) const { return static_cast<uint32_t>((sums[part] + count / 2) / count); }
 
   uint64_t count = 0;
-  uint64_t sums[3] = {};  // of red, green and blue
+  uint64_t sums[3] = {};  // sums of the red, green and blue values
   uint8_t index = 0;      // index of the color in the palette
 };
 

@@ -1,14 +1,14 @@
-// PC Paintbrush. The file starts with a header of 128 bytes, followed by the rows. The first column is the
-// size in bytes:
+// PC Paintbrush. The file starts with a header of 128 bytes, followed by the rows of pixels. The header
+// contains the following fields, with their size in bytes:
 //
-//    1   10
+//    1   always 10
 //    1   version; in version 3, the 16 colors below are ignored, and the default colors are used
 //    1   1 if the rows are run-length encoded
 //    1   bits per pixel in each plane
 //    8   u16 left, top, right, bottom; the right column and the bottom row are part of the picture
 //    4   resolution
 //   48   16 colors, each with red, green, blue
-//    1   0
+//    1   always 0
 //    1   number of planes
 //    2   bytes per row in each plane
 //

@@ -19,7 +19,7 @@ struct RasterFormat {
 
 extern const RasterFormat kBmp, kPcx, kTarga;
 
-// Returns a transparent picture of this size, or nullopt if there is no size.
+// Returns a transparent picture of this size, or nullopt if `size` is nullopt.
 std::optional<platform::Raster> MakeEmptyRaster(std::optional<ZSIZE> size);
 bool IsValidSize(ZSIZE size);
 

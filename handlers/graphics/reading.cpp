@@ -12,9 +12,10 @@
 namespace handlers::graphics {
 namespace {
 
-// Returns a PNG file without its texts. They are never displayed, but Qt would decompress all of them even to
-// read the picture's size. A PNG file starts with a signature of 8 bytes. The rest are chunks, which consist
-// of the length of the data (4 bytes, big-endian), a name of four letters, the data and a checksum.
+// Removes the text chunks from a PNG file. They are never displayed, but Qt would decompress all of them just
+// to read the picture's size. A PNG file starts with a signature of 8 bytes. The rest consists of chunks.
+// Each chunk contains the length of its data (4 bytes, big-endian), a name of four letters, the data and a
+// checksum.
 QByteArray WithoutTexts(std::string_view png) {
   constexpr std::string_view kTexts[] = {"tEXt", "zTXt", "iTXt"};
   constexpr size_t kMarkSize = 8, kFrameSize = 12;
@@ -53,7 +54,8 @@ class Decoder {
   QSize StoredSize() const { return reader_.size(); }
   bool IsUpright() const { return reader_.transformation() == QImageIOHandler::TransformationNone; }
   bool IsTurned() const { return reader_.transformation() & QImageIOHandler::TransformationRotate90; }
-  // `size` is the size of the picture after it has been rotated for display.
+  // Makes `Read` scale the picture down to `size`. If the file specifies that the picture must be rotated for
+  // display, this is the size after the rotation.
   void LimitTo(QSize size) {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
@@ -71,13 +73,14 @@ class Decoder {
 };
 
 struct TiffPage {
-  // Pixels per inch. Read here because Qt invents a resolution if the file doesn't state one.
+  // Pixels per inch. Not read with Qt, which invents a resolution if the file doesn't specify one.
   std::optional<QSizeF> resolution;
-  uint64_t numbersPerPixel = 1;  // colors, and any other values that programs store for a pixel
+  uint64_t numbersPerPixel = 1;  // values per pixel: one for each color, and any others that programs add for
+                                 // their own use
 };
 
-// Reads the properties of the first page. They are in a directory that consists of a u16 count and entries of
-// u16 tag, u16 type, u32 count, and u32 value or offset.
+// Reads the properties of the first page from its directory. The directory starts with a u16 number of
+// entries. Each entry consists of a u16 tag, u16 type, u32 count, and u32 value or offset.
 TiffPage ReadTiffPage(std::string_view bytes) {
   enum Tag { kNumbersOfPixel = 277, kAcross = 282, kDown = 283, kUnit = 296 };
   enum Kind { kShort = 3, kLong = 4 };

@@ -7,7 +7,8 @@
 //    4   position on the screen
 //    4   u16 width, height
 //    1   bits per pixel
-//    1   bits 0 to 3: number of opacity bits in a pixel; 0x10 rows run from right to left, 0x20 top row first
+//    1   bits 0 to 3: number of opacity bits in a pixel; bit 4: the rows run from right to left;
+//        bit 5: the top row comes first
 //        comment, color map, pixels; a color is stored as blue, green, red, opacity
 #include "handlers/graphics/rasters.h"
 #include "platform/cursor.h"

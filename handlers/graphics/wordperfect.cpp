@@ -1,6 +1,7 @@
-// Files are written as a prefix and four records. A record consists of its type (u8), the size of its data
-// and the data. The size is a u8 if it is less than 255. Otherwise, it is 0xFF and a u16, or, from 32,768 on,
-// 0xFF and two u16: the upper half with the highest bit set, then the lower half.
+// A WordPerfect graphic (WPG) is written as a prefix and four records. A record consists of its type (u8),
+// the size of its data, and the data. Sizes below 255 are stored as a u8, and sizes below 32,768 as 0xFF and
+// a u16. Larger sizes are stored as 0xFF and two u16: the upper half with the highest bit set, then the lower
+// half.
 //
 //   prefix  0xFF "WPC", u32 16, then u8 1, 22, version 1 0, and 4 zeros
 //   start   u8 version 1, 0; u16 width, height in 1/1200 inch
@@ -49,14 +50,14 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
                                     static_cast<unsigned>(file.size()));
     return libwpg::WPGraphics::parse(&in, this);
   }
-  // An SVG can't contain a metafile. If the WPG file contains a metafile and nothing else is visible, the
-  // result is this metafile.
+  // Returns the drawing as an SVG. If the WPG file contains a metafile and nothing else that is visible,
+  // returns this metafile instead, because an SVG can't contain it.
   std::string Result() const {
     if (isBlank_ && !metafile_.empty()) return metafile_;
     return pages.empty() ? "" : pages[0].cstr();
   }
   std::optional<TwipSize> Size() const { return size_; }
-  // Drawing a file of a few kilobytes can take minutes.
+  // Reports whether drawing the picture would take too long. Even a file of a few kilobytes can take minutes.
   bool IsSlow() const { return effort_ > 1e5; }
 
   void startPage(const Properties& page) override {
@@ -110,7 +111,7 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     QByteArray bytes = QByteArray::fromBase64(base64);
     const std::string_view picture(bytes.data(), static_cast<size_t>(bytes.size()));
     if (platform::IsWindowsMetafile(picture) || platform::IsEnhancedMetafile(picture)) {
-      // The library omits the last byte, which is 0 in every metafile.
+      // libwpg omits the last byte of a metafile, which is always 0.
       if (metafile_.empty()) metafile_ = std::string(picture) + '\0';
     } else {
       QBuffer buffer(&bytes);
@@ -119,8 +120,8 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     }
   }
 
-  // The time that Qt needs to draw a shape grows with the square of its length, which is measured in page
-  // widths here.
+  // Adds the estimated time that Qt needs to draw a shape to `effort_`. It grows with the square of the
+  // shape's length, which is measured in page widths.
   void NoteEffort(const librevenge::RVNGPropertyListVector* points) {
     isBlank_ = false;
     double length = 0, x = 0, y = 0;

@@ -8,7 +8,7 @@
 
 namespace handlers::graphics {
 
-// The beginning of the file is sufficient.
+// `file` can be just the beginning of the file.
 std::optional<TwipSize> MeasureWpg(std::string_view file);
 // Returns the drawing as an SVG, or as a metafile if it contains nothing but a metafile. Returns an empty
 // string if the file can't be read.

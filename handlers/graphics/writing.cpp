@@ -46,8 +46,8 @@ Image OnWhite(const Image& image) {
   return result;
 }
 
-// If the picture has pixels that are more than half transparent, the last of the 256 colors is reserved for
-// them.
+// Reduces the picture to 256 colors. If it has pixels that are more than half transparent, the last color is
+// reserved for them, and `transparentIndex` is set to the index of this color.
 QImage Indexed(const Image& image, int* transparentIndex) {
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
   const auto isClear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
@@ -94,8 +94,8 @@ std::optional<std::string> WriteGif(const Image& image) {
 
 std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& image, TwipSize size) {
   QImage pixels = ToQImage(type == "JPG" ? OnWhite(image) : image);
-  // Always set the resolution. Otherwise, the file would depend on the screen, and a scanned page would lose
-  // its size.
+  // Always write the physical size of the picture to the file, so that a scanned page keeps its size.
+  // Otherwise, Qt would write the resolution of the screen.
   const auto perMetre = [](int32_t count, int64_t twips) {
     return static_cast<int>(
         std::clamp(std::round(1.0 * count * kTwipsPerInch / twips / kMetresPerInch), 1.0, 1e6));

@@ -49,7 +49,8 @@ void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
   };
   const auto isOutdated = [this] {
-    bool differs = false;  // if this fails, saving will report the reason
+    bool differs = false;  // stays false if the links can't be read; the user then sees the reason when
+                           // saving
     Guarded([&] {
       Lock();
       differs = ReadLinkSource(stored) != linkSource_;
@@ -60,7 +61,7 @@ void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
     return Guarded([&] { Save(links); }) == 0 ? std::nullopt : std::optional<std::string>(ErrorText());
   };
   Guarded([&] { linkSource_ = ReadLinkSource(stored); });
-  OnLoaded();  // another user may have changed the links since the object was loaded
+  OnLoaded();  // reads the links again, because another user may have changed them
   OnSized();
   EditedPicture picture{stored.infobase,
                         GetObjectClass().names.name,
@@ -75,8 +76,9 @@ void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
 }
 
 void ShownHypergraphic::Lock() {
-  // Renaming an object locks it, even if its name remains the same. If the object has been renamed in the
-  // meantime, its old name may have locked a different object, so this is repeated with the current name.
+  // Renaming an object locks it, even if its name remains the same. If another user has renamed the object in
+  // the meantime, its old name may belong to a different object, which is then locked instead. This is
+  // therefore repeated until the name no longer changes.
   for (std::string name = stored.Name(), former; name != former; name = stored.Name()) {
     Obj_XvtTavError(Tav_RenameObjectA(stored.infobase, kHandlerObjectsClass, name.c_str(), name.c_str()));
     former = name;

@@ -1,4 +1,5 @@
-// A hypergraphic that is displayed in a window. Finds the link at the position of the mouse.
+// A hypergraphic (a picture with clickable areas) that is displayed in a window. Finds the link at the
+// position of the mouse.
 #pragma once
 
 #include "handlers/frame/object_class.h"

@@ -9,7 +9,8 @@
 namespace handlers {
 namespace {
 
-// This format marks bitmaps that are on the clipboard only to accompany a metafile from this library.
+// This library adds this format to the clipboard when it copies a metafile. If the clipboard contains it, the
+// bitmap there is only a copy of the metafile for other programs.
 uint32_t OwnMetafileFormat() {
   return desk::Clip_RegisterFormat("Brixa Metafile");
 }

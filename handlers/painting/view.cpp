@@ -1,7 +1,7 @@
-// If a picture is displayed in a reduced size, the cache contains the reduced pixels. Otherwise, it contains
-// the original pixels, and the visible part is enlarged each time it is painted. For metafiles, the cache
-// contains the pixels of the drawing, unless there are too many. Transparent pixels stay transparent, because
-// the window has already painted its background.
+// Paints pictures, and caches them. If a picture is displayed at a reduced size, the cache contains the
+// reduced pixels. Otherwise, it contains the original pixels, and the visible part is enlarged each time it
+// is painted. Metafiles are cached as pixels, unless that would take too many pixels. Transparent pixels stay
+// transparent, because the window has already painted its background.
 #include "handlers/painting/view.h"
 
 #include <QPainter>
@@ -43,8 +43,9 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect,
   if (timeLimit) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
 }
 
-// Reduces the image to at least twice `size`. Each new pixel is the mean of the pixels that it replaces. Qt's
-// smooth scaling is slower for large pictures, because it copies the entire picture first.
+// Reduces an image that is much larger than `size` to at least twice this size. Each new pixel is the mean of
+// the pixels that it replaces. Qt's smooth scaling is slower for large pictures, because it copies the entire
+// picture first.
 QImage Thinned(const QImage& image, QSize size) {
   // Minimum width and height of the result, so that the sum for each pixel fits in 32 bits.
   constexpr int kLeast = 64;
@@ -80,7 +81,7 @@ QImage Thinned(const QImage& image, QSize size) {
   return thinned;
 }
 
-// Either a metafile or a picture.
+// Contains either a metafile or a decoded picture.
 struct Drawable {
   void Draw(ZDC surface, const View::Placement& place, uint32_t timeLimit) const {
     const desk::SavedState saved(surface);

@@ -1,4 +1,4 @@
-// Tests the libraries of the object handlers, loaded in the same way as by other programs. ImageMagick
+// Tests the object handler libraries, which are loaded in the same way as in other programs. ImageMagick
 // creates the input and checks the output.
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -48,7 +48,7 @@ std::string Shell(const std::string& command) {
   return Contents("said");
 }
 
-// Returns an enhanced metafile of 1 by 0.5 inches that contains a white box.
+// Returns an enhanced metafile with a size of 1 x 0.5 inches that contains a white box.
 std::string Enhanced() {
   std::string bytes;
   platform::AppendLittleEndian<uint32_t>(
@@ -80,7 +80,8 @@ class Handlers : public desk::test::DeskTest {
     if (!libraries_[handler]) libraries_[handler] = uikit::HandlerLibrary::Load(handler);
     return *libraries_[handler];
   }
-  // These functions return the error message, or an empty string. `id_` is the object that was imported last.
+  // These functions return the error message, or an empty string if they succeed. `Import` sets `id_` to the
+  // new object, which is the one that `Export` exports.
   std::string Import(const char* handler, const std::string& path, ObjProgressProc progress = nullptr,
                      void* user = nullptr) {
     const std::string name = std::to_string(++count_);
@@ -114,8 +115,8 @@ class Handlers : public desk::test::DeskTest {
     if (tagOBJECT* object = Load(handler)) CALL(handler, Obj_GetSize)(object, &width, &height);
     return std::to_string(width) + "x" + std::to_string(height);
   }
-  // Paints the object at (10, 0) with a size of 80 by 40 pixels, of which the leftmost 10 columns are
-  // clipped. Returns the color of a pixel in the clipped part, in the left half and in the right half.
+  // Paints the object at (10, 0) with a size of 80 by 40 pixels. Its leftmost 10 columns are clipped. Returns
+  // the colors of three pixels: one in the clipped part, one in the left half and one in the right half.
   std::vector<uint32_t> Shown(const char* handler, tagOBJECT* object, bool printing = false) {
     const desk::Canvas canvas({100, 40}, desk::Rgb(0, 255, 0));
     const ZRECT area{20, 0, 90, 40};
@@ -248,7 +249,8 @@ TEST_F(Handlers, DrawsMetafileInWordPerfectGraphics) {
   ASSERT_EQ(Export("Picture", "WMF", "out"), "");
   EXPECT_TRUE(Contents("out") == metafile);
 
-  // If the figure contains anything else that is visible, the entire figure must be drawn.
+  // If the WPG file contains anything else that is visible, the result must be the entire drawing, not just
+  // the metafile.
   const std::string rectangle = record(0x18, 0, "\0\x20"s + corners + "\0\0\0\0"s);
   for (const std::string& shape : {rectangle, held(0x25, Contents("black.png") + '\n')}) {
     Store(figure + shape + end);
@@ -259,7 +261,7 @@ TEST_F(Handlers, DrawsMetafileInWordPerfectGraphics) {
 TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
   Shell("convert -size 400x200 plasma: photo.jpg");
   const std::string photo = Contents("photo.jpg");
-  // Data of a camera which says that the picture must be rotated.
+  // Camera data (Exif) which says that the picture must be rotated.
   const std::string note =
       "\xFF\xE1\0\x22"
       "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
@@ -326,7 +328,7 @@ TEST_F(Handlers, DisplaysLargePictureInSmallSize) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
-// A picture of a few bytes can be made to require minutes or all of the memory each time the infobase is
+// A malicious picture of only a few bytes could take minutes or use up all memory each time the infobase is
 // opened.
 TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
   Shell("convert half.png -interlace JPEG half.jpg");
@@ -341,7 +343,7 @@ TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
     EXPECT_EQ(Contents("out").size(), passes.size() + end.size());
   }
 
-  // A long text that is never displayed. Its compressed form is then repeated 60 times.
+  // A PNG file with a long text that is never displayed. The compressed text is then repeated 60 times.
   QImage picture(60, 40, QImage::Format_RGB32);
   picture.fill(Qt::red);
   picture.setText("Story", QString(7'900'000, 'a'));
@@ -354,7 +356,7 @@ TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kRed));
   EXPECT_LT(PeakMegabytes() - before, 300);
 
-  // Additional values for each pixel, which only other programs understand.
+  // A TIFF file with additional values for each pixel, which only other programs understand.
   for (const uint8_t numbers : {4, 250}) {
     const std::string scan(size_t{40} * 20 * numbers, '\x7F');
     std::string tiff = "II*\0\x08\0\0\0\x08\0"s;
@@ -371,7 +373,7 @@ TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), numbers < 10 ? 3 : 0) << int{numbers};
   }
 
-  // A line that crosses the page many times.
+  // A WPG file with a line that crosses the page many times.
   for (const int corners : {50, 1500}) {
     std::string figure = "\xFFWPC\x10\0\0\0\x01\x16\x01\0\0\0\0\0\x0F\x06\x01\0\x70\x17\x70\x17\x06\xFF"s;
     platform::AppendLittleEndian<uint16_t>(&figure, {2 + 4 * corners, corners});

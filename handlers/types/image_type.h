@@ -17,13 +17,15 @@ constexpr size_t kDetectedHeadSize = 2000;
 // Returns the index of the first type in `candidates` that matches the data, or kNoImageType. `stream` may be
 // null.
 uint16_t IMSGetFileTypeInstalled(ImsStream* stream, std::span<const uint16_t> candidates);
-// Returns the code of the data's type. Unknown data has the type "NAP". Only empty or unreadable data returns
-// kNoImageType.
+// Returns the code for the type of the data, or the code for "NAP" if the type is unknown. Returns
+// kNoImageType only if the stream is empty or can't be read.
 uint16_t IMSGetFileType(ImsStream* stream);
 
-// Returns an empty string if the code has no name. This includes the codes of the suite's own formats.
+// Returns the name for a type code. Returns an empty string if the code is unknown or stands for one of the
+// suite's own formats.
 std::string_view ims_GetTypeString(uint16_t code);
-// Returns the name of the file's type, or an empty string.
+// Returns the type name for the file, which is "NAP" if the type is unknown. Returns an empty string if the
+// file is empty or has one of the suite's own formats.
 std::string_view ims_GetFileType(std::string_view bytes);
 
 }  // namespace handlers

@@ -40,14 +40,15 @@ enum ImsMode : uint32_t {
 using ImsIOProc = intptr_t (*)(uintptr_t first, uint32_t operation, uintptr_t argument1, uintptr_t argument2);
 
 struct ImsOpenInfo {
-  // The memory for streams without a name. It contains the data, the byte 0xFF and any number of zeros.
+  // The memory for streams without a name. It contains the data, followed by the byte 0xFF and any number of
+  // zeros.
   std::vector<uint8_t>* memory = nullptr;
   // Number of spare bytes that are added when `memory` must grow. If this is 0, `memory` keeps its size.
   uint32_t growth = 0;
   int file = -1;  // file descriptor for kImsWrapping; the stream doesn't close it
   ImsIOProc procedure = nullptr;
   uintptr_t context = 0;
-  uintptr_t handle = 0;  // handle of the callback for kImsWrapping
+  uintptr_t handle = 0;  // for kImsWrapping: the handle to pass to `procedure`
 };
 
 class ImsStream {
@@ -75,8 +76,8 @@ class ImsStream {
 
 // Returns null if the stream can't be opened. `info` may be null.
 std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
-// Handles kImsAskingExists and kImsDeleting, the two modes that don't open a stream. Reports whether the file
-// exists, or whether it has been deleted.
+// Checks whether a file exists (kImsAskingExists), or deletes it (kImsDeleting). These are the two modes that
+// don't open a stream. Reports whether the file exists, or whether it has been deleted.
 bool imsAsk(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
 
 // These functions return -1 if they fail. If the stream is null, reading and writing return 0, and the other

@@ -11,7 +11,7 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
-// Returns 0 if the letter doesn't stand for a type.
+// Returns the size in bytes of the type that the letter stands for, or 0 if it doesn't stand for a type.
 size_t GetWidth(char type) {
   constexpr size_t kWidths[] = {1, 2, 4, 4, 8};
   const size_t index =
@@ -42,7 +42,8 @@ int64_t ReadValues(ImsStream* stream, char type, void* values, size_t count) {
 // Calculates the positions of a structure's members from its descriptor. If `stream` is set, also reads the
 // members.
 struct Layout {
-  // Processes the descriptor up to the character that ends this alternative of a union, or up to its end.
+  // Processes the descriptor up to its end. In a union, processes only the current alternative, up to the
+  // character that ends it.
   void Walk(std::string_view& text, bool inUnion) {
     size_t count = 0;
     for (bool reads = true; !text.empty() && result > 0; text.remove_prefix(!text.empty())) {

@@ -15,22 +15,24 @@ int64_t imsReadLong(ImsStream* stream, uint32_t* values, size_t count);
 int64_t imsReadFloat(ImsStream* stream, float* values, size_t count);
 int64_t imsReadDouble(ImsStream* stream, double* values, size_t count);
 // Reads structures, which are packed in the stream and aligned in memory. Returns the same values as the
-// functions above. The descriptor contains the letters C, S, L, F and D for the types of these five
-// functions, each after an optional count. It can also contain a structure in braces, members in brackets,
-// and a union such as (C|2S|). The members in brackets and the union take up space in memory, but are not
-// read. If the descriptor contains any other character, the result is 0.
+// functions above. The descriptor lists the members of a structure. The letters C, S, L, F and D stand for
+// the types that the five functions above read, and can follow a count, such as 2S. The descriptor can also
+// contain a structure in braces, members in brackets, and a union such as (C|2S|). Unions and members in
+// brackets take up space in memory, but are not read. If the descriptor contains any other character, the
+// result is 0.
 int64_t imsReadStruct(ImsStream* stream, std::string_view descriptor, void* records, size_t count);
-// Returns the alignment of the structure or union that begins here. If there is none, returns the alignment
-// of all the members that follow.
+// Returns the alignment of the structure or union at the beginning of the descriptor. If there is neither,
+// returns the largest alignment of the members that follow.
 size_t GetPadWidth(std::string_view descriptor);
-// Stores the size of a union. The descriptor must begin with "(". Returns the position of the matching ")".
+// Calculates the size of a union in memory. The descriptor must begin with "(". Returns the position of the
+// matching ")".
 size_t GetUnionSize(std::string_view descriptor, size_t* size);
 
-// Returns the length without the line break, or -1 if the data ends before a line break. If there is space, a
-// zero byte is added.
+// Reads a line into `buffer`. Returns its length without the line break, or -1 if the data ends before a line
+// break. If there is space, a zero byte is added.
 int64_t imsReadLine(ImsStream* stream, char* buffer, size_t size);
 enum ImsLineFormat : int32_t { kImsNoLines = -1, kImsReturnAndFeed, kImsReturn, kImsFeed };
-// Returns the type of the next line break. Afterwards, the stream is at its beginning.
+// Returns the type of the next line break, and moves the stream back to its beginning.
 ImsLineFormat imsGetLineFormat(ImsStream* stream);
 void imsSetLineFormat(ImsStream* stream, ImsLineFormat format);
 

@@ -160,7 +160,8 @@ bool imsIsIGS(Head head) {
   return number > 1;
 }
 
-// A record consists of the byte 2, the number of bytes after the first two, a class and a type.
+// Recognizes PIF files, which consist of records. A record consists of the byte 2, the number of bytes that
+// follow (in one byte), a class, a type and data.
 bool imsIsPIF(Head head) {
   constexpr int kBegin = 0x7E, kEnd = 0x7F;
   size_t at = 0;

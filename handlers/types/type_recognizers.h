@@ -6,7 +6,7 @@
 
 namespace handlers {
 
-// The first bytes of some data. Comparisons with bytes beyond the end are false.
+// The beginning of a file. Comparisons with bytes beyond the end are false.
 struct Head {
   // Returns -1 if the position is beyond the end.
   int operator[](size_t at) const { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : -1; }

@@ -6,8 +6,9 @@ using namespace handlers;
 
 namespace {
 
-// Creates an object whose name contains the first free number. The only way to find this number is to try,
-// because another user may have used a name and not saved yet.
+// Creates an object with a name such as "Bitmap 3", using the lowest free number. The only way to find this
+// number is to try one after another, because some names may be taken by objects that other users haven't
+// saved yet.
 StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
   CObjStatus status;
   for (int32_t number = 1;; ++number) {

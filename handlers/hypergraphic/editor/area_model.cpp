@@ -111,7 +111,7 @@ bool AreaModel::Release() {
   const bool isNew = IsDrawing();
   const std::optional<Drag> drag = std::exchange(drag_, std::nullopt);
   const ZRECT box = drag ? Normalized(drag->box) : ZRECT{};
-  // Nobody could click an empty area.
+  // Discard empty areas, because nobody could click them.
   if (box.IsEmpty() || box == drag->start) return false;
   if (isNew) {
     links_.insert(links_.begin(), {.shape = std::exchange(tool_, kSelectTool)});
@@ -121,8 +121,8 @@ bool AreaModel::Release() {
   const std::vector<ZPOINT> oldPixels = Region(link, picture_).Points(), old = std::exchange(link.points, {});
   for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
     ZPOINT& point = link.points.emplace_back(ToRelativePoint(pixel, picture_));
-    // Several relative positions can correspond to the same pixel. Edges that weren't moved keep their exact
-    // position.
+    // Edges that weren't moved keep their exact relative position. Converting it to pixels and back could
+    // change it slightly.
     for (size_t corner = 0; corner < old.size(); ++corner) {
       if (oldPixels[corner].x == pixel.x) point.x = old[corner].x;
       if (oldPixels[corner].y == pixel.y) point.y = old[corner].y;

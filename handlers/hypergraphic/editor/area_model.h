@@ -1,12 +1,13 @@
-// The editor's copy of a picture's links. Implements selecting, drawing, dragging and reordering their areas.
-// Points are in pixels, relative to the picture's top left corner.
+// The data of the link editor, in which users draw clickable areas on a picture. Each area has a link.
+// Implements selecting, drawing, dragging and reordering the areas. Points are in pixels, relative to the
+// picture's top left corner.
 #pragma once
 
 #include "handlers/hypergraphic/links/region.h"
 
 namespace handlers::hgx {
 
-constexpr uint8_t kSelectTool = 0;  // the other tools have the number of the shape that they draw
+constexpr uint8_t kSelectTool = 0;  // each other tool has the number of the shape that it draws
 constexpr int32_t kHandleSize = 8;
 
 class AreaModel {
@@ -14,11 +15,12 @@ class AreaModel {
   struct Outline {
     uint8_t shape;
     ZRECT box;
-    std::vector<ZPOINT> corners;  // only for polygons
+    std::vector<ZPOINT> corners;  // used only for polygons
     bool hasLink;
   };
 
-  // Moving the mouse with the button pressed drags an area only after more than `dragDistance` pixels.
+  // An area is dragged only after the mouse has moved by more than `dragDistance` pixels with the button
+  // pressed.
   AreaModel(Links links, ZSIZE picture, int32_t dragDistance)
       : links_(std::move(links)), saved_(links_), picture_(picture), dragDistance_(dragDistance) {}
 
@@ -28,12 +30,13 @@ class AreaModel {
 
   // Returns the areas as they are currently displayed, including the one that is being drawn or dragged.
   std::vector<Outline> GetOutlines() const;
-  // Returns the rectangle that contains the handles of the selected area. Returns nullopt if no area is
-  // selected, and while the user is drawing or dragging an area.
+  // Returns the rectangle that contains the resize handles of the selected area. Returns nullopt if no area
+  // is selected, or if the user is currently drawing or dragging an area.
   std::optional<ZRECT> GetResizeFrame() const;
-  // Returns the handle that determines the mouse cursor: the one that is being dragged, or else the one at
-  // this point. The codes are defined in size_handles.h. The entire frame of an area that isn't selected
-  // counts as kHandleFrame, and the inside of all areas as kHandleOutside.
+  // Returns the code of the resize handle for which the mouse cursor is displayed. This is the handle that is
+  // being dragged or, if there is none, the handle at this point. The codes are defined in size_handles.h.
+  // Areas that aren't selected don't have handles, so kHandleFrame is returned anywhere on their frame.
+  // Returns kHandleOutside if the point isn't on a frame, even if it is inside an area.
   uint32_t FindHandleAt(ZPOINT point) const;
 
   // --- Tools. Choosing a tool cancels dragging ---
@@ -53,7 +56,8 @@ class AreaModel {
   // Call this after the mouse button has been held for a while. From then on, even the smallest movement
   // drags the area.
   void OnLongPress();
-  // Returns true if a new area has been drawn. It is selected and doesn't have a link yet.
+  // Call this when the mouse button is released. Returns true if the user has drawn a new area, which is then
+  // selected and doesn't have a link yet.
   bool Release();
   void CancelDrag() { drag_.reset(); }
   bool IsPressed() const { return drag_.has_value(); }
@@ -72,7 +76,7 @@ class AreaModel {
   struct Drag {
     uint32_t handle;
     ZPOINT press;
-    ZRECT start, box;  // the edges of `box` may be reversed
+    ZRECT start, box;  // in `box`, left and right or top and bottom may be swapped
     bool hasBegun;
   };
 

@@ -1,5 +1,6 @@
-// The editor's commands, and when they are available. For each button of the tool palette, the text with the
-// number of its command contains a description for screen readers and the tooltip: "prompt\ntip".
+// The link editor's commands, and when they are available. For each button on the tool palette, there is a
+// message with the same ID as the button's command. It contains a description for screen readers and, on a
+// second line, the tooltip.
 #pragma once
 
 #include "handlers/hypergraphic/editor/area_model.h"
@@ -38,17 +39,19 @@ enum Command : uint32_t {
   kCmdHelp = 57670,
 };
 
-// These functions return nullopt for commands that have a different purpose.
+// `GetTool` is for commands that select a tool, `GetLinkStyle` for those that choose the type of new links,
+// and `GetEditedLinkType` for those that edit a link. The functions return nullopt for all other commands.
 std::optional<uint8_t> GetTool(uint32_t command);
 std::optional<common::LinkType> GetLinkStyle(uint32_t command);
 std::optional<common::LinkType> GetEditedLinkType(uint32_t command);
-// Returns the type whose dialog is used to edit links of this type.
+// Returns the link type whose dialog is also used to edit links of this type. Links to other infobases use
+// the same dialogs as links within an infobase.
 constexpr common::LinkType GetDialogLinkType(common::LinkType type) {
   using enum common::LinkType;
   return type == kInterJump ? kJump : type == kInterQuery ? kQuery : type;
 }
 // Returns the position in the stacking order to which the command would move the selected area. Returns
-// nullopt for other commands.
+// nullopt if the command doesn't reorder areas.
 std::optional<size_t> GetReorderedIndex(const AreaModel& model, uint32_t command);
 
 struct CommandState {

@@ -25,7 +25,7 @@ constexpr uint32_t kShown = WM_USER;  // sent to the editor as soon as its modal
 constexpr uintptr_t kHoldTimer = 120;
 constexpr int32_t kHoldMilliseconds = 200, kLineStep = 10;
 
-// Draws a black line on a wider white one, which is visible on any picture.
+// Draws the outline as a black line on top of a wider white one, so that it is visible on any picture.
 void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
   const ZRECT& box = outline.box;
   const RectF line{box.left + 0.5, box.top + 0.5, box.right - 0.5, box.bottom - 0.5};
@@ -41,9 +41,9 @@ void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
   Draw_Path(surface, path, {kBlack, 1, outline.hasLink ? Dashes::kSolid : Dashes::kDash});
 }
 
-// Returns the position and style of an editor window that covers the visible part of the picture. If that is
-// not the entire picture, the window gets a frame and scroll bars around this part, as far as the container
-// has space for them.
+// Returns the position and style of an editor window that covers the visible part of the picture. If a part
+// of the picture isn't visible, the window gets a frame and scroll bars. They are placed around the visible
+// part if the container has enough space, and otherwise cover a part of it.
 WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
   WindowSpec spec{.style = 0, .rect = picture.Intersected(container)};
   if (spec.rect == picture) return spec;
@@ -89,7 +89,8 @@ class Editor {
     }
     Wnd_Destroy(window_);
     Wnd_Activate(owner);
-    // Saving links changes the infobase, so the program's commands need to be updated.
+    // The user may have saved links. This changes the infobase, so the program must update its commands. It
+    // does so in the next idle call.
     Loop_RequestIdleCall();
     return palette_ != nullptr;
   }

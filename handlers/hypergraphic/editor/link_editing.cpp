@@ -41,8 +41,8 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
                                            &length, static_cast<uint32_t>(stored.size()), &onlyHits);
   if (result != 0 && result != ZRCTRL_CANCELLED) ShowMessage(owner, ZrCtrl_GetErrorA(), desk::kIconStop);
   if (result != 0) return false;
-  // The dialog returns the query without the prefix that selects its query component, so the prefix is added
-  // again.
+  // A query can begin with a prefix that determines how it is interpreted. The dialog returns the query
+  // without this prefix, so the prefix of the old query is added again.
   const query::SplitQuery before = query::SplitPrefix(data->query);
   *data = {.type = *locator ? LinkType::kInterQuery : LinkType::kQuery,
            .infobaseId = searched,

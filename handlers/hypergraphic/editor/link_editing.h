@@ -1,12 +1,13 @@
-// Lets the user choose the target of an area's link, using the dialogs of the reader.
+// Lets the user choose where the link in a clickable area leads. Uses the reader's dialogs.
 #pragma once
 
 #include "handlers/hypergraphic/links/edited_picture.h"
 
 namespace handlers::hgx {
 
-// Returns the same area with a new link of this type, or of the corresponding type for targets in other
-// infobases. Returns nullopt if the user cancels or an error occurs. Errors are displayed.
+// Opens the dialog for this link type, and returns a copy of `link` with the target that the user has chosen.
+// If this target is in another infobase, the type of the link changes accordingly, for example from kJump to
+// kInterJump. Returns nullopt if the user cancels or an error occurs. Errors are displayed.
 std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, common::LinkType type, Link link);
 
 }  // namespace handlers::hgx

@@ -1,6 +1,6 @@
-// Copies the reader's commands to this library's command manager, from which the Command Link dialog takes
-// its list. The copies exist only as long as this object, because extensions can withdraw their commands at
-// any time.
+// Makes the reader's commands available in the Command Link dialog. To do this, copies them to this library's
+// command manager, from which the dialog gets its list. The copies are deleted together with this object,
+// because extensions can remove their commands from the reader at any time.
 #pragma once
 
 #include <deque>

@@ -1,4 +1,4 @@
-// The texts of the link editor, and its message boxes.
+// The link editor's texts and message boxes.
 #pragma once
 
 #include "common/message.h"

@@ -19,7 +19,7 @@ constexpr int32_t kIconSize = 22;
 // Estimated, because the real height is known only after the window has been shown.
 constexpr int32_t kTitleHeight = 28;
 
-// The icons come from the theme. Link buttons have the same icons as the reader's commands for links.
+// The icons come from the icon theme. Link buttons have the same icons as the reader's commands for links.
 struct Button {
   uint32_t command = 0;  // 0 for a separator
   const char* picture = nullptr;

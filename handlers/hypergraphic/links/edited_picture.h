@@ -1,5 +1,5 @@
-// What the object handler passes to the link editor, which is in the painting library. The functions don't
-// throw.
+// The data and callbacks that the object handler passes to the link editor, which is in the painting library.
+// The callbacks don't throw.
 #pragma once
 
 #include <functional>

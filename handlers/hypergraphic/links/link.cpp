@@ -47,7 +47,7 @@ std::optional<LinkData> Link::Target() const {
   const LinkType type = Type();
   std::vector<uint8_t> bytes(data.begin(), data.end());
   if (type == LinkType::kObject && !bytes.empty())
-    bytes.push_back(0);  // the byte for `fitsWindow` may be missing at the end
+    bytes.push_back(0);  // in case the last byte, which contains `fitsWindow`, is missing
   std::optional<LinkData> target = common::ReadLinkData(type, bytes);
   if (target && GetItemClass(type)) target->name = resourceName;
   return target;

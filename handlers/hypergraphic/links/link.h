@@ -1,5 +1,5 @@
-// An area of a hypergraphic, which is a picture with areas that the user can click, and the link of this
-// area.
+// A clickable area in a hypergraphic, and the link that it contains. A hypergraphic is a picture with such
+// areas.
 #pragma once
 
 #include <functional>
@@ -30,7 +30,7 @@ const LinkKind* FindLinkKind(common::LinkType type);
 struct Link {
   common::LinkType Type() const { return common::FindLinkType(typeName); }
   // Returns the link's target. If the link leads to a destination or object in this infobase, the target's
-  // name is `resourceName`. Returns nullopt if the data is damaged.
+  // name is taken from `resourceName`. Returns nullopt if the data is damaged.
   std::optional<common::LinkData> Target() const;
   // Returns false and changes nothing if a part of the target is too long to store.
   bool SetTarget(const common::LinkData& target);
@@ -55,15 +55,15 @@ using Links = std::vector<Link>;
 // Returns the current name of the destination or object that has the target's ID.
 std::optional<std::string> FindItemName(tagTAV* infobase, const common::LinkData& target);
 // Finds the link's target by ID, because the target may have been renamed, and updates the name in the link.
-// If there is no such ID, finds the target by name, and updates the ID. Otherwise, the link remains
-// unchanged.
+// If the infobase doesn't contain this ID, finds the target by name, and updates the ID. If that fails, too,
+// the link remains unchanged.
 void ResolveTarget(tagTAV* infobase, Link* link);
 
 // Returns the ID that an item from another infobase got when it was copied to this one. The item is an object
 // if `isObject` is true, otherwise a destination. Returns nullopt if the item hasn't been copied.
 using ItemMap = std::function<std::optional<tagTAVID>(bool isObject, const tagTAVID& idThere)>;
-// Adapts a link that has been copied from another infobase, because its ID refers to a different item here.
-// If the target wasn't copied as well, the link leads to an item with the same name, if there is one.
+// Updates a link that has been copied from another infobase, where its target has a different ID. If the
+// target wasn't copied as well, the link then leads to an item with the same name, if there is one.
 void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link);
 
 }  // namespace handlers::hgx

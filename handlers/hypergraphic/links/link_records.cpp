@@ -1,5 +1,5 @@
-// The records of links follow one another. The list ends at the end of the data or at a record with the shape
-// 0. The first two columns contain the size in bytes:
+// Links are stored as a sequence of records, which ends at the end of the data or at a record with the shape
+// 0. The first two columns contain the size of each field in bytes:
 //
 //   format 1   format 2
 //      1          1        shape
@@ -35,7 +35,8 @@ void ReadPoints(LittleEndianReader& in, int32_t count, Link* link) {
   while (count-- > 0 && !in.HasReadPastEnd()) link->points.push_back({in.ReadI16(), in.ReadI16()});
 }
 
-// Returns false if the record is damaged.
+// Reads the type name, data, popup text and resource name, which have these lengths. Returns false if the
+// record is damaged.
 bool ReadTexts(LittleEndianReader& in, std::initializer_list<int32_t> lengths, Link* link) {
   if (std::ranges::min(lengths) < 0) return false;
   std::string* const texts[] = {&link->typeName, &link->data, &link->popupText, &link->resourceName};

@@ -16,7 +16,7 @@ int32_t ToPixel(int32_t relative, int32_t pixels) {
   return Limited(int64_t{relative} * pixels / kRelativeSpan + 1);
 }
 
-// Rounds away from zero, because `ToPixel` rounds towards zero.
+// Rounds away from zero, because `ToPixel` rounds toward zero.
 int32_t FromPixel(int32_t pixel, int32_t pixels) {
   const int64_t distance = (std::abs(int64_t{pixel} - 1) * kRelativeSpan + pixels - 1) / pixels;
   const auto fitted = static_cast<int32_t>(std::min<int64_t>(distance, kMaxCoordinate));
@@ -35,8 +35,8 @@ bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double xRadius, double yRadi
                     intoCorner(point.y, box.top, box.bottom, yRadius)) <= 1;
 }
 
-// Reports whether the winding number of the polygon around this point is not 0. Only edges to the right of
-// the point count.
+// Reports whether the winding number of the polygon around this point is not 0. To calculate it, only the
+// edges to the right of the point are needed.
 bool IsInPolygon(ZPOINT point, const std::vector<ZPOINT>& corners) {
   int32_t winding = 0;
   ZPOINT from = corners.back();

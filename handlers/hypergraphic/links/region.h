@@ -6,12 +6,13 @@
 
 namespace handlers::hgx {
 
-constexpr int32_t kCornerRadius = 8;  // radius of the corners of rounded rectangles, in pixels at any zoom
+constexpr int32_t kCornerRadius = 8;  // corner radius of rounded rectangles, in pixels at any zoom
 
 ZSIZE SizeToPixels(TwipSize size);
 // Converts the link's points to the unit HGX_RELATIVE. `naturalSize` is the size of the image.
 void MakeLinkRelative(TwipSize naturalSize, Link* link);
-// Returns the relative position of this pixel. `pictureSize` is the displayed size of the picture in pixels.
+// Converts the position of a pixel to the unit HGX_RELATIVE. `pictureSize` is the displayed size of the
+// picture in pixels.
 ZPOINT ToRelativePoint(ZPOINT pixel, ZSIZE pictureSize);
 
 // An area in pixels, relative to the picture's top left corner. The right and bottom edges are not part of

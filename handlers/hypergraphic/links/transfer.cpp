@@ -14,8 +14,8 @@ const std::string* Find(const Properties& properties, std::string_view name) {
   return found == properties.end() ? nullptr : &found->second;
 }
 
-// Removes the links from an object in the older format. They identify their targets only by ID, and IDs have
-// a different meaning in another infobase.
+// Removes the links from an object in the older format. Such links identify their targets only by ID, and IDs
+// have a different meaning in another infobase.
 void DropOlderLinks(std::string* data) {
   constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
   if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;

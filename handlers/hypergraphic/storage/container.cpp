@@ -24,7 +24,7 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
   return Hg1_ReadHeader(in);
 }
 
-// Returns the image, or only its first `maxBytes` bytes. `data` may end after these bytes.
+// Returns up to `maxBytes` bytes from the beginning of the image. `data` may end after these bytes.
 std::string Hg1_GetImageData(std::string_view data, size_t maxBytes) {
   platform::LittleEndianReader in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
@@ -86,8 +86,9 @@ void SaveResolvedTargets(const StoredObject& object) {
   if (!read.isTruncated && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
-// In the older format, all properties except the version are ignored. The version is therefore written last,
-// so that the object remains valid if an error occurs before.
+// Converts objects in the older format by writing their version property. This is the last step, because
+// until then, all other properties are ignored. If an earlier step fails, the object therefore remains valid
+// in the older format.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize) {
   if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, MakeSizeProperty(naturalSize));
   StoreLinks(object, links);

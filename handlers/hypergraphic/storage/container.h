@@ -7,10 +7,11 @@
 
 namespace handlers::hgx {
 
-// Returns 1 if the version can't be read.
+// Returns the number of the format in which the object is stored. Returns 1, the older format, if the object
+// has no valid version property.
 uint32_t GetVersion(const StoredObject& object);
 
-// `stream` is the object, opened in a way that allows seeking.
+// `stream` must not have been opened with TAVOBJECT_DIRECT, which doesn't allow seeking.
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream);
 uint32_t GetLinksSize(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream);
 // Returns at least the first `minBytes` bytes of the image file.
@@ -19,19 +20,20 @@ std::string ReadImage(const StoredObject& object, size_t minBytes);
 // Returns the stored bytes that contain the links. Compare them with earlier ones to find out whether another
 // user has changed the links.
 std::string ReadLinkSource(const StoredObject& object);
-// Returns the links after resolving their targets. If `stream` is not null, the object's data is read from
-// it.
+// Reads the links, and updates the names and IDs of their targets. If `stream` is not null, the object's data
+// is read from it.
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream = nullptr);
-// The object must have the current format.
+// The object must already be in the current format.
 void StoreLinks(const StoredObject& object, const Links& links);
-// Some link targets can be found only by name. Stores their IDs, so that the links still work after a target
-// has been renamed.
+// Stores the IDs of link targets that could be found only by name, so that the links still work after a
+// target has been renamed.
 void SaveResolvedTargets(const StoredObject& object);
-// Accepts both formats, and converts the object to the current one. If an error occurs, the object still
-// displays the same picture and links as before.
+// Replaces the object's links. Converts objects in the older format to the current one. If an error occurs,
+// the object still displays the same picture and links as before.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize);
 
-// Returns a new object in the current format. If `links` is null, the object gets no property for links.
+// Returns the data and properties of a new object in the current format. If `links` is null, the object gets
+// no property for links.
 Content MakeContent(std::string image, const Links* links);
 
 }  // namespace handlers::hgx

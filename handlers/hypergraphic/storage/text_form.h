@@ -39,7 +39,8 @@ std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& im
 constexpr std::string_view kShapeWords[] = {"RECT", "ROUNDRECT", "ELLIPSE", "POLYGON"};
 constexpr int32_t kRelativePerHundredth = kRelativeSpan / 10000;
 
-// Returns the text that precedes the value of the link's option. `kind` must have an option.
+// Returns the text before the value of the link's option, such as "(FitToWindow=". `kind` must be a type of
+// link that has an option.
 inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }

@@ -31,7 +31,7 @@ class Scanner {
   }
   void Expect(std::string_view word) { Need(Accept(word)); }
 
-  // Returns the text before the next of these characters. Skips the text and this character.
+  // Returns the text up to the next of these characters. Skips the text and the character.
   std::string_view Until(std::string_view ends) {
     const std::string_view text = rest_.substr(0, rest_.find_first_of(ends));
     Need(text.size() < rest_.size());
@@ -39,8 +39,8 @@ class Scanner {
     return text;
   }
 
-  // Like `Until`, but ignores characters that follow a backslash. Also returns the character that ended the
-  // text.
+  // Like `Until`, but a character that follows a backslash doesn't end the text. Removes these backslashes.
+  // Also returns the character that ended the text.
   std::pair<std::string, char> UntilUnescaped(std::string_view ends) {
     std::string text;
     while (!rest_.empty() && ends.find(rest_[0]) == ends.npos) {
@@ -51,7 +51,7 @@ class Scanner {
     return {std::move(text), rest_.empty() ? '\0' : Take()};
   }
 
-  // Returns the number in hundredths.
+  // Reads a number, and returns it in hundredths. For example, returns 525 for "5.25".
   int32_t Value() {
     const bool isNegative = Accept("-");
     Need(IsAtDigit());
@@ -79,7 +79,8 @@ class Scanner {
   bool isBroken_ = false;
 };
 
-// Returns nullopt, without skipping anything, if the next element is not an image.
+// Returns the name of the image file. If the next element is not an image, returns nullopt without skipping
+// anything.
 std::optional<std::string> ReadImageElement(Scanner& in) {
   Scanner element = in;
   element.Until("<");
@@ -150,8 +151,8 @@ TargetParts ReadTargetParts(Scanner& in) {
   return parts;
 }
 
-// Sets the target of the link. Returns false if the target isn't valid for the link's type. The file contains
-// no IDs of destinations and objects, only their names.
+// Sets the link's target. Returns false if the target isn't valid for the link's type. The file identifies
+// destinations and objects only by name, not by ID.
 bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
   const LinkKind* kind = FindLinkKind(link->Type());
   if (!kind) return true;
@@ -175,8 +176,8 @@ bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link
   return true;
 }
 
-// Returns nullopt if the area has no link type or target, or if it isn't valid. In the latter case, `in` is
-// broken from then on.
+// Reads an area. Returns nullopt if the area has no link type or target, or if its element is invalid. After
+// an invalid element, `in.IsBroken` returns true.
 std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
   in.Until("<");
   in.Expect("AREA");

@@ -57,7 +57,7 @@ class HypergraphicEditor : public HypergraphicTest {
   static ZWND Editor() { return Wnd_FindByClass(nullptr, kEditorClass).at(0); }
   static ZWND Palette() { return Wnd_FindByClass(nullptr, kPaletteClass).at(0); }
 
-  // `work` must close the editor.
+  // Opens the link editor and calls `work`, which must close the editor.
   void Edit(tagOBJECT* object, const std::function<void()>& work) {
     ExpectDialog(kEditorId, [&](ZWND) { work(); });
     EXPECT_EQ(CALL(Obj_ExecuteVerb)(object, container_, 20, 30, 0), 0);

@@ -44,7 +44,8 @@ class HypergraphicTest : public desk::test::DeskTest {
     Tav_Terminate();
   }
 
-  // These functions return the error message, or an empty string. `id_` is the object that was imported last.
+  // These functions return the error message, or an empty string if they succeed. Importing sets `id_` to the
+  // new object, which is the one that `Export` exports.
   std::string ImportFile(const std::string& path) {
     const std::string name = "Map " + std::to_string(++count_);
     const int32_t code =
@@ -113,7 +114,7 @@ class HypergraphicTest : public desk::test::DeskTest {
     if (zoom) CALL(Obj_SetSize)(object, 3000 * zoom, 1500 * zoom);
     return loaded_.emplace_back(object);
   }
-  // Returns the target of the link that is followed when the user clicks this point of the picture.
+  // Clicks this point in the picture, and returns the target of the link that is followed, if any.
   std::optional<LinkData> ClickAt(tagOBJECT* object, ZPOINT point, uint32_t message = desk::WM_LBUTTONDOWN) {
     clicked_.reset();
     const bool handled = CALL(Obj_EventHandler)(object, nullptr, -30, 20, message, 0,

@@ -19,8 +19,8 @@ using std::filesystem::exists;
 
 class Hypergraphics : public HypergraphicTest {
  protected:
-  // Returns the link types and resource names that Hgx_ReadLinks passes to its callback, followed by its
-  // result. The callback returns `answer`.
+  // Returns the link types and resource names that Hgx_ReadLinks passes to its callback, followed by the
+  // result of Hgx_ReadLinks. The callback returns `answer`.
   std::string Listed(int32_t answer = 0) {
     std::pair<std::string, int32_t> heard{"", answer};
     tagTAVOBJECT* stream = nullptr;
