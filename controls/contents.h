@@ -1,7 +1,8 @@
-// The contents window (class "Brixa Contents") shows the headings of a page as a tree, with check boxes,
-// numbers of hits, and the words around the hits. The page stores which headings are open, so the indexes of
-// records change when headings are opened or closed. Scrolling changes the current line. controls/zrctrl.h
-// describes what applies to all functions.
+// The contents window (class "Brixa Contents") shows the table of contents of an infobase as a tree, with
+// check boxes, hit counts, and the words around the hits. The lines come from a page, which is a list of
+// records. Opening or closing a heading adds records to this list or removes them, so the indexes of the
+// records below the heading change. Scrolling also changes which line is the current one. controls/zrctrl.h
+// describes rules that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -18,42 +19,45 @@ inline constexpr uint32_t CONTENTS_ALL_LEVELS = 0xFFFFFFFF;
 enum : uint32_t {
   CONTENTS_EVENT_SETFOCUS = 1,
   CONTENTS_EVENT_KILLFOCUS = 2,
-  CONTENTS_EVENT_CLICK = 3,       // mouse button released: current record, key flags of the mouse
+  CONTENTS_EVENT_CLICK = 3,       // mouse button released: current record, MK_ flags
   CONTENTS_EVENT_ACTIVATE = 4,    // double click: as for a click; Enter: current record, repeat count
   CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE; or 0, 0 if all lines fit into the window
   CONTENTS_EVENT_HPOSITION = 7,   // the position of the scroll bar
   CONTENTS_EVENT_HRANGE = 8,      // 0, pixels by which the lines in view can be scrolled
   CONTENTS_EVENT_VPOSITION = 10,  // the position of the scroll bar
-  CONTENTS_EVENT_KEYDOWN = 11,    // uint32_t* key, which the host can change; 1 with Shift
+  CONTENTS_EVENT_KEYDOWN = 11,    // uint32_t* key, which the host can change; 1 if Shift is held
   CONTENTS_EVENT_CHAR = 12,       // uint32_t* character, which the host can change
-  CONTENTS_EVENT_KEYUP = 13,      // uint32_t* key, 1 with Shift
+  CONTENTS_EVENT_KEYUP = 13,      // uint32_t* key, 1 if Shift is held
 };
 
 // `proc` can be null. A new handler is immediately notified of the ranges and positions of both scroll bars.
 ZRCTRL_EXPORT void Contents_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
-// Returns the user value, and also stores it in `user`.
+// Copies the handler to `proc` and its user value to `user`. Either parameter can be null. Also returns the
+// user value.
 ZRCTRL_EXPORT void* Contents_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
-// Returns 1 if this is an existing window of this class.
+// Returns 1 if `window` is an existing contents window, otherwise 0.
 ZRCTRL_EXPORT int32_t Contents_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void Contents_Dump(ZWND window);
 
 // ---- The page ----
 
-// Copies the description with which the host must create a page for the current options, or as much of it as
-// fits into the buffer. Returns the length of the whole description plus 1.
+// Copies a page description for the current options to the buffer, or as much of it as fits. The host must
+// create the page with this description. Returns the length of the whole description plus 1.
 ZRCTRL_EXPORT uint32_t Contents_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
-// Shows a page that was created with this description, from its start and with the infobase's wallpaper. The
-// window is unbound if `page` is null, and when the page is removed.
+// Shows a page from its start, with the infobase's wallpaper. The host must have created the page with the
+// description from `Contents_GetBinderPageDescriptionA`. If `page` is null, or if the page is removed later,
+// the window becomes empty.
 ZRCTRL_EXPORT int32_t Contents_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Contents_GetBinderPage(ZWND window);
 // Reads the page again. Call this after changing its description.
 ZRCTRL_EXPORT void Contents_Refresh(ZWND window);
 
-// Changing one of these options changes the description of the page. This also opens all headings down to the
-// heading depth, and closes all others. If the page rejects the description, the option isn't changed. By
-// default, only the arrows ("plus and minus") are shown, and the heading depth is 1.
-ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // numbers of hits
+// These options determine what the tree shows. Changing one of them changes the description of the page. It
+// also opens all headings down to the depth that `Contents_SetHeadingDepth` has set, and closes all others.
+// If the page rejects the description, the option isn't changed. By default, only the arrows ("plus and
+// minus") are shown, and the heading depth is 1.
+ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // hit counts
 ZRCTRL_EXPORT int32_t Contents_GetShowQueryResults(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowPlusMinus(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowPlusMinus(ZWND window);
@@ -62,7 +66,7 @@ ZRCTRL_EXPORT int32_t Contents_SetShowCheckedBranches(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowCheckedBranches(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowHeadingsWithHits(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowHeadingsWithHits(ZWND window);
-// Sets how many words are shown around each hit, on a line of its own. 0 hides these lines.
+// Sets how many words are shown around each hit, on a separate line. 0 hides these lines.
 ZRCTRL_EXPORT int32_t Contents_SetKwic(ZWND window, uint32_t words);
 ZRCTRL_EXPORT uint32_t Contents_GetKwic(ZWND window);
 // Opens headings down to this depth and closes all others, even if the depth hasn't changed.
@@ -77,17 +81,18 @@ ZRCTRL_EXPORT uint32_t Contents_GetCurrentRecord(ZWND window);
 // If `recordIndex` is too large, the last record becomes the current one. Returns ZRCTRL_NO_DATA if the page
 // has no records.
 ZRCTRL_EXPORT int32_t Contents_SetCurrentRecord(ZWND window, uint32_t recordIndex);
-// Returns the state of the current line, which is one of the three values above.
+// Returns the state of the current line: CONTENTS_NO_CHILDREN, CONTENTS_COLLAPSED or CONTENTS_EXPANDED.
 ZRCTRL_EXPORT int32_t Contents_GetPlusMinusState(ZWND window);
 // The first function opens the current heading by one level, or completely if `allLevels` is nonzero. The
 // second one closes it.
 ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t allLevels);
 ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
-// Opens a record of the infobase, and all headings above it. The current record remains the same.
+// Opens all headings above a record in the infobase. If the record is a heading, it is opened, too. The
+// current record remains the same.
 ZRCTRL_EXPORT int32_t Contents_ExpandToRecord(ZWND window, const tagTAVID* record);
 ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t isChecked);
-// Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
-// the position of the thumb.
+// A host that has its own scroll bars calls these functions when the user scrolls. The parameters are a
+// desk::SB_ code and the position of the thumb.
 ZRCTRL_EXPORT void Contents_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
 ZRCTRL_EXPORT void Contents_HScroll(ZWND window, uint32_t scrollCode, int32_t position);
 
@@ -101,10 +106,9 @@ ZRCTRL_EXPORT int32_t Contents_GetSingleClickExpand(ZWND window);
 // Sets the zoom, from 10 to 500 percent. 0 selects the default, which is 120.
 ZRCTRL_EXPORT void Contents_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Contents_GetZoom(ZWND window);
-// Replaces the arrows with the two halves of a picture: the left one is for closed headings, and the right
-// one for open headings. If `picture` is null, the arrows are shown again. The picture is copied without the
-// pixels in the color `transparent`, which can be desk::kNoColor. Returns 1 if this was successful, otherwise
-// 0.
+// Replaces the arrows with a picture. Its left half is shown for closed headings, and its right half for open
+// ones. If `picture` is null, the arrows are shown again. The picture is copied without the pixels in the
+// color `transparent`, which can be desk::kNoColor. Returns 1 if this was successful, otherwise 0.
 ZRCTRL_EXPORT int32_t Contents_SetImage(ZWND window, const desk::Picture* picture, ZCOLOR transparent);
 // Only repaints the window, because no screen needs palettes anymore.
 ZRCTRL_EXPORT void Contents_SetPalette(ZWND window, void* palette);
@@ -117,8 +121,8 @@ ZRCTRL_EXPORT uint32_t Contents_GetWallpaperOptions(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetWallpaperObjectNameA(ZWND window, const char* name);
 // Returns 1 if the wallpaper isn't an object. The buffer must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Contents_GetWallpaperObjectNameA(ZWND window, char* name);
-// Selects a picture as the wallpaper, and the size of its tiles. Null removes the wallpaper. The caller still
-// owns the picture. Returns the previous one.
+// Selects a picture as the wallpaper, and sets the size to which each tile is scaled. Null removes the
+// wallpaper. The caller still owns the picture. Returns the previous picture.
 ZRCTRL_EXPORT const desk::Picture* Contents_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
                                                                int32_t width, int32_t height);
 ZRCTRL_EXPORT const desk::Picture* Contents_GetWallpaperBitmap(ZWND window);
@@ -132,25 +136,26 @@ ZRCTRL_EXPORT void Contents_SetPrintOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Contents_GetPrintOptions(ZWND window);
 // Prints the records from `firstRecord` to `lastRecord`, starting on a new page, with the header and footer
 // of the infobase. The host must begin and end the print job. If `progress`, which can be null, stops the
-// printing, the result is 0 and the last page isn't finished.
+// printing, the function returns 0 and doesn't finish the last page.
 ZRCTRL_EXPORT int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t lastRecord, PRINTPROGRESSPROC progress, void* user);
 
 // ---- Saving the state of the tree while the page is used for something else ----
 
-// Says whether the records of a heading are checked, including everything below it. Later entries can change
-// that for lower headings.
+// An entry in a list of check boxes. It applies to a heading and everything below it, unless a later entry in
+// the list applies to one of the subheadings.
 struct tagTOCCHECK {
   tagTAVID heading;  // empty for the whole infobase
   uint32_t checked;
 };
 
-// The caller must initialize all members with 0, and then set `contents`, `page` and `description`. In the
-// end, the caller must release `expanded` and `checked` with `free`.
+// The saved state of the tree in a contents window. Before saving, the caller must initialize all members
+// with 0, and then set `contents`, `page` and `description`. When the state is no longer needed, the caller
+// must release `expanded` and `checked` with `free`.
 struct tagTocInfo {
   ZWND contents;
   tagTAVPAGE* page;
-  const char* description;  // of the page when the state was saved
+  const char* description;  // the page's description when the state was saved
 
   // For use by the caller. The library ignores these members.
   ZWND document;
@@ -165,8 +170,9 @@ struct tagTocInfo {
   uint32_t expandedCount;
   tagTAVID* checked;
   uint32_t checkedCount;
-  // The complete state of all check boxes, including headings that aren't in the page, and text between a
-  // heading and its first subheading. This is in the same memory block as `checked`.
+  // The complete state of all check boxes. This includes headings that aren't in the page, and text between a
+  // heading and its first subheading. The array is part of the memory block `checked`, so it must not be
+  // released separately.
   const tagTOCCHECK* changes;
   uint32_t changeCount;
   uint32_t currentRecord;
@@ -185,30 +191,33 @@ struct tagTocInfo {
 };
 
 // These functions, and all below except Contents_TagCurrentBranches, return 1 if they were successful, and 0
-// after a failure. Saving opens headings that are partly checked. Restoring ignores headings that no longer
-// exist.
+// after a failure. Saving opens headings if only a part of the text below them is checked. Restoring ignores
+// headings that no longer exist.
 ZRCTRL_EXPORT int32_t Contents_SaveToc(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreToc(tagTocInfo* info);
 // These two functions save and restore only the check boxes, and don't open or close any headings.
 ZRCTRL_EXPORT int32_t Contents_SaveCheckBoxes(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreCheckBoxes(tagTocInfo* info);
 
-// These two functions fill `expanded` and `checked` from the headings that are currently in the page.
+// The first function stores the open headings of the page in `expanded`, and the second one stores the
+// checked headings in `checked`.
 ZRCTRL_EXPORT int32_t Contents_StoreAllExpandedNodes(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_StoreAllCheckedNodes(tagTocInfo* info);
-// Opens partly checked headings until none of them is closed.
+// If only a part of the text below a heading is checked, opens this heading. Repeats this until no such
+// heading is closed.
 ZRCTRL_EXPORT int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info);
-// Checks or clears the branches of all headings in the page. Returns 0.
+// Checks all headings in the page and everything below them, or clears their check boxes if `tag` is 0.
+// Always returns 0.
 ZRCTRL_EXPORT int32_t Contents_TagCurrentBranches(tagTocInfo* info, int32_t tag);
-// Opens all levels, and checks the branches in `checked`.
+// Opens all headings, and then checks those in `checked` and everything below them.
 ZRCTRL_EXPORT int32_t Contents_TagFromTocInfo(tagTocInfo* info);
 // Opens and closes headings until exactly those in `expanded` are open.
 ZRCTRL_EXPORT int32_t Contents_ExpandFromTocInfo(tagTocInfo* info);
 
 // Callbacks for Tav_ReadPageRecordsA, which get a tagTocInfo as their context. They only collect headings.
 // The first function adds open headings to `expanded`, and the second one adds checked headings to `checked`.
-// The other three add headings to `found`: those that are partly checked and closed, all headings, and those
-// of the top level. If there isn't enough memory, the callbacks stop the reading.
+// The other three add headings to `found`: closed headings that are partly checked, all headings, and
+// headings at the top level. If there isn't enough memory, the callbacks stop the reading.
 ZRCTRL_EXPORT int TxrProcStoreAllExpandedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcStoreAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcExpandAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);

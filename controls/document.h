@@ -2,10 +2,10 @@
 // which is a list of records such as the results of a query, or a single text.
 //
 // The first parameter of every function is the window. Functions that return int32_t return 0 or an error
-// code unless their comment says otherwise, and `ZrCtrl_GetErrorA` then returns the error text. A position in
-// the text is the index of a record in the page, and an offset in that record. The end of a paragraph, a tab,
-// an object and a generated field count as one character each. Lengths in formats are in twips, and all other
-// lengths in logical pixels of the window.
+// code unless their comment says otherwise. After an error, `ZrCtrl_GetErrorA` returns the error text. A
+// position in the text consists of the index of a record in the page, and an offset in that record. The end
+// of a paragraph, a tab, an object and a generated field count as one character each. Lengths in formats are
+// in twips, and all other lengths in logical pixels of the window.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,8 @@ inline constexpr char kDocumentClass[] = "Brixa Document";
 // As the index of a record, this stands for the last record. As an offset, it stands for the end of the
 // record.
 inline constexpr uint32_t DOCUMENT_END = 0xFFFFFFFF;
-// Returned by functions that describe the selection, if the selected text has different values.
+// Returned by functions that describe the selection if parts of the selected text differ in the requested
+// attribute.
 inline constexpr int32_t DOCUMENT_MIXED = -1;
 // The positions of both scroll bars range from 0 to this value.
 inline constexpr int32_t DOCUMENT_SCROLL_RANGE = 16384;
@@ -32,20 +33,20 @@ enum : uint32_t { DOCUMENT_WM_VSCROLL = 1025, DOCUMENT_WM_HSCROLL = 1026 };
 enum : uint32_t {
   DOCUMENT_EVENT_SETFOCUS = 1,
   DOCUMENT_EVENT_KILLFOCUS = 2,
-  DOCUMENT_EVENT_CLICK = 3,        // const tagDOCUMENTLINKCLICK* or null, key flags of the mouse
+  DOCUMENT_EVENT_CLICK = 3,        // const tagDOCUMENTLINKCLICK* (null outside links and notes), MK_ flags
   DOCUMENT_EVENT_DOUBLECLICK = 4,  // same values as for DOCUMENT_EVENT_CLICK
   DOCUMENT_EVENT_VRANGE = 5,       // 0, DOCUMENT_SCROLL_RANGE
   DOCUMENT_EVENT_HPOSITION = 7,    // position of the scroll bar
   DOCUMENT_EVENT_HRANGE = 8,       // 0, DOCUMENT_SCROLL_RANGE
   DOCUMENT_EVENT_VPOSITION = 10,   // position of the scroll bar
   DOCUMENT_EVENT_HORIGIN = 11,     // pixels by which the text is scrolled
-  DOCUMENT_EVENT_VORIGIN = 12,     // like the return value of Document_GetVOrigin
-  DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, 1 with Shift; the host sets `key` to 0 if it handles it
+  DOCUMENT_EVENT_VORIGIN = 12,     // the value that Document_GetVOrigin returns
+  DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, 1 if Shift is held; set `key` to 0 if you handle it
   DOCUMENT_EVENT_TYPED = 14,       // const char*, length; return ZRCTRL_REFUSED to keep it out of the text
-  DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 with Shift
+  DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 if Shift is held
   DOCUMENT_EVENT_SELECTED = 16,    // the user has selected text with the mouse
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; return nonzero if the host sets the cursor itself
-  DOCUMENT_EVENT_ERROR = 18,       // code of an error that no function returns, 1 if the text is read-only
+  DOCUMENT_EVENT_ERROR = 18,       // error while handling a message: its code, 1 if the text is read-only
   // The caret has reached a link or note whose popup text contains a search hit. The values are a const
   // tagDOCUMENTLINKCLICK*, and 1 for forward or 0 for back.
   DOCUMENT_EVENT_HITLINK = 19,
@@ -53,9 +54,10 @@ enum : uint32_t {
   DOCUMENT_EVENT_WORK = 21   // percentage, DOCUMENT_WORK_; return nonzero to cancel
 };
 
-// Changing or copying several records, or searching them for a link, reports the progress after each record.
-// The host can then handle paint messages, but must not use this window. If the host cancels the command, the
-// window returns to its previous state, and the result is ZRCTRL_CANCELLED without an error text.
+// What the window is doing, for DOCUMENT_EVENT_WORK. The window reports this after each record while a
+// command changes or copies several records, or searches them for a link. The host can then handle paint
+// messages, but must not use this window. If the host cancels the command, the window returns to its previous
+// state, and the command returns ZRCTRL_CANCELLED without an error text.
 enum : uint32_t {
   DOCUMENT_WORK_CHANGING,
   DOCUMENT_WORK_COPYING,
@@ -66,15 +68,16 @@ enum : uint32_t {
 
 enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_OBJECT, DOCUMENT_CURSOR_LINK };
 
-// Pointers that the event handler gets are valid only until it returns. It can call the window's functions,
-// and can even destroy the window.
+// Pointers that the event handler gets are valid only until it returns. The handler can call the window's
+// functions, and can even destroy the window.
 using DOCUMENTEVENTPROC = CONTROLEVENTPROC;
 
 enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1, DOCUMENT_CLICK_PICTURE = 2 };
 
 struct tagDOCUMENTLINKCLICK {
   const tagTAVLINKA* link;
-  // Position of the link's text or area in the window. For a note, this is the position of its paragraph.
+  // Rectangle in the window that contains the text of the link, or the clicked area in a picture. For a note,
+  // this is the rectangle of its paragraph.
   ZRECT rect;
   uint32_t kind;  // DOCUMENT_CLICK_
 };
@@ -102,17 +105,21 @@ enum : uint32_t {
   DOCUMENT_VIEW_TAGGED = 3,
   DOCUMENT_VIEW_HITPARTS = 4,
   DOCUMENT_VIEW_RECONCILED = 5,
-  DOCUMENT_VIEW_CHECKED = 6,  // branches that are checked in the contents
+  DOCUMENT_VIEW_CHECKED = 6,  // branches that are checked in the table of contents
   DOCUMENT_VIEW_HITS_SORTED = 7,
   DOCUMENT_VIEW_HITPARTS_SORTED = 8
 };
 
-// Shows an empty text without a page, which can use the styles and objects of the infobase. Null unbinds the
-// infobase.
+// Shows an empty text that doesn't belong to a page, but can use the styles and objects of the infobase. If
+// `infobase` is null, the window no longer uses any infobase.
 ZRCTRL_EXPORT int32_t Document_SetInfobase(ZWND window, tagTAV* infobase);
 ZRCTRL_EXPORT tagTAV* Document_GetInfobase(ZWND window);
-// Shows a page from its start. The window is unbound if `page` is null, after a failure, and when the page is
-// removed. It isn't notified when the infobase is closed, so unbind or destroy the window before that.
+// Shows a page from its start. Changed records are written first. If they can't be written, the function
+// returns an error code, and the window keeps its old page. If `page` is null, the window becomes empty in
+// any case.
+//
+// The window also becomes empty if the page can't be displayed, and when the page is removed. The window
+// isn't notified when the infobase is closed, so call this with null or destroy the window before that.
 ZRCTRL_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
 // Copies the description that a page needs for the current view mode, or as much of it as fits into the
@@ -124,14 +131,14 @@ ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
 // failure, the mode isn't changed.
 ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t viewMode);
 // Loads the changes that other users have saved. If the record with the caret is then no longer in the page,
-// all records are shown. After a failure, returns the error code of the manager.
+// all records are shown. After a failure, returns the manager's error code.
 ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
-// Call this when the host is idle. `callCount` is the number of calls since the last message. Returns 1 if
-// there is more to do.
+// Call this when the host is idle. `callCount` is the number of these calls since the host last processed a
+// message. Returns 1 if there is more to do.
 ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t callCount);
 // Returns 0 without a page, and 1 for an empty page, which is displayed as one empty record.
 ZRCTRL_EXPORT uint32_t Document_GetRecordCount(ZWND window);
-// After a failure, returns the error code of the manager.
+// After a failure, returns the manager's error code.
 ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t recordIndex, tagTAVID* id);
 ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* recordIndex,
                                               int32_t* flag);
@@ -140,10 +147,11 @@ ZRCTRL_EXPORT int32_t Document_IsRecordDirty(ZWND window);
 
 // Shows the stored text of one record. If the text is damaged, an error message is displayed instead.
 ZRCTRL_EXPORT int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader);
-// Writes the first loaded record in the format of stored text.
+// Writes the text in the format in which records are stored. If the window shows a page, writes only the
+// first loaded record.
 ZRCTRL_EXPORT int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer);
-// Sends the selected text as tokens, with all attributes for each piece of text. Returns 1 if `proc` has
-// stopped this.
+// Passes the selected text to `proc` as tokens, with all attributes for each piece of text. Returns 1 if
+// `proc` has stopped this by returning 0.
 ZRCTRL_EXPORT int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user);
 
 // ---- Display options ----
@@ -158,8 +166,8 @@ ZRCTRL_EXPORT int32_t Document_GetMargin(ZWND window);
 // the text always fills the window.
 ZRCTRL_EXPORT void Document_SetMostTextWidth(ZWND window, int32_t twips);
 
-// Options that are on or off. Getters return 0 or 1. Setters that have a result return -1 if the option was
-// on, otherwise 0.
+// Options that are on or off. Getters return 0 or 1. Setters with a return value return -1 if the option was
+// on before, otherwise 0.
 ZRCTRL_EXPORT int32_t Document_SetShowHidden(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetShowHidden(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SetShowCodes(ZWND window, int32_t on);
@@ -179,8 +187,8 @@ ZRCTRL_EXPORT int32_t Document_SetUpdate(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetUpdate(ZWND window);
 // Repaints the whole window immediately, even while updating is off.
 ZRCTRL_EXPORT void Document_Update(ZWND window);
-// Sets whether objects are only painted in idle time when scrolling uncovers them for the first time. Returns
-// the previous setting, 0 or 1.
+// Sets whether objects that become visible for the first time during scrolling are painted later, when the
+// host is idle. Returns the previous setting, 0 or 1.
 ZRCTRL_EXPORT int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetPaintObjectsInIdle(ZWND window);
 // Only repaints the window, because no screen needs palettes anymore.
@@ -194,20 +202,21 @@ ZRCTRL_EXPORT uint32_t Document_GetWallpaperOptions(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name);
 // Returns 1 if the wallpaper isn't an object. The buffer must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name);
-// Selects a picture as the wallpaper, and the size of its tiles. Null removes the wallpaper. The caller still
-// owns the picture. Returns the previous one.
+// Selects a picture as the wallpaper, and sets the size to which each tile is scaled. Null removes the
+// wallpaper. The caller still owns the picture. Returns the previous picture.
 ZRCTRL_EXPORT const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
                                                                int32_t width, int32_t height);
 ZRCTRL_EXPORT const desk::Picture* Document_GetWallpaperBitmap(ZWND window);
 
 // ---- Scrolling ----
 
-// Codes 4 and 5 scroll to the position of the thumb. Codes 0 to 3 are posted as DOCUMENT_WM_HSCROLL or
-// DOCUMENT_WM_VSCROLL.
+// `code` is a desk::SB_ constant. SB_THUMBPOSITION and SB_THUMBTRACK scroll to `position`. The codes for
+// scrolling by a line or page are posted to the window as DOCUMENT_WM_HSCROLL or DOCUMENT_WM_VSCROLL.
 ZRCTRL_EXPORT void Document_HScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Document_VScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT int32_t Document_GetHOrigin(ZWND window);
-// If there are several records, only the difference between two values is meaningful.
+// Returns how far the view is scrolled vertically. If there are several records, the value has no fixed
+// starting point, so only the difference between two return values is meaningful.
 ZRCTRL_EXPORT int32_t Document_GetVOrigin(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetTopVisibleRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetBottomVisibleRecord(ZWND window);
@@ -226,13 +235,15 @@ struct tagDOCUMENTVIEWPOS {
 static_assert(sizeof(tagDOCUMENTVIEWPOS) == 64);
 
 ZRCTRL_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position);
-// If a record at one end of the selection no longer exists, that end moves to the other end, or to the top
-// record. If all records are gone, nothing changes.
+// If the record at one end of the selection no longer exists, nothing is selected, and the caret moves to the
+// other end. If neither record exists, the caret moves to the top record. If that record doesn't exist
+// either, nothing changes.
 ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
 
 // ---- Moving the caret. If `extend` is nonzero, the anchor stays, so the selection is extended. ----
 
-// These two functions return 4 if the text ends before `characterCount` characters.
+// These two functions return ZRCTRL_NO_DATA if the caret has reached the start or end of the text before it
+// has moved by `characterCount` characters.
 ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t characterCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t characterCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
@@ -250,7 +261,8 @@ ZRCTRL_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
 // Selects the word that the caret touches. Returns 0 if there is none.
 ZRCTRL_EXPORT int32_t Document_SelectWord(ZWND window);
-// Selects all text around the caret that has this field, within one record. Returns 0 if there is none.
+// Selects all text around the caret that belongs to this field, within one record. Returns 0 if there is
+// none.
 ZRCTRL_EXPORT int32_t Document_SelectField(ZWND window, const tagTAVID* field);
 ZRCTRL_EXPORT int32_t Document_PageUp(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_PageDown(ZWND window, int32_t extend);
@@ -260,8 +272,8 @@ ZRCTRL_EXPORT int32_t Document_EndOfView(ZWND window, int32_t extend);
 
 // ---- Hits, links and marks. Functions that move the caret return 1 if there is no such position. ----
 
-// Moves the caret to a hit in the record, counted from 1. If there is no such hit, moves it to the start of
-// the record.
+// Moves the caret to the hit with this number in the record, counted from 1. If there is no such hit, moves
+// the caret to the start of the record.
 ZRCTRL_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hitNumber);
 ZRCTRL_EXPORT int32_t Document_FirstHit(ZWND window);
 // Moves the caret to the end of the last hit.
@@ -270,8 +282,8 @@ ZRCTRL_EXPORT int32_t Document_NextHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsNextHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsPrevHit(ZWND window);
-// These functions move the caret to the first record of a partition with hits. A partition is a heading with
-// everything below it.
+// These functions look for partitions that contain hits, and move the caret to the first record of the
+// partition. A partition is a heading with everything below it.
 ZRCTRL_EXPORT int32_t Document_FirstPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_LastPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_NextPartitionHit(ZWND window);
@@ -299,14 +311,16 @@ ZRCTRL_EXPORT int32_t Document_IsSelObject(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinPara(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinCell(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
-// Returns the rectangle around a range of text in the window. Records that are out of view are ignored.
+// Copies the rectangle around a range of text to `rect`, in window coordinates. Records that are out of view
+// are ignored.
 ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset,
                                        uint32_t secondRecord, uint32_t secondOffset, ZRECT* rect);
 
-// These functions describe the text at the start of the selection. Their result is 1 if the text has the
-// attribute, 0 if it doesn't, or DOCUMENT_MIXED if the selected text varies. "Overrides" are the formats of
-// the text itself. A "format" is what is displayed, and its mask contains the members that are the same in
-// the whole selection.
+// These functions describe the text at the start of the selection. Those with a result return 1 if the text
+// has the attribute, 0 if it doesn't, or DOCUMENT_MIXED if parts of the selected text differ.
+//
+// "Overrides" are formats that are applied directly to the text. A "format" is the format in which the text
+// is displayed, and its mask contains the members that are the same in the whole selection.
 ZRCTRL_EXPORT int32_t Document_GetCharStyle(ZWND window, tagTAVID* style);
 ZRCTRL_EXPORT void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format);
 ZRCTRL_EXPORT void Document_GetCharFormat(ZWND window, tagTAVCHARA* format);
@@ -324,24 +338,27 @@ ZRCTRL_EXPORT int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark);
 
 // Returns nonzero to continue.
 using DOCUMENTIDPROC = int32_t (*)(void* user, const tagTAVID* id);
-// These functions call `proc` for each piece of selected text with a field, and for each group of each
-// selected record.
+// The first function calls `proc` for each field that is applied to the selected text. If the field is
+// applied to several separate parts of the text, `proc` is called for each of them. The second function calls
+// `proc` for each group of each selected record.
 ZRCTRL_EXPORT int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user);
 ZRCTRL_EXPORT int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user);
-// These functions return the fields and groups at the start of the selection. Those that copy IDs return how
-// many they have copied.
+// These functions return the fields and groups at the start of the selection. The functions that copy IDs
+// return the number of copied IDs.
 ZRCTRL_EXPORT uint32_t Document_GetCaretFieldCount(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity);
 ZRCTRL_EXPORT uint32_t Document_GetCaretGroupCount(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity);
 
-// These functions describe the link that the caret touches. They return 1, 0 or DOCUMENT_MIXED. The buffer
-// for the type must have TAV_NAME_SIZE bytes.
+// These functions describe the link that the caret touches. They return 1 if there is a link or a link style,
+// 0 if there is none, or DOCUMENT_MIXED if the selected text varies. The buffer for the type must have
+// TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
 ZRCTRL_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
 // Copies the link, its data and its content into the buffer. Copies nothing if the buffer is too small.
 ZRCTRL_EXPORT int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size);
-// These functions return the size of the buffer that a link or a note needs, or 0 if there is none.
+// These functions return the buffer sizes that Document_GetLink and Document_GetNote need, or 0 if there is
+// no link or note.
 ZRCTRL_EXPORT uint32_t Document_GetLinkSize(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetNoteSize(ZWND window);
 // Returns 0, or an error code if the paragraph has no note or the buffer is too small.
@@ -357,26 +374,29 @@ ZRCTRL_EXPORT uint32_t Document_GetCaretCol(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretRow(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorCol(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorRow(ZWND window);
-// These functions write a flag for each column of the caret's row, or each row of the caret's column: 1 if it
-// is merged with the next one. They return the number of flags.
+// The first function writes one flag for each column of the table. The flag is 1 if the cell in this column
+// and the caret's row also covers the next column. The second function does the same for the rows in the
+// caret's column. Both return the number of flags written.
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity);
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity);
 // These functions return how many additional columns or rows the caret's cell spans. If the text can't be
-// edited, they fail and return 1.
+// edited, they return the error code 1 instead.
 ZRCTRL_EXPORT int32_t Document_GetCellMergeRight(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetCellMergeDown(ZWND window);
-// Returns the displayed widths of the columns in the caret's table, in twips. Fails outside tables.
+// Copies the displayed widths of the columns in the caret's table to `widths`, in twips. Unlike the other
+// functions in this section, returns an error code outside tables.
 ZRCTRL_EXPORT int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity);
 // These two functions return 1 in a table.
 ZRCTRL_EXPORT int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format);
 ZRCTRL_EXPORT int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format);
-// These functions return 1, 0 or DOCUMENT_MIXED.
+// These functions return 1 for header cells, 0 for other cells, or DOCUMENT_MIXED if both are selected.
 ZRCTRL_EXPORT int32_t Document_GetHeaderCol(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetHeaderRow(ZWND window);
 
 // ---- The selected object. All functions return 0 unless exactly one object is selected. ----
 
-// Returns 1, and the object's format, ID and natural size in twips. Each pointer can be null.
+// Returns 1, and copies the object's format, ID and natural size in twips to the parameters, which can be
+// null.
 ZRCTRL_EXPORT int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id,
                                           int32_t* naturalWidth, int32_t* naturalHeight);
 ZRCTRL_EXPORT int32_t Document_ExecuteVerb(ZWND window, int32_t verb);
@@ -394,7 +414,8 @@ ZRCTRL_EXPORT uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels);
 ZRCTRL_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
 
 struct tagDOCUMENTPRINTOPTIONS {
-  uint32_t options;  // 1: hits are bold and underlined, also in contents and hit list
+  uint32_t options;  // 1: hits are printed bold and underlined, also in the table of contents and the hit
+                     // list
   uint32_t path;     // print the headings above each record
   uint32_t highlighters;
   uint32_t links;
@@ -405,7 +426,7 @@ struct tagDOCUMENTPRINTOPTIONS {
   uint32_t popups;
   int32_t pathFontSize;  // points
   char pathFontName[32];
-  uint32_t columns;  // 1 to 5; only used by the functions that end with "Ex"
+  uint32_t columns;  // 1 to 5; only used by the functions whose names end with "Ex"
   uint32_t unused;
   uint32_t reserved;  // stored, but not used
 };
@@ -420,16 +441,18 @@ ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins)
 
 // Prints the text between two positions, starting on a new page, with the options and margins of the window,
 // and the header and footer of the infobase. Tables that are only partly in the range are printed completely.
-// The host must begin and end the print job. If `progress`, which can be null, stops the printing, the result
-// is 0 and the last page isn't finished. It isn't finished after a failure either. Printing fails if the
-// window is destroyed in the meantime, or if records are added to its page or removed from it.
+// The host must begin and end the print job. If `progress`, which can be null, stops the printing, the
+// function returns 0 and doesn't finish the last page. After a failure, the last page isn't finished either.
+// Printing fails if the window is destroyed in the meantime, or if records are added to its page or removed
+// from it.
 ZRCTRL_EXPORT int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
                                      PRINTPROGRESSPROC progress, void* user);
 
-// These functions print the text of the window as a header or footer on a page that was already started. It
-// is placed at the top or bottom of the area inside the window's margins, and `rect` receives its position.
-// Generated fields in the text show the page number and information about `page`, which can be null.
+// These functions print the text of the window as a header or footer on a page that was already started. The
+// text is placed at the top or bottom of the area inside the window's margins, and `rect` receives its
+// position. Generated fields in the text show the page number and information about `page`, which can be
+// null.
 ZRCTRL_EXPORT int32_t Document_PrintHeader(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,
                                            ZRECT* rect);
 ZRCTRL_EXPORT int32_t Document_PrintFooter(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,

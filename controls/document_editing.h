@@ -1,11 +1,11 @@
-// Functions that change, copy and search the text of a document window. controls/document.h describes
+// Functions that change, copy and search the text in a document window. controls/document.h describes
 // positions and return values.
 //
 // Changes require the right to write. If the window shows a single text instead of a page, the right to add
 // notes is sufficient, and without an infobase, no right is needed. A read-only window rejects all changes.
 // If a change fails, for example because another user has locked or changed a record, the text stays as it
 // was. Changed records are written when `Document_Flush` is called, in idle time, and before the window loses
-// the focus or unloads the records. A single text counts as changed until `Document_GetTxr` has read it.
+// the focus or unloads the records. A single text is regarded as changed until `Document_GetTxr` has read it.
 #pragma once
 
 #include "controls/document.h"
@@ -21,19 +21,19 @@ ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 // Returns 1 if writing has failed because of a conflict, and copies the start of this window's text, as much
 // as fits into the buffer. Otherwise, returns 0.
 ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
-// Resolves the conflict that `Document_GetConflictA` has returned. There may be further conflicts. The
-// changes of the other user are kept. If `keepOwnText` is nonzero, the text of this window becomes a new
-// record next to that of the other user. Otherwise, this window's text is discarded.
+// Resolves the conflict that `Document_GetConflictA` has reported. There may be further conflicts. The other
+// user's changes are kept. If `keepOwnText` is nonzero, the text in this window becomes a new record next to
+// the other user's. Otherwise, this window's text is discarded.
 ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 
 // ---- Undo ----
 
 inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
-// Returns 1 or 0. Replacing text and the spelling check clear the list of changes that can be undone. So do
-// changes of the page in other windows. If the page contains only some of the records, searches and saves
-// also clear the list. Changes are also removed, together with all older ones, if another user has edited the
-// same text since.
+// Returns 1 if there is a change that can be undone, otherwise 0. The list of these changes is cleared by
+// searches that replace text, by the spelling check, and by changes that other windows make to the page. If
+// the page contains only some of the records, searches and saves also clear the list. If another user has
+// edited the same text since, a change is removed together with all older ones.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
 // Undoes the newest step. If that fails, the step remains in the list. Typed characters belong to one step
 // until the paragraph or the record ends, the caret is moved, or the user pauses.
@@ -62,8 +62,8 @@ enum : uint32_t {
 // breaks in the order above. Other characters below 32 are left out.
 ZRCTRL_EXPORT int32_t Document_InsertA(ZWND window, const char* text, uint32_t length);
 ZRCTRL_EXPORT int32_t Document_InsertBreak(ZWND window, uint32_t breakKind);
-// These functions insert an object of the infobase, or a new embedded object. If `picture` is null, the
-// object has its natural size, but isn't wider than the text on a normal page.
+// These functions insert an existing object from the infobase, or a new embedded object. If `picture` is
+// null, the object has its natural size, but isn't wider than the text on a normal page.
 ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object,
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,
@@ -71,26 +71,27 @@ ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* re
 // `fieldKind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // Deletes characters after or before the caret. If text is selected, deleting it counts as the first
-// character. Returns 4 if the text ends before that.
+// character. Returns ZRCTRL_NO_DATA if the text ends before `characterCount` characters are deleted.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t characterCount, int32_t forward);
 // Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
-// Updates the selected object, or all linked objects of the infobase if none is selected. Unlike other
+// Updates the selected object, or all linked objects in the infobase if none is selected. Unlike other
 // functions, it returns 1 if it was successful, and 0 after setting an error text.
 ZRCTRL_EXPORT int32_t Document_UpdateLinks(ZWND window);
 
 // ---- The clipboard ----
 
-// Clipboard format for desk::Clip_RegisterFormat. It contains formatted text and the definitions (such as
-// styles) that the text uses.
+// Name of the clipboard format for formatted text, which desk::Clip_RegisterFormat converts to a number. The
+// data also contains the definitions (such as styles) that the text uses.
 inline constexpr char kDocumentClipboardFormat[] = "Brixa Document Format";
 
 // These two functions require the right to copy, and do nothing if there is no selection.
 ZRCTRL_EXPORT int32_t Document_Copy(ZWND window);
 ZRCTRL_EXPORT int32_t Document_Cut(ZWND window);
-// Format 0 selects the best format on the clipboard. If `isEmbedded` is nonzero, a copy of an object is
-// inserted, otherwise a link to it. If plain text contains characters that can't be stored, they are left
-// out, and the function reports a failure. If no characters remain, the selection isn't deleted.
+// Format 0 selects the best format on the clipboard. If the clipboard contains an object, `isEmbedded`
+// specifies whether a copy of the object (1) or a link to it (0) is inserted. If plain text contains
+// characters that can't be stored, they are left out, and the function reports a failure. If no characters
+// remain, the selection isn't deleted.
 ZRCTRL_EXPORT int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded);
 ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmbedded);
 
@@ -105,10 +106,10 @@ ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highl
 // Makes the selected text the heading of its record, which must have a level. Other text in the record is
 // then no longer part of the heading.
 ZRCTRL_EXPORT int32_t Document_SetHeading(ZWND window);
-// If `fields` is null, all fields are removed.
+// If `fields` is null, `Document_AddFields` removes all fields.
 ZRCTRL_EXPORT int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t fieldCount);
 ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t fieldCount);
-// Both pointers can be null. Fails if the link can't be stored.
+// If `link` is null, the link is removed. `style` can also be null. Fails if the link can't be stored.
 ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style);
 
 // ---- Remembering where to set a link or a note, for example while a dialog is open ----
@@ -122,7 +123,7 @@ ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind,
                                                    const tagTAVLINKA* expectedLink);
 ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
 // Finds the remembered text, locks its records and selects it. For a note, only puts the caret at the start
-// of its paragraph. Returns ZRCTRL_NO_DATA if the text has been deleted, has got another link or note, or
+// of its paragraph. Returns ZRCTRL_NO_DATA if the text has been deleted, has a different link or note now, or
 // isn't in the page.
 ZRCTRL_EXPORT int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place);
 // Stores `text` as a new record, below the one that contained the remembered text. If that record was
@@ -134,8 +135,9 @@ ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLA
 ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* destination);
 // The right to set bookmarks is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
-// Sets a bookmark that replaces `oldBookmark`, which the host deletes afterwards. This change can't be
-// undone. Neither can the last changes of the two records that contain the bookmarks, nor any older changes.
+// Sets a bookmark that replaces `oldBookmark`, which the host must delete afterward. This change can't be
+// undone. The last changes to the two records with these bookmarks, and all older changes, can't be undone
+// anymore either.
 ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark,
                                             const tagTAVID* oldBookmark);
 
@@ -143,8 +145,9 @@ ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmar
 
 ZRCTRL_EXPORT int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetParaFormat(ZWND window, const tagTAVPARA* format);
-// Calls `change` for each paragraph with the format that is displayed. `change` modifies the format, and sets
-// its mask to the members that it has modified. It may be called several times for the same paragraph.
+// Calls `change` for each selected paragraph, and passes it the format in which the paragraph is displayed.
+// `change` modifies the format, and sets its mask to the members that it has modified. It may be called
+// several times for the same paragraph.
 ZRCTRL_EXPORT int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void* user, tagTAVPARA* format),
                                                 void* user);
 // If `note` is null, the note is removed. The right to add notes is sufficient.
@@ -181,8 +184,8 @@ ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t isHeader);
 ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t isHeader);
 
 // ---- Searching forward from the caret ----
-// Both functions return 4 at the end of the text. `found`, which can be null, is 1 if text was found and
-// selected. Callbacks can handle messages, and can even destroy the window.
+// Both search functions return ZRCTRL_NO_DATA at the end of the text. `found`, which can be null, is 1 if
+// text was found and selected. Callbacks can handle messages, and can even destroy the window.
 
 inline constexpr uint32_t DOCUMENT_MAX_FIND_TEXT = 127;
 
@@ -192,8 +195,8 @@ enum : uint32_t {
   DOCUMENT_REPLACE_ALL = 3
 };
 
-// Called for each new record. If it returns nonzero, the search stops, and DOCUMENT_REPLACE_ALL undoes its
-// replacements. Can be null.
+// Called each time the search reaches another record. If it returns nonzero, the search stops, and
+// DOCUMENT_REPLACE_ALL undoes its replacements. Can be null.
 using DOCUMENTSTOPPROC = int32_t (*)(void* user);
 
 struct tagDOCUMENTFINDA {
@@ -222,9 +225,9 @@ ZRCTRL_EXPORT int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA*
 // Returns how much of the text after the caret the running search has covered, in percent. The value
 // decreases while the search undoes its replacements.
 ZRCTRL_EXPORT uint32_t Document_GetSearchProgress(ZWND window);
-// Returns how many matches the last search has replaced.
+// Returns how many matches the last search replaced.
 ZRCTRL_EXPORT uint32_t Document_GetReplacements(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found);
-// While searches replace text, keeps the caret of `position` between the same characters. `position` must
-// stay valid until this function is called with null.
+// When a search replaces text, the caret offset in `position` is corrected, so that the caret stays between
+// the same characters. `position` must remain valid until this function is called with null.
 ZRCTRL_EXPORT void Document_TrackPosition(ZWND window, tagDOCUMENTVIEWPOS* position);

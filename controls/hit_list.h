@@ -1,6 +1,6 @@
-// The hit list (class "Brixa HitList") shows the records that a query has found as a table, together with the
-// words around the hits. In its header, users can sort and resize the columns. Scrolling changes the current
-// line. controls/zrctrl.h describes what applies to all functions.
+// The hit list (class "Brixa HitList") is a table of the records that a query has found, with the words
+// around the hits. In its header, users can sort and resize the columns. Scrolling also changes which line is
+// the current one. controls/zrctrl.h describes rules that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -16,35 +16,37 @@ inline constexpr int32_t HITLIST_SCROLL_RANGE = 32767;
 enum : uint32_t {
   HITLIST_EVENT_SETFOCUS = 1,
   HITLIST_EVENT_KILLFOCUS = 2,
-  HITLIST_EVENT_CLICK = 3,      // mouse button pressed: current record, key flags of the mouse
+  HITLIST_EVENT_CLICK = 3,      // mouse button pressed: current record, MK_ flags
   HITLIST_EVENT_ACTIVATE = 4,   // double click: as for a click; Enter: current record, repeat count
   HITLIST_EVENT_VRANGE = 5,     // 0, HITLIST_SCROLL_RANGE; or 0, 0 if all lines fit into the window
   HITLIST_EVENT_VPOSITION = 7,  // the position of the scroll bar
-  HITLIST_EVENT_KEYDOWN = 8,    // uint32_t* key, which the host can change; 1 with Shift
+  HITLIST_EVENT_KEYDOWN = 8,    // uint32_t* key, which the host can change; 1 if Shift is held
   HITLIST_EVENT_CHAR = 9,       // uint32_t* character, which the host can change
-  HITLIST_EVENT_KEYUP = 10,     // uint32_t* key, 1 with Shift
+  HITLIST_EVENT_KEYUP = 10,     // uint32_t* key, 1 if Shift is held
   HITLIST_EVENT_SORTED = 11,    // const tagHITLISTSORTKEY*, number of keys
   HITLIST_EVENT_WORK = 12,      // 1 repeatedly during sorting, then 0; return nonzero to keep the old order
 };
 
 // `proc` can be null. A new handler is immediately notified of the range and position of the scroll bar.
 ZRCTRL_EXPORT void HitList_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
-// Returns the user value, and also stores it in `user`.
+// Copies the handler to `proc` and its user value to `user`. Either parameter can be null. Also returns the
+// user value.
 ZRCTRL_EXPORT void* HitList_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
-// Returns 1 if this is an existing window of this class.
+// Returns 1 if `window` is an existing hit list window, otherwise 0.
 ZRCTRL_EXPORT int32_t HitList_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void HitList_Dump(ZWND window);
 
 // ---- The page ----
 
-// Returns the description with which the host must create a page for the current columns, context lines and
-// order. The result is the length of the description plus 1, or 0 if it doesn't fit into the buffer. Columns
-// can contain fields that no longer exist. The description leaves them out only if the window already has a
-// page. So set a page first if you use stored columns.
+// Copies a page description for the current columns, context lines and order to the buffer. The host must
+// create the page with this description. Returns its length plus 1, or 0 if it doesn't fit into the buffer.
+// Columns can contain fields that no longer exist. The description leaves them out only if the window already
+// has a page, so set a page first if you use stored columns.
 ZRCTRL_EXPORT uint32_t HitList_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
-// Shows a page that was created with this description, from its start and with the infobase's wallpaper. The
-// window is unbound if `page` is null, and when the page is removed.
+// Shows a page from its start, with the infobase's wallpaper. The host must have created the page with the
+// description from `HitList_GetBinderPageDescriptionA`. If `page` is null, or if the page is removed later,
+// the window becomes empty.
 ZRCTRL_EXPORT int32_t HitList_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* HitList_GetBinderPage(ZWND window);
 // Reads the page again.
@@ -56,8 +58,8 @@ ZRCTRL_EXPORT int32_t HitList_SetCurrentRecord(ZWND window, uint32_t recordIndex
 // Returns the number of the first hit in the current line, counted from 1 in its record. Returns 0 if the
 // line doesn't show the words around a hit.
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentHit(ZWND window);
-// Hosts with their own scroll bar call this when the user scrolls. The parameters are a desk::SB_ code and
-// the position of the thumb.
+// A host that has its own scroll bar calls this function when the user scrolls. The parameters are a
+// desk::SB_ code and the position of the thumb.
 ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
 
 // ---- Columns, context lines and order. If the page rejects a change, the old setting remains. ----
@@ -68,7 +70,7 @@ ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t pos
 enum : uint32_t {
   HITLIST_COLUMN_RELEVANCE = 0,
   HITLIST_COLUMN_HEADING = 1,    // all headings above the record
-  HITLIST_COLUMN_PARTITION = 2,  // the rows are then the partitions with hits, such as chapters
+  HITLIST_COLUMN_PARTITION = 2,  // with this column, each row is a partition with hits, such as a chapter
   HITLIST_COLUMN_FIELD = 3,  // first value of the field in the record; empty if the field no longer exists
 };
 
@@ -82,15 +84,15 @@ struct tagHITLISTCOLUMN {
 struct tagHITLISTSORTKEY {
   uint32_t size;
   // The field by which records are sorted. A key without a field ends the list of keys. If the first key has
-  // no field, records have the order of the infobase.
+  // no field, records are in the same order as in the infobase.
   tagTAVID field;
   uint32_t used;  // always 1
   uint32_t ascending;
 };
 static_assert(sizeof(tagHITLISTCOLUMN) == 28 && sizeof(tagHITLISTSORTKEY) == 28);
 
-// By default, there are no columns. Columns of unknown kinds are left out. The last column is resized to fill
-// the window.
+// By default, there are no columns. Columns of an unknown kind are left out. The last column is resized to
+// fill the window.
 ZRCTRL_EXPORT int32_t HitList_SetColumns(ZWND window, uint32_t columnCount, const tagHITLISTCOLUMN* columns);
 // Returns the number of columns, and copies at most `capacity` of them.
 ZRCTRL_EXPORT uint32_t HitList_GetColumns(ZWND window, uint32_t capacity, tagHITLISTCOLUMN* columns);
@@ -98,7 +100,7 @@ ZRCTRL_EXPORT uint32_t HitList_GetColumns(ZWND window, uint32_t capacity, tagHIT
 ZRCTRL_EXPORT void HitList_SetColumnWidths(ZWND window, const int32_t* widths);
 ZRCTRL_EXPORT void HitList_GetColumnWidths(ZWND window, uint32_t capacity, int32_t* widths);
 
-// Sets how many words are shown around each hit, on a line of its own. 0, the default, hides these lines.
+// Sets how many words are shown around each hit, on a separate line. 0, the default, hides these lines.
 ZRCTRL_EXPORT void HitList_SetKwic(ZWND window, uint32_t words);
 ZRCTRL_EXPORT uint32_t HitList_GetKwic(ZWND window);
 

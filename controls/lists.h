@@ -5,7 +5,7 @@
 //   custom 186 class="Brixa VListBox" style=0x200000 sunken grow
 //   custom 101 class="Brixa VComboBox" grow
 //
-// Both notify their parent with WM_COMMAND. controls/zrctrl.h describes what applies to all functions.
+// Both notify their parent with WM_COMMAND. controls/zrctrl.h describes rules that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -38,7 +38,7 @@ struct tagVLISTBOXITERATOR {
   Move Next, Prev;   // by `count` + 1 entries
 };
 
-// Uses an iterator of the manager, and destroys it at the end:
+// Forwards calls to one of the manager's iterators, which is destroyed together with this object:
 //
 //   Tav_CreateGroupIteratorA(infobase, "*", &groups.handle);
 //   VListBox_SetIterator(list, &groups);
@@ -63,11 +63,11 @@ struct TavListIterator : tagVLISTBOXITERATOR {
 };
 
 // Reads the list again and selects its first entry, without notifying the parent. If `iterator` is null or
-// has no last entry, the list is empty.
+// finds no last entry, the list is empty.
 ZRCTRL_EXPORT int32_t VListBox_SetIterator(ZWND list, tagVLISTBOXITERATOR* iterator);
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VListBox_GetIterator(ZWND list);
-// Copies as much as fits of the selected entry, and returns the number of characters copied. Returns 0 if the
-// list is empty.
+// Copies the selected entry, or as much of it as fits into the buffer. Returns the number of characters
+// copied, or 0 if the list is empty.
 ZRCTRL_EXPORT uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size);
 // Selects the first entry at or after the text, or else the last one, and notifies the parent. If the text is
 // the same as in the previous call, this does nothing unless the selection has changed since.
@@ -76,10 +76,10 @@ ZRCTRL_EXPORT int32_t VListBox_SelectString(ZWND list, const char* text);
 // This entry doesn't look selected until the user confirms it with a key.
 ZRCTRL_EXPORT int32_t VListBox_VirtualSelect(ZWND list, const char* text);
 
-// Also copies the selected entry to the text field. To get or set the text of the field, call
-// desk::Wnd_GetText or desk::Wnd_SetText for the combo box.
+// Works like `VListBox_SetIterator`, and also copies the selected entry to the text field. To get or set the
+// text in this field, call desk::Wnd_GetText or desk::Wnd_SetText for the combo box.
 ZRCTRL_EXPORT int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator);
-// These three functions work like those of the list box.
+// These three functions work like the corresponding ones for the list box.
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo);
 ZRCTRL_EXPORT uint32_t VComboBox_GetString(ZWND combo, char* buffer, uint32_t size);
 ZRCTRL_EXPORT int32_t VComboBox_SelectString(ZWND combo, const char* text);

@@ -1,6 +1,6 @@
-// The object pane (class "Brixa Object") shows a single object of an infobase, such as a picture. The object
-// is zoomed, or fitted to the window. The window can have its own scroll bars (WS_HSCROLL, WS_VSCROLL) or use
-// those of the host. controls/zrctrl.h describes what applies to all functions.
+// The object pane (class "Brixa Object") shows a single object from an infobase, such as a picture. The
+// object is zoomed, or fitted to the window. The window can have its own scroll bars (WS_HSCROLL, WS_VSCROLL)
+// or use those of the host. controls/zrctrl.h describes rules that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -12,8 +12,8 @@ inline constexpr char kObjectClass[] = "Brixa Object";
 enum : uint32_t {
   OBJECT_EVENT_SETFOCUS = 1,
   OBJECT_EVENT_KILLFOCUS = 2,
-  // Mouse button released: 0, key flags of the mouse. A click on a link is reported when the button is
-  // pressed: a const tagOBJLINK* with the link's position in the window, key flags of the mouse.
+  // Mouse button released: 0, MK_ flags. A click on a link is reported when the button is pressed: a const
+  // tagOBJLINK* with the link's position in the window, MK_ flags.
   OBJECT_EVENT_CLICK = 3,
   OBJECT_EVENT_ACTIVATE = 4,  // double click: as for a click; Enter: 0, high word of the key's `lparam`
   // Scroll range: 0, width of the object in pixels minus 1. The last scroll position is smaller, because the
@@ -29,12 +29,13 @@ enum : uint32_t {
 // `proc` can be null. A new handler is immediately notified of all ranges, page sizes and positions.
 ZRCTRL_EXPORT void Object_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
 ZRCTRL_EXPORT void Object_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
-// Returns 1 if this is an existing window of this class.
+// Returns 1 if `window` is an existing object pane, otherwise 0.
 ZRCTRL_EXPORT int32_t Object_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void Object_Dump(ZWND window);
 
-// If one of the pointers is null, or if the object can't be loaded, the window is empty.
+// Shows an object from the infobase. If one of the pointers is null, or if the object can't be loaded, the
+// window becomes empty.
 ZRCTRL_EXPORT int32_t Object_SetInfobase(ZWND window, tagTAV* infobase, const tagTAVID* object);
 ZRCTRL_EXPORT tagTAV* Object_GetInfobase(ZWND window);
 ZRCTRL_EXPORT int32_t Object_SetObjectID(ZWND window, const tagTAVID* object);
@@ -49,14 +50,14 @@ ZRCTRL_EXPORT int32_t Object_GetFitWindow(ZWND window);
 // Sets the zoom in percent. The default is 100.
 ZRCTRL_EXPORT void Object_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Object_GetZoom(ZWND window);
-// Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
-// the position of the thumb.
+// A host that has its own scroll bars calls these functions when the user scrolls. The parameters are a
+// desk::SB_ code and the position of the thumb.
 ZRCTRL_EXPORT void Object_HScroll(ZWND window, uint32_t scrollCode, int32_t position);
 ZRCTRL_EXPORT void Object_VScroll(ZWND window, uint32_t scrollCode, int32_t position);
 ZRCTRL_EXPORT void Object_SetPalette(ZWND window, void* palette);
 
-// These functions call the object's handler. Without an object, they return 0. Verbs are numbered in the
-// order in which they are listed.
+// These functions call the object's handler. Without an object, they return 0. Verbs are actions that the
+// object offers, such as opening a file. They are numbered in the order in which they are listed.
 ZRCTRL_EXPORT int32_t Object_ExecuteVerb(ZWND window, int32_t verb);
 ZRCTRL_EXPORT int32_t Object_EnumVerbsA(ZWND window, ObjVerbProc proc, void* user);
 ZRCTRL_EXPORT int32_t Object_AddPages(ZWND window, ObjPageProc proc, void* user);

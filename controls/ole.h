@@ -1,7 +1,7 @@
-// The handler for embedded objects (class "Ole"), which is part of this library. There are no programs here
-// that could edit such objects. So an object is displayed as the picture that was stored with it. Only
-// packages, which are wrapped files, can be created and opened. Displaying an object never starts a program,
-// opens a file or changes any data.
+// The handler for embedded objects (class "Ole"), which is part of this library. No program on this system
+// can edit such objects, so they are displayed as the pictures that were stored with them. Only packages,
+// which are wrapped files, can be created and opened. Displaying an object never starts a program, opens a
+// file or changes any data.
 //
 // The functions work like those with corresponding names in uikit/base/obj.h, but have their own error text.
 #pragma once
@@ -14,7 +14,7 @@
 // stored. Requests for new or linked objects always fail.
 ZRCTRL_EXPORT int32_t Ole_Create(ZWND parent, tagCLIENT* client, tagTAV* infobase,
                                  const tagOLEREQUEST* request, tagTAVID* id, tagOBJECT** object);
-// Links can't be edited here. So this always returns 0 and sets the error text.
+// Links can't be updated on this system, so this always returns 0 and sets the error text.
 ZRCTRL_EXPORT int32_t Ole_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);
 
 // Deletes the temporary copies of files that were opened from the infobase. Call this before closing the

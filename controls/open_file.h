@@ -1,4 +1,5 @@
-// Functions for files that were stored in an infobase. Their author may be anybody, so they can be dangerous.
+// Functions for files that were stored in an infobase. Anybody may have created these files, so they can be
+// dangerous.
 #pragma once
 
 #include <string>

@@ -1,8 +1,8 @@
 // Functions for queries: translating and storing them, the dialogs in which users enter them, and a window
-// that shows a query as a map. controls/zrctrl.h describes what applies to all functions.
+// that shows a query as a map. controls/zrctrl.h describes rules that apply to all functions.
 //
 // A query can start with "[CQC:name]", which names the component that translates it (query/component.h).
-// Sizes of buffers include the terminating zero.
+// Buffer sizes include the terminating zero.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -12,12 +12,13 @@ namespace desk {
 class Font;
 }
 
-// --- Text of queries. Results are 0, QUERY_FAILED, or QUERY_BUFFER_TOO_SMALL with an empty buffer ---
+// --- Query text. These functions return 0, QUERY_FAILED, or QUERY_BUFFER_TOO_SMALL with an empty buffer ---
 
 inline constexpr int32_t QUERY_PREFIX_TOO_LONG = 20;
 
-// Splits a query into the name of its component and the text after the prefix. Without a prefix, this is the
-// advanced component. `name` can be null. Returns QUERY_PREFIX_TOO_LONG if the name was cut off.
+// Splits a query into the name of its component and the text after the prefix. If there is no prefix, returns
+// the name of the component for advanced queries. `name` can be null. Returns QUERY_PREFIX_TOO_LONG if the
+// name was cut off.
 ZRCTRL_EXPORT int32_t Query_StripQuerySyntaxA(const char* query, char* name, uint32_t size,
                                               const char** rest);
 // Inserts the prefix before a query of `*length` bytes, including its terminating zero, and adds the length
@@ -25,26 +26,27 @@ ZRCTRL_EXPORT int32_t Query_StripQuerySyntaxA(const char* query, char* name, uin
 ZRCTRL_EXPORT int32_t Query_InsertQuerySyntaxA(char* query, uint32_t* length, uint32_t capacity,
                                                const char* name);
 
-// Translates a query that a user has typed to the syntax of the server. If `selected` is nonzero, it searches
-// only the checked branches. If the query is incorrect, returns QUERY_FAILED, sets the error text, and
-// translates the part before the error. If the component of the query is missing, the query isn't translated.
+// Translates a query from the syntax that users type to the one that the engine understands (server syntax).
+// If `selected` is nonzero, the translated query searches only the checked branches. If the query is
+// incorrect, returns QUERY_FAILED, sets the error text, and translates the part before the error. If the
+// component of the query is missing, the query isn't translated.
 ZRCTRL_EXPORT int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t selected);
 ZRCTRL_EXPORT int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size,
                                          int32_t selected);
 // Does the same as Query_TranslateA, but treats a query without a prefix as a question in plain language.
 ZRCTRL_EXPORT int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer,
                                               uint32_t size, int32_t selected);
-// Returns the query as a user would type it. The result is empty if `serverText` doesn't contain the typed
-// query, or if that is too long for the buffer.
+// Returns the query that the user has typed. Translated queries contain the typed text as a comment. If
+// `serverText` has no such comment, or if the typed query is too long for the buffer, the result is empty.
 ZRCTRL_EXPORT void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size);
 
 // These functions convert a query to the format in which links and templates store it, and back. A stored
-// query can contain zero bytes, so `*size` receives its length. If items of `infobase`, which can be null,
+// query can contain zero bytes, so `*size` receives its length. If items in `infobase`, which can be null,
 // were renamed after the query was stored, the result contains their new names.
 ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size);
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);
-// Converts a query of version 3.1 to the current syntax. Returns the codes from
+// Converts a query from version 3.1 to the current syntax. Returns the codes from
 // query/binding/version31_syntax.h, and 41 if the buffer is too small.
 ZRCTRL_EXPORT int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size);
 
@@ -73,8 +75,8 @@ inline constexpr uint32_t QUERYDLG_PATH_SIZE = 512;
 // height.
 struct tagQUERYDLGA {
   uint32_t size = sizeof(tagQUERYDLGA);
-  // Contains the new query after the dialog was accepted, otherwise the old one. Link dialogs don't need a
-  // binder.
+  // When the user accepts the dialog, the new query becomes the query of this binder. Link dialogs don't need
+  // a binder.
   tagTAVBINDER* binder = nullptr;
   tagQUERYHISTORY* history = nullptr;
   // Component for the query, or null for the default. A prefix in the query takes precedence, except in
@@ -86,12 +88,13 @@ struct tagQUERYDLGA {
   // In and out. The result has no prefix, unless it comes from a template whose query has one.
   char* query = nullptr;
   uint32_t querySize = 0;
-  uint32_t queryLength = 0;     // out; also in for link dialogs
+  uint32_t queryLength = 0;     // out; in link dialogs, in and out
   int32_t checkedBranches = 0;  // in and out
   int32_t hitsOnly = 0;         // in and out
-  int32_t applyToAll = 0;       // out: whether this button was clicked
+  int32_t applyToAll = 0;       // out: whether the button Apply To All was clicked
   tagTAVID infobaseId{};        // out: infobase that was searched
-  // In and out; empty for the same infobase. If this isn't null, `query` contains the stored format.
+  // In and out: the path of the infobase to search, or an empty string for the infobase that contains the
+  // link. If this pointer isn't null, `query` is in the format in which links store it.
   char* infobasePath = nullptr;
   int32_t width = 0, height = 0;  // in and out; 0 selects the size that the controls need
 };
@@ -102,8 +105,8 @@ ZRCTRL_EXPORT int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYH
                                     uint32_t size, int32_t* checkedBranches, int32_t* applyToAll,
                                     ZSIZE* dialogSize);
 
-// Dialog for a link in `infobase`, which may lead to another infobase. If that can't be opened, an error
-// message is displayed, and the result is ZRCTRL_CANCELLED.
+// Dialog for a link in `infobase`, which may lead to another infobase. If that infobase can't be opened, an
+// error message is displayed, and the function returns ZRCTRL_CANCELLED.
 ZRCTRL_EXPORT int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog);
 ZRCTRL_EXPORT int32_t Query_LinkDialogA(ZWND parent, tagTAV* infobase, tagQUERYHISTORY* history,
                                         tagTAVID* infobaseId, char* infobasePath, char* query,
@@ -121,8 +124,8 @@ ZRCTRL_EXPORT int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, ta
                                            char* query, uint32_t size, int32_t* checkedBranches,
                                            uint32_t maxHits);
 
-// Sets whether a dialog without a query starts with the last one from its history. Both functions return the
-// setting.
+// Sets whether a dialog without a query starts with the last query from its history. Both functions return
+// the setting.
 ZRCTRL_EXPORT int32_t QueryDlg_SetShowPreviousQuery(int32_t show);
 ZRCTRL_EXPORT int32_t QueryDlg_GetShowPreviousQuery();
 
@@ -145,20 +148,21 @@ using QUERYMAPNODEPROC = int32_t (*)(void* context, uint32_t kind, uint32_t chil
 // Returns 0 after a failure.
 using QUERYMAPCREATEPROC = int32_t (*)(void* user, const char* query, QUERYMAPNODEPROC node, void* context);
 
-// The map is created when the window is next painted, and again after the binder's query has changed. Null
-// clears the map. Both setters return nonzero.
+// Shows the map of the binder's query. It is created when the window is next painted, and again after the
+// query has changed. Null clears the map. Both setters return nonzero.
 ZRCTRL_EXPORT int32_t QueryMap_SetBinder(ZWND map, tagTAVBINDER* binder);
 ZRCTRL_EXPORT tagTAVBINDER* QueryMap_GetBinder(ZWND map);
 // If `proc` is null, the map comes from the binder.
 ZRCTRL_EXPORT int32_t QueryMap_SetCreateProcA(ZWND map, QUERYMAPCREATEPROC proc, void* user);
 ZRCTRL_EXPORT QUERYMAPCREATEPROC QueryMap_GetCreateProcA(ZWND map);
-// Returns 1 if this is an existing query map.
+// Returns 1 if `map` is an existing query map, otherwise 0.
 ZRCTRL_EXPORT int32_t QueryMap_Validate(ZWND map);
 // Does nothing.
 ZRCTRL_EXPORT void QueryMap_Dump(ZWND map);
 
-// The map window passes `QueryMapGetCallback` as `node` to its QUERYMAPCREATEPROC. `QueryMapCreateMap` is the
-// QUERYMAPCREATEPROC of the dialogs, and its user value is their query component.
+// `QueryMapGetCallback` is the QUERYMAPNODEPROC of the map window. It stores the nodes that it receives.
+// `QueryMapCreateMap` is a QUERYMAPCREATEPROC for queries that users type in a dialog. Its first parameter is
+// the dialog's query component.
 ZRCTRL_EXPORT int32_t QueryMapGetCallback(void* context, uint32_t kind, uint32_t children, const char* text);
 ZRCTRL_EXPORT int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC node,
                                         void* context);

@@ -1,19 +1,20 @@
 // The reference strip (class "Brixa Reference") shows the headings above one record, starting with the top
-// level. If the window isn't high enough, the upper headings are cut off. controls/zrctrl.h describes what
-// applies to all functions.
+// level. If the window isn't tall enough, the upper headings are cut off. controls/zrctrl.h describes rules
+// that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
 
 inline constexpr char kReferenceClass[] = "Brixa Reference";
 
-// The values of both notifications are the heading (const tagTAVID*) and the key flags of the mouse.
+// The two values of each notification are the heading (const tagTAVID*) and MK_ flags.
 enum : uint32_t {
   REFERENCE_EVENT_CLICK = 1,  // mouse button released
   REFERENCE_EVENT_DOUBLECLICK = 2,
 };
 
-// `proc` can be null. The getter returns the user value, and also stores it in `user`.
+// `proc` can be null. The getter copies the handler to `proc` and its user value to `user`, and also returns
+// the user value.
 ZRCTRL_EXPORT void Reference_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
 ZRCTRL_EXPORT void* Reference_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
 // Always returns 1.
@@ -21,13 +22,14 @@ ZRCTRL_EXPORT int32_t Reference_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void Reference_Dump(ZWND window);
 
-// Sets any page of the infobase, or null. The strip remains empty until a record is set.
+// Sets the page from which the headings are read. This can be any page of the infobase, or null. The strip
+// remains empty until a record is set.
 ZRCTRL_EXPORT int32_t Reference_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Reference_GetBinderPage(ZWND window);
 // Only stores the ID. The next `Reference_Idle` looks up the headings.
 ZRCTRL_EXPORT void Reference_SetRecordID(ZWND window, const tagTAVID* record);
-// Updates the headings. If the record no longer exists, the strip becomes empty. Always returns 0, because no
-// work remains.
+// Call this when the host is idle. It updates the headings. If the record no longer exists, the strip becomes
+// empty. Always returns 0, which means that no work remains.
 ZRCTRL_EXPORT int32_t Reference_Idle(ZWND window, int32_t unused);
 
 // The zoom ranges from 10 to 500 percent. 0 selects the default, which is 120. Both functions return the

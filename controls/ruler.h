@@ -1,7 +1,7 @@
 // The ruler (class "Brixa Ruler") is a scale above a document window, which is called its buddy. Users drag
 // marks on it to change the indents, width and tabs of a paragraph, or the columns of a table. The host sets
-// the formats at the caret, and reads the changes when it is notified. controls/zrctrl.h describes what
-// applies to all functions. Setters that have a result return 1 if something has changed, otherwise 0.
+// the formats at the caret, and reads the changes when it is notified. controls/zrctrl.h describes rules that
+// apply to all functions. Setters with a return value return 1 if something has changed, otherwise 0.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -20,8 +20,8 @@ using RULEREVENTPROC = int32_t (*)(void* user, uint32_t code);
 ZRCTRL_EXPORT void Ruler_SetEventHandler(ZWND window, RULEREVENTPROC proc, void* user);
 ZRCTRL_EXPORT void Ruler_GetEventHandler(ZWND window, RULEREVENTPROC* proc, void** user);
 
-// Sets the document window in which a guide line is displayed during a drag. The left edge of its client area
-// must be that of the ruler.
+// Sets the document window in which a guide line is displayed during a drag. The left edges of the ruler's
+// and this window's client areas must be at the same position.
 ZRCTRL_EXPORT int32_t Ruler_SetBuddyWnd(ZWND window, ZWND buddy);
 ZRCTRL_EXPORT ZWND Ruler_GetBuddyWnd(ZWND window);
 // Sets by how many pixels the buddy is scrolled. Always returns 1.

@@ -6,8 +6,8 @@
 // otherwise. If a window no longer exists or has another class, functions do nothing and return ZRCTRL_FAILED
 // or 0.
 //
-// A window is notified when its page or binder is destroyed, but not when the infobase is closed. So unbind
-// the window before that.
+// A window is notified when its page or binder is destroyed, but not when the infobase is closed. So before
+// you close an infobase, destroy its windows, or call their functions for setting the page with null.
 #pragma once
 
 #include <cstdint>
@@ -32,18 +32,19 @@ enum : int32_t {
   ZRCTRL_BEING_SAVED = 6,
 };
 
-// Each successful start must be followed by a call of `ZrCtrl_Terminate`. If `locale` is 0, the user's locale
-// is used. If the start fails, nothing remains started.
+// Each successful call must be followed by a call to `ZrCtrl_Terminate`. If `locale` is 0, the user's locale
+// is used. If a part of the library can't be started, the others are stopped again, and the function returns
+// an error code.
 ZRCTRL_EXPORT int32_t ZrCtrl_Initialize(uint32_t locale);
 ZRCTRL_EXPORT void ZrCtrl_Terminate();
-// Returns the value that was passed to the first start.
+// Returns the locale that was passed to `ZrCtrl_Initialize` when the library was started.
 ZRCTRL_EXPORT uint32_t ZrCtrl_GetLocale();
 // Returns the text of the last error, which is valid until the next error.
 ZRCTRL_EXPORT const char* ZrCtrl_GetErrorA();
 
 // The event handler of a window. It can call the window's functions, and can even destroy the window.
 using CONTROLEVENTPROC = int32_t (*)(void* user, uint32_t code, uintptr_t first, uintptr_t second);
-// Called during printing. Returns 0 to stop it.
+// Called during printing. Returns 0 to stop the printing.
 using PRINTPROGRESSPROC = int32_t (*)(void* user, uint32_t percent, uintptr_t unused);
 
 // Margins of a printed page in twips. They are never negative.
@@ -55,5 +56,5 @@ struct tagPAGEMARGINS {
 };
 inline constexpr tagPAGEMARGINS DEFAULT_PAGE_MARGINS{1440, 1440, 1440, 1440};  // 1 inch
 
-// Option of the wallpaper: it doesn't move when the text is scrolled.
+// Wallpaper option: the wallpaper doesn't move when the text is scrolled.
 inline constexpr uint32_t WALLPAPER_FIXED = 1;

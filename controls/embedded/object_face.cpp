@@ -87,7 +87,8 @@ void ObjectPicture::Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) con
   }
 }
 
-// Lays out icon and text in a square of one inch, and scales it to the center of the rectangle.
+// Lays out the icon and the text in a square of one inch, which is scaled to fit into the center of the
+// rectangle.
 void ObjectPicture::PaintBox(ZDC surface, const ZRECT& rect) const {
   constexpr double kSide = desk::kPixelsPerInch, kPadding = 4, kIconSide = 48, kTextSize = 11;
   const double scale = std::min(rect.Width(), rect.Height()) / kSide;

@@ -20,7 +20,8 @@ class ObjectPicture {
   static void CopyToClipboard(const std::shared_ptr<const ObjectPicture>& picture);
 
  private:
-  // Draws the picture into `rect`. `Draw_Metafile` describes `timeLimit`.
+  // Draws the picture into `rect`. If `timeLimit` milliseconds have passed, the rest of a metafile isn't
+  // drawn. 0 means that there is no limit.
   void Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
   // Returns a picture of `size` pixels. If a side would be too long, the picture is smaller, with the same

@@ -59,7 +59,7 @@ int32_t RunAndStoreError(Work&& work) noexcept {
   return ZRCTRL_FAILED;
 }
 
-// Does the same, but stores the message `failure`, with the error text as its reason.
+// Like the function above, but stores the message `failure`, with the error text as the reason.
 template <class Work>
 int32_t RunAndStoreError(uint32_t failure, Work&& work) noexcept {
   return RunAndStoreError([&] {
@@ -67,8 +67,8 @@ int32_t RunAndStoreError(uint32_t failure, Work&& work) noexcept {
   });
 }
 
-// Writes the file to a temporary folder and returns its path. The file is read-only, because changes in this
-// copy would be lost. So programs have to ask the user where to save them.
+// Writes the file to a temporary folder and returns its path. The file is read-only, because changes to this
+// copy would be lost. Programs therefore have to ask the user where to save their changes.
 std::string Unpack(tagTAV* infobase, const ole::Package& package) {
   const std::string name = MakeSafeFileName(package.name);
   platform::TempFolder& folder = State().folders[infobase].emplace_back();

@@ -74,8 +74,8 @@ struct NewObject {
   tagTAVOBJECT* object = nullptr;
 };
 
-// Creates an object with the name "OLE" and a number that is free in the infobase. Another user may have used
-// a number without having saved yet, so that number isn't free either.
+// Creates an object whose name consists of "OLE" and a free number. If another user has used a number, it
+// isn't free, even if that user hasn't saved yet.
 NewObject CreateNumberedObject(tagTAV* infobase) {
   for (uint32_t number = CountObjects(infobase) + 1;; ++number) {
     NewObject created{"OLE" + std::to_string(number)};

@@ -1,4 +1,4 @@
-// Reads and writes embedded objects of an infobase. All functions throw if they fail.
+// Reads and writes embedded objects in an infobase. All functions throw if they fail.
 #pragma once
 
 #include "manager/tav.h"
@@ -18,7 +18,7 @@ struct StoredObject {
 StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id);
 
 ole::Package ReadPackageFromFile(const std::string& path);
-// Creates an object in the infobase that contains this package. If that fails, nothing is created.
+// Stores this package as a new object in the infobase. If that fails, nothing is created.
 tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package);
 
 }  // namespace controls

@@ -90,7 +90,7 @@ int32_t Ctl_SetCaughtError() noexcept {
       return Ctl_SetSystemError(failure.what());
     }
   } catch (...) {
-    return ZRCTRL_FAILED;  // there is no memory for the error text either
+    return ZRCTRL_FAILED;  // there isn't even enough memory to store the error text
   }
 }
 

@@ -19,22 +19,22 @@ namespace controls {
 
 using Inserts = std::initializer_list<common::Insert>;
 
-// Returns a message of the library. The inserts replace its printf placeholders.
+// Returns one of the library's messages. The inserts replace its printf placeholders.
 std::string Ctl_Text(uint32_t messageId, Inserts inserts = {});
 
 // These two functions store an error text and return the code. If the code is 0, the text isn't changed. Only
-// the messages of the library are format strings. Text from files, handlers or the system is used as it is.
+// the library's own messages are format strings. Text from files, handlers or the system is used as it is.
 int32_t Ctl_SetError(int32_t code, uint32_t messageId, Inserts inserts = {});
 int32_t Ctl_SetErrorText(int32_t code, std::string_view text);
-// Stores the manager's error text without its last line. Returns the library's error code for that of the
-// manager.
+// Stores the manager's error text without its last line. Returns the library's error code that corresponds to
+// `managerCode`.
 int32_t Ctl_SetManagerError(int32_t managerCode);
 // Stores an error text from the system, such as that of desk::Print_GetErrorText. Returns ZRCTRL_FAILED.
 int32_t Ctl_SetSystemError(std::string_view text);
 const std::string& Ctl_ErrorText();
 
-// These functions throw an exception. `Check` does so unless the manager's code is 0. `CheckLibraryCode` does
-// so unless the library's code is 0, and uses the error text that is already stored.
+// `Fail` always throws an exception. `Check` throws if the manager's code isn't 0. `CheckLibraryCode` throws
+// if the library's code isn't 0, and uses the error text that is already stored.
 [[noreturn]] void Fail(int32_t code, uint32_t messageId, Inserts inserts = {});
 void Check(int32_t managerCode);
 void CheckLibraryCode(int32_t code);

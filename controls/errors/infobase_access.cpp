@@ -2,7 +2,8 @@
 
 namespace controls {
 
-// Reads the options, because many other functions of the manager succeed without access to the engine.
+// Tests this by reading the options, because that requires access to the engine. Many other functions of the
+// manager succeed even without it.
 bool CanReadInfobase(tagTAV* infobase) {
   return Tav_GetOptionsA(infobase, nullptr, nullptr) != TAV_REFUSED;
 }

@@ -8,7 +8,7 @@
 namespace controls {
 namespace {
 
-// MIME types of files that can run code. Types that are derived from them count, too.
+// MIME types of files that can run code. Types that are derived from these are also regarded as executable.
 constexpr const char* kExecutableTypes[] = {"application/x-executable",
                                             "application/x-sharedlib",
                                             "application/x-pie-executable",
@@ -34,8 +34,8 @@ constexpr const char* kExecutableTypes[] = {"application/x-executable",
                                             "text/tcl",
                                             "text/vbscript"};
 
-// Extensions of files that can run code. The MIME types aren't sufficient, because they are different on each
-// system, and few programs for other operating systems are among them.
+// Extensions of files that can run code. The MIME types aren't sufficient, because they differ between
+// systems, and include few types of programs for other operating systems.
 constexpr std::string_view kExecutableExtensions =
     " apk appimage bash bat bin class cmd com cpl csh deb desktop dll exe flatpak flatpakref hta jar jnlp js "
     "jse ksh "

@@ -7,7 +7,8 @@
 namespace controls {
 namespace {
 
-// Stored with the window, and keeps its instance in memory.
+// Stored as the data of the window. Keeps the window's `Control` object in memory until the window is
+// destroyed.
 using Holder = std::shared_ptr<Control>;
 
 int32_t IgnoreEvent(void*, uint32_t, uintptr_t, uintptr_t) {

@@ -1,11 +1,11 @@
 // Base class of the library's windows. It connects a window handle with an instance of the class, and
-// notifies the event handler of the host.
+// notifies the host's event handler.
 //
 //   class Ruler : public Control {
 //    public:
 //     static constexpr const char* kClass = kRulerClass;
 //     explicit Ruler(ZWND window);
-//     intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
+//     intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 //   };
 //   RegisterControl({Ruler::kClass, ControlProc<Ruler>});
 //   int32_t Ruler_GetHeight(ZWND window) {
@@ -13,7 +13,7 @@
 //   }
 //
 // An instance exists until the last message or exported function that uses it has returned, even if the host
-// destroys the window in the meantime. Its window handle is then invalid, which does no harm.
+// destroys the window in the meantime. Calls that use the window's handle then have no effect.
 #pragma once
 
 #include <memory>

@@ -19,8 +19,8 @@ int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts);
 void StopLibrary();
 uint32_t GetRequestedLocale();
 
-// Parts call this when they start. `undo` is called when the library stops, or if its start fails, in reverse
-// order.
+// Parts call this when they start. The `undo` functions are called in reverse order when the library stops,
+// or if its start fails.
 void RunAtLibraryStop(std::function<void()> undo);
 // Registers a window class, and unregisters it when the library stops.
 void RegisterControl(const desk::WindowClass& windowClass);

@@ -61,8 +61,8 @@ HandlerSlots Bind(const uikit::HandlerLibrary& library) {
   return slots;
 }
 
-// Returns the class that an object names as its handler. The oldest objects don't name one, so the result is
-// empty.
+// Returns the name of the handler class that is stored with an object. The oldest objects don't contain one,
+// so the result is empty.
 std::string GetHandlerClass(tagTAV* infobase, const tagTAVID& id) {
   uint32_t size = 0;
   const int32_t code = Tav_GetPropertySizeA(infobase, &id, kObjectProperty, kHandlerProperty, &size);
@@ -73,8 +73,8 @@ std::string GetHandlerClass(tagTAV* infobase, const tagTAVID& id) {
   return name.c_str();
 }
 
-// Passes on the object that a handler has created. After a failure, destroys what the handler has left
-// behind.
+// Stores the new object from a handler in `object`. If `code` is the handler's error code, stores the error
+// text instead, and destroys the incomplete object.
 int32_t Wrap(int32_t code, std::unique_ptr<CHandlerObject> made, std::unique_ptr<CHandlerObject>* object) {
   if (code != 0) return Ctl_SetErrorText(code, made->GetError());
   *object = std::move(made);

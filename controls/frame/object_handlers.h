@@ -1,4 +1,4 @@
-// Gives windows access to the objects of an infobase, such as pictures. Each class of objects has a handler,
+// Gives windows access to the objects in an infobase, such as pictures. Each class of objects has a handler,
 // which is a library that loads and paints them. Handlers are loaded when this library starts, and stopped
 // when it stops. All objects must have been destroyed by then. Functions that return an error code set the
 // library's error text.
@@ -31,7 +31,7 @@ struct HandlerSlots {
   Obj_ExecuteVerb_Func* ExecuteVerb = Obj_ExecuteVerb;
   Obj_EnumVerbsA_Func* EnumVerbsA = Obj_EnumVerbsA;
   Obj_AddPages_Func* AddPages = Obj_AddPages;
-  // Only the handler of embedded objects has these functions.
+  // Only the handler for embedded objects has these functions.
   decltype(Ole_Create)* Create = nullptr;
   decltype(Ole_UpdateLinks)* UpdateLinks = nullptr;
 };
@@ -94,7 +94,7 @@ void ObjMgr_RegisterOle(const HandlerSlots& handler);
 // missing, too, sets the error text and returns null.
 const HandlerSlots* ObjMgr_FindHandler(std::string_view className);
 
-// Loads an object. `client` must exist longer than the object. `surface` can be null.
+// Loads an object. `client` must outlive the object. `surface` can be null.
 int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& id, ZDC surface,
                           std::unique_ptr<CHandlerObject>* object);
 // These two functions use the first handler that supports the clipboard format. The new object is stored in
@@ -102,7 +102,8 @@ int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& i
 bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed);
 int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object);
-// These two functions call Ole_Create and Ole_UpdateLinks, and store their error text as that of the library.
+// These two functions call Ole_Create and Ole_UpdateLinks. If these fail, their error text becomes the
+// library's error text.
 int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEREQUEST& request,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object);
 int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);

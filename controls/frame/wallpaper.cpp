@@ -90,7 +90,8 @@ void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area,
   if (!wallpaper) return;
   if (wallpaper.IsFixed()) scrollX = scrollY = 0;
   const ZSIZE tile = wallpaper.tile, own = wallpaper.picture.Size();
-  // If the host has set another size for the tiles, the picture is stretched to that size.
+  // The host can set a tile size that differs from the size of the picture. The picture is then stretched to
+  // this size.
   const double wider = static_cast<double>(tile.width) / own.width;
   const double higher = static_cast<double>(tile.height) / own.height;
   const desk::SavedState saved(surface);

@@ -1,5 +1,5 @@
-// The wallpaper of a window: a picture that is repeated behind its text. It is an object of the infobase, or
-// a picture from the host.
+// The wallpaper of a window: a picture that is repeated behind its text. It is either an object in the
+// infobase, or a picture from the host.
 //
 // An infobase can have a wallpaper for each kind of window. It is stored as a property of 20 bytes: the ID of
 // the object, followed by the options.
@@ -28,15 +28,17 @@ struct Wallpaper {
   uint32_t options = 0;
 };
 
-// If the property or the object doesn't exist, or the picture is empty or has more than 32 million pixels,
-// these two functions return false and keep the current wallpaper. They don't set the error text.
+// These two functions use an object in the infobase as the wallpaper. `Wallpaper_LoadFromProperty` gets the
+// object's ID and the options from a property of the infobase. If the property or the object doesn't exist,
+// or if the picture is empty or has more than 32 million pixels, both functions return false and keep the
+// current wallpaper. They don't set the error text.
 bool Wallpaper_LoadFromProperty(tagTAV* infobase, const char* property, Wallpaper* wallpaper);
 bool Wallpaper_RenderObject(tagTAV* infobase, const tagTAVID& object, Wallpaper* wallpaper);
 // Removes the wallpaper but keeps the options.
 void Wallpaper_Free(Wallpaper* wallpaper);
 
-// These functions implement exported functions such as Document_SetWallpaperBitmap, which are described in
-// the headers of the windows. `infobase` can be null.
+// These functions implement exported functions, such as Document_SetWallpaperBitmap. The header files of the
+// windows, such as controls/document.h, describe them. `infobase` can be null.
 const desk::Picture* Wallpaper_SetBitmap(const desk::Picture* bitmap, ZSIZE tile, Wallpaper* wallpaper);
 int32_t Wallpaper_SetObjectName(tagTAV* infobase, const char* name, Wallpaper* wallpaper);
 int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, char* name);

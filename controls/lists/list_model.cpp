@@ -9,7 +9,7 @@
 namespace controls {
 namespace {
 
-// A buffer for an entry that an iterator writes. It has one byte more than an entry may have, so that the
+// A buffer for an entry that an iterator writes. It has one more byte than iterators may use, so that the
 // text always ends with a zero.
 struct Entry {
   char text[TAV_NAME_SIZE + 1] = "";

@@ -1,6 +1,7 @@
 // The entries of a list box that are in view, and the selected one. An iterator reads the list, so neither
 // its length nor the position of an entry in it is known. Entries are therefore numbered relative to the
-// entry of the last jump, which has the number 0. The functions throw if the iterator fails.
+// target of the last jump to another part of the list. This entry has the number 0, and the next one the
+// number 1. The functions throw if the iterator fails.
 #pragma once
 
 #include <map>

@@ -1,4 +1,5 @@
-// The implementation of the contents window. controls/contents.h describes what it does.
+// The implementation of the window that displays the table of contents. controls/contents.h describes what it
+// does.
 #pragma once
 
 #include <utility>

@@ -22,9 +22,9 @@ constexpr uint32_t kMaxWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // opacity of the empty part of a relevance bar
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
 
-// Shortens a path of headings to this width. Like in the paths of files, the middle is replaced with dots,
-// because the last heading is the most informative one. If that isn't enough, the first heading is left out
-// as well, and finally only the last one remains.
+// Shortens a path of headings to this width. As in file paths, the middle is replaced with dots, because the
+// last heading is the most informative one. If that isn't enough, the first heading is left out as well, and
+// finally only the last one remains.
 std::string ShortenPath(const Font& font, const std::string& path, double width) {
   constexpr std::string_view kSeparator = " \\ ";
   const size_t first = path.find(kSeparator);
@@ -127,8 +127,8 @@ void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys
 
 void HitListWindow::OnTitleClicked(size_t column) {
   const WaitCursor cursor;
-  // When the user clicks a title, Qt moves the sort arrow immediately. This moves it back, because sorting
-  // can still fail or be canceled.
+  // When the user clicks a title, Qt moves the sort arrow immediately. Move it back, because sorting can
+  // still fail or be canceled.
   UpdateHeader();
   constexpr int32_t kAllHits = std::numeric_limits<int32_t>::max();
   Sort(kAllHits, Table().GetKeysAfterClick(column), column);

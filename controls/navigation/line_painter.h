@@ -1,4 +1,4 @@
-// Paints the text of one line of the contents or the hit list, on the screen or on paper.
+// Paints the text of one line of the table of contents or the hit list, on the screen or on paper.
 #pragma once
 
 #include <algorithm>

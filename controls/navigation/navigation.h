@@ -2,8 +2,8 @@
 
 namespace controls {
 
-// Registers the window classes of the contents, the hit list and the reference strip (the headings above a
-// record).
+// Registers the window classes of the table of contents, the hit list and the reference strip, which shows
+// the headings above a record.
 void StartNavigation();
 
 }  // namespace controls

@@ -18,8 +18,7 @@ intptr_t PageWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t 
   }
   if (message == desk::WM_SETFONT || message == desk::WM_SYSCOLORCHANGE) {
     const intptr_t result = desk::Wnd_CallDefault(Window(), message, wparam, lparam);
-    UpdateMeasures();  // afterwards, because child windows such as the header of the hit list use the new
-                       // font
+    UpdateMeasures();  // must follow Wnd_CallDefault, which passes the font to the header of the hit list
     return result;
   }
   if (message == desk::WM_MOUSEWHEEL && (wparam & desk::MK_CONTROL)) {

@@ -1,5 +1,6 @@
-// The base class of the contents, the hit list and the reference strip. It handles the font, the zoom and the
-// wallpaper, a background picture that the infobase of the page can define.
+// The base class of the windows that display headings and hits: the table of contents, the hit list and the
+// reference strip. It manages the font, the zoom and the wallpaper, a background picture that the infobase
+// can define.
 #pragma once
 
 #include "controls/frame/control.h"
@@ -12,8 +13,8 @@ class PageWindow : public Control {
  public:
   using Control::Control;
 
-  // Handles changes of the font and of the system colors, and zooms if the mouse wheel is turned while Ctrl
-  // is held.
+  // Updates the window after changes to the font or the system colors, and zooms if the mouse wheel is turned
+  // while Ctrl is held.
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   int32_t Zoom() const { return zoom_; }
@@ -31,7 +32,7 @@ class PageWindow : public Control {
  protected:
   virtual tagTAV* Infobase() const = 0;  // null if no page is shown
   // Called when the font, the zoom or the desktop's style has changed. The whole window is repainted
-  // afterwards.
+  // afterward.
   virtual void OnMeasuresChanged() {}
 
   // Returns the font that the host has set, or else the desktop's default font, scaled to this zoom.

@@ -30,16 +30,16 @@ class ReferenceWindow final : public PageWindow {
   tagTAV* Infobase() const override { return watch_.Infobase(); }
   void OnPageEvent(uint32_t event, uint32_t count);
 
-  // Returns the rectangle of a line. If the window is too low for all lines, the first ones are cut off and
-  // the last one remains visible.
+  // Returns the rectangle of a line. If the window isn't tall enough for all lines, the first ones are cut
+  // off and the last one remains visible.
   ZRECT GetLineRect(size_t line) const;
   void Paint(ZDC surface, const ZRECT& area) const;
   void OnClick(uint32_t event, ZPOINT point, uintptr_t keys);
   desk::AccessInfo Describe() const;
 
   PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
-  // Watches an additional page that contains all records. The window's own page reports neither changes that
-  // are made through that page, nor changes of headings that it doesn't contain.
+  // Watches an additional page that contains all records. The window's own page doesn't report changes that
+  // are made through this page itself, and doesn't report changes to headings that it doesn't contain.
   PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;

@@ -1,6 +1,6 @@
-// The base class of the contents and the hit list. It shows the records of a page (one view of the results of
-// a query) as lines of text, and handles selection, scrolling, the keyboard, screen readers and printing. The
-// derived classes paint a line and handle mouse clicks.
+// The base class of the windows that display the table of contents and the hit list. It shows the records of
+// a page (one view of the results of a query) as lines of text, and handles selection, scrolling, the
+// keyboard, screen readers and printing. The derived classes paint a line and handle mouse clicks.
 #pragma once
 
 #include "controls/navigation/line_painter.h"
@@ -56,8 +56,8 @@ class RowWindow : public PageWindow {
 
   virtual void PaintLine(const LinePainter& painter, const Line& line) const = 0;
   virtual desk::AccessItem Describe(const Line& line) const = 0;
-  // Handle a key or a character after the host's event handler has been called. If they return false, the key
-  // is passed on to the dialog or the parent window.
+  // These functions process a key or a character after the host's event handler has been called. If they
+  // return false, the key is passed on to the dialog or the parent window.
   virtual bool OnKey(uint32_t key, uint32_t modifiers);
   virtual bool OnCharacter(uint32_t) { return false; }
   // Called a moment after the page has changed, when it can be changed again. If this happens in the middle

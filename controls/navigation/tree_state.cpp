@@ -1,5 +1,5 @@
-// Saves and restores which headings of the contents are expanded and which are checked. The page is never
-// changed while it is being read: the functions first collect the headings, and then change the page.
+// Saves and restores which headings in the table of contents are expanded and which are checked. The page is
+// never changed while it is being read: the functions first collect the headings, and then change the page.
 #include <bit>
 #include <cstdlib>
 #include <set>
@@ -69,7 +69,7 @@ std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   return {list.get(), list.get() + collected.foundCount + collected.expandedCount};
 }
 
-// Calls `work` with the contents window of `info`, and updates the window afterwards. Returns 1 if everything
+// Calls `work` with the contents window of `info`, and updates the window afterward. Returns 1 if everything
 // succeeded.
 template <class Work>
 int32_t ChangeTree(tagTocInfo* info, Work work) {
@@ -177,8 +177,8 @@ int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
     const std::set<tagTAVID> wantedSet(wanted.begin(), wanted.end());
     const std::vector<tagTAVID> open = Collect(info, TxrProcStoreAllExpandedNodes);
     const std::set<tagTAVID> openSet(open.begin(), open.end());
-    // Both loops run from top to bottom, because collapsing a heading removes the headings below it from the
-    // page, and expanding a heading adds them.
+    // Expanding a heading adds the headings below it to the page, and collapsing it removes them. Both loops
+    // therefore run from top to bottom, so that a heading is processed before those below it.
     for (const tagTAVID& heading : open) {
       if (wantedSet.contains(heading)) continue;
       if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Close(*index);

@@ -81,7 +81,8 @@ std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) co
   if (!isAdvanced_ || !binding_->IsLoaded() || IsInfobaseInOlderFormat()) return typed;
   const query::ComponentResult rewritten =
       query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
-  // Nothing is left of a query that consists only of "&". It must still be rejected, not treated as empty.
+  // If a query consists only of "&", the conversion leaves nothing of it. Return the typed query, so that it
+  // is rejected, and not treated as empty.
   if (rewritten.code != QUERY_OK || query::IsAllBlank(rewritten.text)) return typed;
   const query::ComponentResult before = binding_->ClientToServer(typed),
                                after = binding_->ClientToServer(rewritten.text);
@@ -153,8 +154,8 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
 }
 
 // Creates an iterator for the headings that can follow the ones typed so far. `request.name` consists of a
-// level and these headings. The first heading belongs to this level, and each further one to the next lower
-// level.
+// level and the typed headings. The first of these headings belongs to this level, and each further one to
+// the next lower level.
 int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request,
                                                tagTAVITERATOR** handle) const {
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());

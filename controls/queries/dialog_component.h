@@ -39,9 +39,9 @@ class DialogComponent {
   // `current`, its iterator is reused.
   WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
 
-  // Returns the query after an entry of the list has been inserted at the caret. Without `force`, the entry
-  // is only inserted if it begins with what the user has typed. Returns nullopt if the component can't do
-  // this.
+  // Returns the query after an entry of the list has been inserted at the caret. If `force` is false, the
+  // entry is inserted only if it begins with what the user has typed. Returns nullopt if the component can't
+  // do this.
   std::optional<query::TypedQuery> CompleteQuery(query::TypedQuery typed, const char* entry,
                                                  bool force) const;
 

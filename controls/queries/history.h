@@ -1,5 +1,5 @@
-// The history of a query dialog. It contains the texts and check boxes of the dialog each time the user
-// accepted it.
+// The history of a query dialog. Each time the user accepts the dialog, the texts and check boxes in it are
+// added to the history.
 #pragma once
 
 #include <string>
@@ -29,7 +29,7 @@ class HistoryCursor {
 
   bool HasPrevious() const { return position_ > 0; }
   bool HasNext() const { return position_ + 1 < Count(); }
-  // Return the previous or the next entry, or null if there is none.
+  // These two functions return the previous or the next entry, or null if there is none.
   const Snapshot* MoveToPrevious() { return HasPrevious() ? &history_->snapshots[--position_] : nullptr; }
   const Snapshot* Next() { return HasNext() ? &history_->snapshots[++position_] : nullptr; }
 

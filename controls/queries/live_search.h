@@ -1,6 +1,6 @@
 // Searches while the user is typing. The engine has no thread of its own, and rejects other queries while one
 // is running. Each search is therefore a single call that also handles the events of the window, and is
-// canceled as soon as an event makes its result useless. Between searches, the engine is free for others. The
+// canceled as soon as an event makes its result useless. Between searches, other code can use the engine. The
 // binder keeps its previous query until `CommitQuery` is called.
 #pragma once
 

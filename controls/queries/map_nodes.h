@@ -13,8 +13,8 @@ namespace controls {
 
 struct MapNode {
   uint32_t kind;  // a QUERYMAP_ constant
-  // The number of operands of an operator. They precede the operator in the list, each of them after its own
-  // operands.
+  // The number of operands of an operator. The list is in postfix order, so the operands precede the
+  // operator.
   uint32_t childCount;
   std::string text;
   uint32_t hits = QUERYMAP_NOT_COUNTED;

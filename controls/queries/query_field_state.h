@@ -33,7 +33,7 @@ class QueryFieldState {
     kLetter,   // a letter or a digit was typed, so a completion may follow
     kTooLong,  // the text is too long, so the change must be undone
   };
-  // Called when the user has changed the field. Afterwards, `Field` returns what the field should contain. If
+  // Called when the user has changed the field. Afterward, `Field` returns what the field should contain. If
   // the user types over a completion, everything that was added is removed, including a quotation mark before
   // the word.
   Change OnEdited(const TypedQuery& newField);

@@ -42,7 +42,7 @@ bool IsFileOfInfobase(tagTAV* infobase, const std::string& path) {
 }
 
 // Opens the infobase that the link leads to. If no path is given, this is `home`, the infobase that contains
-// the link. Returns null if this fails, after the user has been informed.
+// the link. If this fails, informs the user and returns null.
 std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& given) {
   const std::string path = IsFileOfInfobase(home, given) ? "" : given;
   auto target = std::make_unique<Target>(path);
@@ -90,8 +90,8 @@ class LinkDialog : public QueryDialog {
     if (id == templates::kInfobaseButton && code == kClicked) search_.CallWhenStopped([this] { Browse(); });
   }
 
-  // A link may already search for fields, groups, levels and headings that the author will add later. All
-  // other errors would remain until the author corrects the query.
+  // Only errors that would remain until the author corrects the query prevent the user from accepting the
+  // dialog. Missing fields, groups, levels and headings are allowed, because the author may add them later.
   void OnFound(const LiveSearch::SearchResult& found) override {
     QueryDialog::OnFound(found);
     const std::string_view serverText = Tav_GetBinderQueryA(component_.Binder());
@@ -108,8 +108,8 @@ class LinkDialog : public QueryDialog {
     if (!IsLink()) return query;
     query::ComponentResult stored = component_.Binding().Encode(query);
     if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
-    // If the link leads to another infobase, the stored query contains no IDs of items, because IDs are only
-    // valid in their own infobase.
+    // If the link leads to another infobase, the stored query contains no item IDs, because IDs are valid
+    // only in their own infobase.
     return query::AddItemIds(target_->opened ? nullptr : home_, stored.text);
   }
 

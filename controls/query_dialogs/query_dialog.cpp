@@ -92,7 +92,7 @@ void QueryDialog::OnDestroy() {
 bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
   const bool isInField = Wnd_IsWithin(target, GetControl(CurrentField()));
   if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, GetControl(kWordList)))) return false;
-  // The previous key is processed first, because its posted message may not have arrived yet.
+  // Process the previous key first. Its kCaretMovedMessage was only posted, and may not have arrived yet.
   Wnd_Send(Window(), kCaretMovedMessage);
   Wnd_Post(Window(), kCaretMovedMessage);
   if (stroke == Keystroke{VK_RETURN, kCtrlModifier}) {
@@ -101,8 +101,8 @@ bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
     return true;
   }
   if (!isInField || stroke.modifiers != 0) return false;
-  // This is posted so that the filter returns first. Accepting the dialog may show a message box or run a
-  // search, and both need to receive keys.
+  // The command is posted, not sent, so that this filter returns first. Accepting the dialog may show a
+  // message box or run a search, and both need to receive keys.
   if (stroke.key == VK_RETURN) Wnd_Post(Window(), WM_COMMAND, MakeCommandParam(kIdOk, kClicked));
   const bool movesList =
       stroke.key == VK_UP || stroke.key == VK_DOWN || stroke.key == VK_PRIOR || stroke.key == VK_NEXT;

@@ -28,7 +28,7 @@ class QueryDialog : public SearchDialog {
   intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // The word list reads from the component's infobase. Stop it before another infobase is used, and start it
-  // again afterwards.
+  // again afterward.
   void StartWordList();
   void StopWordList() { wordHelper_.reset(); }
 

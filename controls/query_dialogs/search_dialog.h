@@ -50,8 +50,8 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   void SendHelp(uint32_t kind, const char* text = nullptr);
   // The field that had the focus last, or the first field.
   int CurrentField() const { return currentField_; }
-  // The control whose command is being handled. Buttons may have the same ID, so the ID alone doesn't
-  // identify it.
+  // The control whose command is being handled. Several buttons may have the same ID, so the ID alone doesn't
+  // tell which of them was clicked.
   ZWND CommandSender() const { return sender_; }
 
   tagQUERYDLGA& parameters_;

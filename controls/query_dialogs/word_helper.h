@@ -33,8 +33,8 @@ class WordHelper {
  private:
   TypedQuery Read() const;
   void Write();
-  // Switches to the list that belongs to the position of the caret. Returns true if this is another list than
-  // before.
+  // Switches to the list that belongs to the position of the caret. Returns true if this is a different list
+  // than before.
   bool ChooseWordList();
   void ShowWordList();
   std::optional<TypedQuery> CompleteWithSelected(bool force) const;

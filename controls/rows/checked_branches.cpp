@@ -28,9 +28,10 @@ class TemporaryPage {
 };
 
 struct CheckReader {
-  // Visits the headings from `index` to `end`, except for those below another heading in this range, and
-  // stores those whose state differs from that of the heading above the range (`inherited`). If a branch is
-  // completely checked or not checked at all, there is no need to visit the headings in it.
+  // Visits the headings from `index` to `end` that aren't below another heading in this range, and stores
+  // those whose state differs from that of the heading above them (`inherited`). Continues with the headings
+  // below one of them only if its branch is partly checked. In all other branches, the headings have the same
+  // state.
   void VisitSiblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};

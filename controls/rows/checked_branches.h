@@ -1,6 +1,6 @@
-// Saves and restores which branches of the contents are checked. Only the headings whose state differs from
-// that of the heading above them are saved. The result doesn't depend on which headings a page currently
-// shows.
+// Saves and restores which branches of the table of contents are checked. Only the headings whose state
+// differs from that of the heading above them are saved. The result doesn't depend on which headings a page
+// currently shows.
 #pragma once
 
 #include <span>
@@ -10,8 +10,8 @@
 
 namespace controls {
 
-// Returns the headings that are checked although the heading above them isn't, or the other way round, in the
-// order of the text. All functions in this file throw if the manager fails.
+// Returns the headings whose check box differs from that of the heading above them, in the order of the text.
+// All functions in this file throw if the manager fails.
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder);
 // Restores the state that `ReadChecks` has returned. Headings that no longer exist are ignored.
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes);

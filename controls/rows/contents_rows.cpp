@@ -26,7 +26,7 @@ void ContentsRows::OnBound() {
 
 void ContentsRows::SkipEmptyLevels() {
   if (!Page() || !ShowsImmediately()) return;
-  // If there are hits, the contents may be empty because no heading contains any of them.
+  // If there are hits, the table of contents may be empty because none of them is below a heading.
   if (options_.onlyWithHits && GetPageCounts(Page()).hits > 0) return;
   const uint32_t wanted = options_.depth;
   const auto isEmpty = [&] { return GetPageCounts(Page()).view == 0; };
@@ -94,9 +94,9 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   MarkStale();
 }
 
-// Of the headings above a record, finds the lowest one that the page shows. Returns its depth, or 0 if the
-// page shows none. Headings in collapsed branches don't count. If they contain hits, they are on the page as
-// well, but only with the words around their hits.
+// The page shows some of the headings above a record. Returns the depth of the lowest one that is shown, or 0
+// if there is none. Headings in collapsed branches are ignored. If they contain hits, the page contains them
+// as well, but shows only the words around their hits.
 uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {

@@ -1,4 +1,4 @@
-// The lines of the contents: for each record its heading, and the words around its hits.
+// The lines of the table of contents. For each record, they show its heading and the words around its hits.
 #pragma once
 
 #include "controls/rows/page_rows.h"
@@ -22,8 +22,8 @@ class ContentsRows final : public PageRows {
   // Also collapses the tree to the depth given in the options. If there are no headings at this depth, the
   // first deeper level that has some is shown instead.
   void SetOptions(const ContentsOptions& options);
-  // Increases the depth until there are headings to show. If no heading uses the highest levels, the contents
-  // would otherwise look empty. Call this after the page has changed.
+  // Increases the depth until there are headings to show. If no heading uses the highest levels, the table of
+  // contents would otherwise look empty. Call this after the page has changed.
   void SkipEmptyLevels();
   // Stores the depth without changing the page. Used if the page's description has already been changed to
   // this depth.
@@ -32,7 +32,7 @@ class ContentsRows final : public PageRows {
 
   void Open(uint32_t record, bool allLevels);
   void Close(uint32_t record);
-  // Expands all headings above a record of the infobase, and the record itself if it is a heading.
+  // Expands all headings above a record in the infobase, and the record itself if it is a heading.
   void ExpandToRecord(const tagTAVID& record);
   static constexpr uint32_t kAllBranches = 0xFFFFFFFF;
   void SetChecked(uint32_t record, bool isChecked);

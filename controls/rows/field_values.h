@@ -27,7 +27,7 @@ class FieldValues {
   const Field& GetFieldInfo(const tagTAVID& field);
 
   tagTAV* infobase_;
-  std::optional<uikit::NLSOBJECT> language_;  // contains null if the module can't be loaded
+  std::optional<uikit::NLSOBJECT> language_;  // contains null if the language module can't be loaded
   std::map<tagTAVID, Field> fields_;
 };
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t kMaxCellLength = 1024;
 
-// the title of each kind of column, unless the column shows the name of a field or level
+// Titles of the column kinds. A column for a field or a level shows the name of the field or level instead.
 constexpr uint32_t kTitles[] = {
     msg::kRelevanceTitle,  // HITLIST_COLUMN_RELEVANCE
     msg::kHeadingTitle,    // HITLIST_COLUMN_HEADING
@@ -99,7 +99,7 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
     if (column.kind == HITLIST_COLUMN_HEADING || column.kind == HITLIST_COLUMN_PARTITION) column.field = {};
     wanted.columns.push_back(column);
   }
-  // The page treats every change of its description like a new query, so the list would return to its first
+  // The page treats every change to its description like a new query, so the list would return to its first
   // row. Therefore, the description isn't set again if it stays the same.
   const Settings before = std::exchange(settings_, wanted);
   if (Page() && GetPageDescription(Page()) == Description()) return MarkStale();
@@ -171,7 +171,7 @@ bool HitRows::HasColumn(uint32_t kind) const {
 }
 
 // Reports whether a field no longer exists. The description of a page must not contain such a field, because
-// the page would reject all of it.
+// the page would then reject the whole description.
 bool HitRows::IsFieldDeleted(const tagTAVID& field) const {
   uint32_t type = 0;
   return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);

@@ -1,4 +1,5 @@
-// The lines of the hit list: for each record a row of cells, and the words around its hits.
+// The lines of the hit list. Each record has one line with a row of cells, followed by lines with the words
+// around its hits.
 #pragma once
 
 #include <optional>

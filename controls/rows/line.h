@@ -1,4 +1,4 @@
-// One line of the contents or the hit list, and the lines of one record.
+// One line of the table of contents or the hit list, and the lines of one record.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// C++ wrappers for functions of the manager. They throw if the manager or a callback fails, unless their
+// C++ wrappers for the manager's functions. They throw if the manager or a callback fails, unless their
 // comment says otherwise.
 #pragma once
 
@@ -22,8 +22,8 @@ std::string GetPageDescription(tagTAVPAGE* page);
 void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink);
 // Returns the index of the record on the page, or nullopt if the page doesn't show this record.
 std::optional<uint32_t> FindRecordIndex(tagTAVPAGE* page, const tagTAVID& record);
-// Returns the depth of a level, counted from 1 for the highest one. A level that no longer exists also counts
-// as 1.
+// Returns the depth of a level, counted from 1 for the highest one. Also returns 1 if the level no longer
+// exists.
 uint32_t GetLevelDepth(tagTAVPAGE* page, const tagTAVID& level);
 
 struct Heading {

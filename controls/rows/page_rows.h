@@ -44,7 +44,7 @@ class PageRows {
   void SetStaleListener(std::function<void()> listener) { listener_ = std::move(listener); }
   void MarkStale(Change change = Change::kRows);
   // Discards stale rows and returns what has changed. If the number of records can't be read, there are no
-  // rows afterwards.
+  // rows afterward.
   Change Update();
 
   uint32_t Count() const { return count_; }
@@ -86,7 +86,7 @@ class PageRows {
   Row ReadRowOrError(uint32_t record);
 
   PageWatch pageWatch_{std::bind_front(&PageRows::OnPageEvent, this)};
-  // Watches an additional page that contains all records. The attached page doesn't report changes of records
+  // Watches an additional page that contains all records. The attached page doesn't report changes to records
   // that it doesn't show, but these records affect its arrows, hit counts and headings.
   PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { MarkStale(); }};
   std::function<void()> listener_;

@@ -21,8 +21,8 @@ class PageWatch {
   tagTAVPAGE* Page() const { return page_; }
   tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
 
-  // Start watching a page. If they fail, they throw, and no page is watched. `WatchNewPage` adds a new page
-  // to the binder, and removes it when watching stops.
+  // These two functions start watching a page. If they fail, they throw, and no page is watched.
+  // `WatchNewPage` adds a new page to the binder, and removes it when watching stops.
   void WatchPage(tagTAVPAGE* page);
   void WatchNewPage(tagTAVBINDER* binder, const char* description);
   void Stop();

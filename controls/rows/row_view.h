@@ -31,7 +31,7 @@ class RowView {
 
   explicit RowView(PageRows& rows) : rows_(rows) {}
 
-  // Each function first takes changes of the page into account.
+  // Each of these functions first takes changes to the page into account.
 
   State GetState();
   // Sets the number of lines that fit completely into the window. Values less than 1 count as 1.
@@ -51,11 +51,12 @@ class RowView {
   // if that line isn't in view yet.
   void MoveByLines(int32_t lineCount);
   // Makes the first line of a record the current one. If this line isn't in view, the text scrolls until it
-  // is at the same height as the previous current line. If the index is too high, the last record is used.
+  // is at the same height in the window as the previous current line. If the index is too large, the last
+  // record is used.
   void GoTo(uint32_t recordIndex);
 
-  // Convert between the current record and the position of a scroll bar that runs from 0 to `range`. The
-  // second function makes the record at that position the current one.
+  // These two functions convert between the current record and the position of a scroll bar that runs from 0
+  // to `range`. The second one makes the record at that position the current one.
   int32_t GetScrollPosition(int32_t range);
   void SetScrollPosition(int32_t position, int32_t range);
 

@@ -6,7 +6,7 @@ namespace controls::ruler {
 namespace {
 
 constexpr int64_t kFullShare = 10000;
-// If the format has widths for some columns only, each other column gets the available width divided by this
+// If the format has widths for only some columns, each other column gets the available width divided by this
 // number.
 constexpr int32_t kUnknownWidthDivisor = 10;
 
@@ -14,7 +14,7 @@ int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale
   return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
 }
 
-// Returns how far a boundary can move towards `x` before a column becomes too narrow, or 0 if the column
+// Returns how far a boundary can move toward `x` before a column becomes too narrow, or 0 if the column
 // already is.
 int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMirrored) {
   const int32_t last = columns.Count() - 1, from = columns.boundaries[index];

@@ -36,7 +36,7 @@ struct Columns {
 Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale);
 
 // Moves a boundary as close to `x` as the neighboring boundaries allow. The other boundaries don't move,
-// except for the opposite edge of a centered table. Afterwards, the format contains a width for every column.
+// except for the opposite edge of a centered table. Afterward, the format contains a width for every column.
 void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns, TableFormat* format);
 
 }  // namespace controls::ruler

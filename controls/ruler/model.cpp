@@ -1,5 +1,5 @@
-// Converts the formats that the host sets and reads, and calculates the positions of their marks on the
-// ruler.
+// Copies formats between the host and the ruler, and calculates the positions of the marks that represent
+// them.
 #include "controls/ruler/model.h"
 
 #include <cstring>

@@ -19,7 +19,7 @@ constexpr int32_t kStripTop = 3, kStripBottom = kBaseline + 1;
 constexpr int32_t kTextBaseline = 12;
 constexpr double kTextSize = 10;
 
-// The IDs of the pictures in marks.forms. Each picture is as high as the ruler, and the column of pixels in
+// The IDs of the pictures in marks.forms. Each picture is as tall as the ruler, and the column of pixels in
 // its middle is at the position of the mark.
 constexpr int32_t kPictureWidth = 11;
 enum Image : uint32_t {
@@ -104,8 +104,8 @@ class Painter {
     }
   }
 
-  // Paints the ticks and labels of the scale. At a small zoom, some are left out because there is not enough
-  // space.
+  // Paints the ticks and labels of the scale. At low zoom levels, some are left out because there isn't
+  // enough space.
   void PaintScale() const {
     constexpr double kMinTickDistance = 3, kLabelPadding = 6;
     const Unit& unit = kUnits[scale_.unit];

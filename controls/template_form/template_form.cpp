@@ -12,10 +12,10 @@
 namespace templates {
 namespace {
 
-// Extends the text that ends with the number of hits into the free space next to it. In the user's language,
-// this text may be longer than in that of the template's author. Its alignment determines the directions.
-// Only if the text would still be too narrow for any language, it is also extended in the other direction. If
-// there isn't enough space on either side, the number can move to a second line.
+// The text with the number of hits may be longer in the user's language than in that of the template's
+// author. Extends its control into the free space next to it, in the directions that its alignment suggests.
+// If the control is still narrower than `kMinWidth`, it is also extended in the other direction. If there
+// isn't enough space on either side, the number can move to a second line.
 void EnlargeResultsText(desk::StoredDialog& dialog) {
   constexpr int kGap = 4, kMinWidth = 130, kTwoLines = 20;
   constexpr uint32_t kAlignmentBits = 3, kCentered = 1, kRightAligned = 2;
@@ -46,7 +46,7 @@ void EnlargeResultsText(desk::StoredDialog& dialog) {
   higher.bottom = std::max(textRect.bottom, textRect.top + kTwoLines);
   const auto isInWay = [&](const desk::StoredItem& item) {
     const ZRECT covered = item.rect.Intersected(higher);
-    return &item != &*text && !covered.IsEmpty() && covered != higher;  // group boxes can surround the text
+    return &item != &*text && !covered.IsEmpty() && covered != higher;  // group boxes may surround the text
   };
   if (textRect.Width() < kMinWidth && higher.bottom <= dialog.size.height &&
       std::ranges::none_of(dialog.items, isInWay))

@@ -12,7 +12,7 @@ namespace {
 
 struct Directive {
   char letter;
-  int id;  // greater than kNoId if no control can have this ID
+  int id;  // greater than kNoId if the number in the text is too large for a control
 };
 
 bool IsDigit(char c) {

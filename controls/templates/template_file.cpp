@@ -1,4 +1,5 @@
-// The format of a query template. Numbers are little-endian, and strings end with a zero byte.
+// The format of a query template. Numbers are little-endian, and strings end with a zero byte. The first
+// column contains the size of each number in bytes.
 //
 //   4     "TEM" and a zero byte
 //   2, 2  version: 1, 1

@@ -13,7 +13,7 @@ namespace templates {
 constexpr char kTemplateClass[] = "Query Template";
 constexpr size_t kMaxItems = 255, kMaxEncodedText = 32768;
 
-// Lengths are dialog units for the font "Helv" with 8 points.
+// Lengths are dialog units for the 8-point font "Helv".
 struct CDlgHdr {
   uint16_t firstVersion = 1, secondVersion = 1;
   uint16_t width = 300, height = 200;
@@ -44,8 +44,8 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNotATemplate, kTruncated };
 
-// What may follow the queries at the end of the data. The same queries may follow in their stored form, which
-// is only read if both of them are there.
+// Determines what may follow the two queries at the end of the data. In either case, the same queries may
+// follow in their stored form, which is read only if both of them are there.
 enum class EndCheck {
   kExact,    // no other text may follow them
   kLenient,  // anything may follow them, and the last zero byte may be missing
@@ -56,8 +56,8 @@ ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck end
 // Returns nullopt if there are more than kMaxItems items.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);
 
-// Write and read a single item, for example for the clipboard of the template editor. `ReadNextItem` removes
-// the item from `bytes`, and returns nullopt if the end of the item is missing.
+// These functions write and read a single item, for example for the clipboard of the template editor.
+// `ReadNextItem` removes the item from `bytes`, and returns nullopt if the end of the item is missing.
 void AppendItem(std::string& bytes, const CDlgItem& item);
 std::optional<CDlgItem> ReadNextItem(std::string_view& bytes);
 

@@ -25,8 +25,8 @@ inline Record WithNormalizedHeading(const Record& record) {
   return WithHeading(record, GetHeadingText(record));
 }
 
-// If the characters [from, to) are in the middle of a heading text, marks them as heading text, too. Call
-// this after inserting text. Otherwise, only the part before the new text would remain heading text.
+// Call this after inserting the characters [from, to). If they are in the middle of the heading text, marks
+// them as heading text, too. Otherwise, only the text before them would remain heading text.
 Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to);
 
 }  // namespace document

@@ -12,7 +12,7 @@ TablePtr ReplaceCellText(const Table& table, size_t index, const Sequence<Block>
   return std::make_shared<const Table>(table.Format(), std::move(cells));
 }
 
-// Returns the text of a cell as a record of its own, so that the functions for records can edit it.
+// Returns the text of a cell as a separate record, so that the functions for records can edit it.
 Record MakeRecordFromCell(const Cell& cell) {
   Record record;
   for (const ParagraphPtr& paragraph : cell.paragraphs) record.blocks.Append({paragraph});

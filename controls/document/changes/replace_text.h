@@ -1,4 +1,5 @@
-// All insertions and deletions are replacements: a range of text is replaced with a fragment.
+// All insertions and deletions are replacements: a range of text is replaced with a fragment, which is a
+// piece of text that may consist of several records.
 //
 // The attributes of a paragraph or record belong to its end mark. The text before the range is therefore
 // joined with the first paragraph and record of the fragment, and takes on their attributes. The end of the
@@ -19,12 +20,13 @@ struct Replacement {
   Position to;
   bool isInCell = false;
   // The new text. In a cell, it can only contain paragraphs. The resulting records get the IDs of the
-  // fragment's records. The last end mark of the fragment isn't inserted, but marks directly before it are.
-  // They precede the marks of the character after the range.
+  // fragment's records. The last end mark of the fragment isn't inserted, but bookmarks and other marks
+  // directly before it are. They are placed before the marks that belong to the character after the range.
   Fragment fragment{Record::MakeEmpty()};
 
-  // Changes to the paragraph that contains `to`: its new note (null to remove the note), and how many marks
-  // at `to` are removed, starting with the first one.
+  // Changes to the paragraph that contains `to`. `note` is its new note. If `note` is null, the note is
+  // removed, and if `note` has no value, the note stays. `removedMarkCount` is the number of marks at `to`
+  // that are removed, starting with the first one.
   std::optional<LinkPtr> note;
   size_t removedMarkCount = 0;
 };
@@ -35,9 +37,11 @@ struct ReplaceResult {
   Replacement inverse;  // restores the text as it was before
 };
 
-// Replaces a range of text. `records` are all records from the first to the last one in the range. Text
-// before a table must end with a paragraph end. If the fragment starts with a table, a missing paragraph end
-// is inserted before it. If the table is after the range, the text is moved into its first cell instead.
+// Replaces a range of text. `records` are all records from the first to the last one in the range.
+//
+// There must be a paragraph end before each table. If the fragment starts with a table, a missing paragraph
+// end is therefore inserted before this table. If a table follows the range, the unfinished paragraph before
+// the table is moved into the table's first cell instead.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
 // Returns the marks that must be kept when the text before `to` is deleted. `from` is where the deletion
@@ -45,10 +49,10 @@ ReplaceResult Replace(std::span<const Record> records, const Replacement& replac
 // marks, such as comments, apply to a whole run, and are deleted only with the last character of the run.
 std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
-// Returns a record for a fragment that inserts exactly these blocks. The record also contains an empty
-// paragraph at its end, which isn't inserted.
+// Returns a record that can be used as a fragment to insert exactly these blocks. The record also contains an
+// empty paragraph at its end, which isn't inserted.
 Record MakeFragment(std::initializer_list<Block> blocks);
-// Returns a record for a fragment that inserts exactly these characters.
+// Returns a record that can be used as a fragment to insert exactly these characters.
 Record MakeFragment(std::string_view characters, const Run& formatSource);
 // Returns an empty paragraph with the attributes of `paragraph`, but without its note. The end mark has the
 // attributes and the link of `run`, and is heading text if `run` is.

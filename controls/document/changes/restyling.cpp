@@ -29,15 +29,15 @@ TablePtr TransformCells(const TablePtr& table, uint32_t start, const Extent& ext
   return changed ? std::make_shared<const Table>(table->Format(), std::move(cells)) : table;
 }
 
-// Returns the part of the paragraph that is in the extent, as offsets in the paragraph. The paragraph starts
-// at the offset `start` of the record.
+// Returns the part of the paragraph that is in the extent, as offsets in the paragraph. `start` is the offset
+// of the paragraph in the record.
 std::pair<uint32_t, uint32_t> ClipToParagraph(const Paragraph& paragraph, uint32_t start,
                                               const Extent& extent) {
   return {std::max(extent.from, start) - start, std::min(extent.to - start, paragraph.Length())};
 }
 
-// Calls `change` for each run in [from, to), with the offset at which the run starts. If `change` reduces the
-// end of the run, it is called again for the rest of the run.
+// Calls `change` for each run in [from, to), with the offset at which the run starts. If `change` shortens
+// the run by setting an earlier end, it is called again for the rest of the run.
 ParagraphPtr ChangeRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
                         const std::function<void(Run&, uint32_t)>& change) {
   Paragraph result{.attributes = paragraph->attributes, .note = paragraph->note};

@@ -1,5 +1,5 @@
-// Changes to formats and other attributes of a record, which leave its characters, paragraphs and cells as
-// they are.
+// Functions that change formats and other attributes of a record, but not its characters, paragraphs and
+// cells.
 #pragma once
 
 #include <optional>
@@ -27,9 +27,9 @@ Record TransformRuns(const Record& record, const Extent& extent, const RunChange
 // new mark. If `id` is empty, only removes the old one.
 Record ReplaceMark(const Record& record, uint32_t offset, Mark::Kind markKind, const tagTAVID& id);
 
-// Returns the overrides of a text after the user has changed some formats. `localFormat` are the previous
-// overrides, `request` contains the changed formats, and `inherited` are the formats without overrides. If a
-// changed format equals the inherited one, its override is removed.
+// Returns the format overrides of a piece of text after the user has changed some formats. `localFormat`
+// contains the previous overrides, `request` the changed formats, and `inherited` the formats that apply
+// without overrides. If a changed format equals the inherited one, its override is removed.
 template <class Format>
 Format ApplyFormatRequest(const Format& localFormat, const Format& request, const Format& inherited) {
   Format applied = MakeCanonical(localFormat, ~request.mask);

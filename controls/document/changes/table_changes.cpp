@@ -8,7 +8,7 @@ namespace document {
 namespace {
 
 // The members of a cell that contain its first row and its number of rows, or its first column and its number
-// of columns. With them, the functions below can process rows and columns with the same code.
+// of columns. They allow the functions below to use the same code for rows and columns.
 struct Axis {
   uint32_t Cell::*first;
   uint32_t Cell::*span;

@@ -19,8 +19,8 @@ TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint3
 // Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
 // beyond the deleted rows remains, but loses its text if its first row is deleted.
 TablePtr DeleteTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
-// Returns the end of the rows that must be deleted together with `row`. If all cells of this row extend
-// further down, the rows below can't exist without it.
+// Returns the end of the range of rows that must be deleted if `row` is deleted. Usually, this range contains
+// only `row`. If all cells in `row` are merged with cells below it, those rows can't exist without it.
 uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 
 // Merges the cells of a range that doesn't cut through merged cells. Only the text of the first cell is kept.

@@ -1,5 +1,5 @@
-// Keeps destinations and bookmarks unique when text is copied. Each of them can mark only one position in the
-// infobase.
+// Keeps destinations and bookmarks unique when text is copied. A destination or bookmark can mark only one
+// position in the infobase.
 #pragma once
 
 #include "controls/document/editor/editor.h"
@@ -7,7 +7,7 @@
 namespace document {
 
 // Removes destinations and bookmarks from the fragment (a piece of text to be inserted) if they already exist
-// in the infobase. So they stay with the original text instead of moving to the copy.
+// in the infobase. They therefore stay with the original text instead of moving to the copy.
 void RemoveDuplicateMarks(Editor& editor, Fragment& fragment);
 
 }  // namespace document

@@ -10,7 +10,7 @@ namespace document {
 namespace {
 
 constexpr int kMaxAttempts = 4;
-// A command that changes many records frees the memory of unused records each time it has changed this many.
+// Number of changed records after which a long command frees the memory of unused records.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 Extent GetExtent(ChangeScope scope, const Selection& selection, uint32_t index) {
@@ -77,8 +77,8 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
       RevertDeletions(selection, edits);
       if (editCount_ != edits || attempt == kMaxAttempts) throw;
       host_.ApplyPendingChanges();
-      // If other users have inserted records into the selection, don't change those, because the user didn't
-      // select them.
+      // If other users have inserted records into the selection, give up. The command would otherwise change
+      // records that the user didn't select.
       if (CountRecords(view_.GetSelection()) != CountRecords(selection)) throw;
     }
   }
@@ -133,7 +133,8 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
   const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords records;
-  // Progress steps: each record counts twice, because it is read here, and joined with the others later.
+  // Each record adds two progress steps: one for reading it here, and one for joining it with the others
+  // later.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
   if (count > 1) progress_.AddExpectedSteps(2 * uint64_t{count});
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
@@ -152,7 +153,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
 AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords packed;
-  // Progress steps: each record counts twice, because it is packed here, and stored later.
+  // Each record adds two progress steps: one for packing it here, and one for storing it later.
   if (records.size() > 1) progress_.AddExpectedSteps(2 * records.size());
   for (Record& record : records) {
     progress_.BeginStep();
@@ -286,8 +287,8 @@ void Editor::ChangeRecordWithoutUndo(uint32_t recordIndex,
 
 // ---- Undo
 
-// Other users may have changed a record even if the window hasn't been notified of their save yet, because
-// locking a record loads its latest text.
+// Throws if another user has changed a locked record that the step would restore. This window may not know
+// about the other user's save yet, because locking a record already loads its latest text.
 void Editor::CheckUnchangedByOthers(const Step& step) {
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);

@@ -1,4 +1,4 @@
-// Performs all changes of the text in a document window. Each change locks the records, modifies copies of
+// Performs all changes to the text in a document window. Each change locks the records, modifies copies of
 // them, replaces the originals, and adds an undo step. If it fails before the originals are replaced, nothing
 // is changed. The caller must check the user's rights.
 #pragma once
@@ -39,7 +39,8 @@ class Editor {
   uint32_t& ReplacementCount() { return replacementCount_; }
   // Returns the progress of the search in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
-  // Returns the position whose caret is updated when a search replaces text, or null.
+  // Returns the stored position that the host wants to keep valid, or null. If a search replaces text before
+  // the caret in this position, the offset of the caret is corrected.
   tagDOCUMENTVIEWPOS*& TrackedPosition() { return trackedPosition_; }
 
   // Runs a command. All functions below must be called from `work`. If other users have changed the page by
@@ -80,15 +81,18 @@ class Editor {
                           bool isRestoring = false);
   void SetRecord(uint32_t index, Record record);
   // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
-  // Adds each record to `changedRecords`, and writes all except the last one. If this fails, the old records
-  // are restored, from the last one to the first, and removed from `changedRecords`. If one of them can't be
-  // restored, this record and those before it remain there.
+  // Adds the original version of each record to `changedRecords`, and writes all records to the infobase
+  // except the last one.
+  //
+  // If this fails, the original records are restored, from the last one to the first, and removed from
+  // `changedRecords`. If one of them can't be restored, it remains in `changedRecords`, together with the
+  // records before it.
   using RestylingChange = std::function<Record(const Record& record, Restyled& noted)>;
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
                      std::vector<Restyled>& changedRecords);
-  // Returns the current index of the record after `before` when other users have changed the page. Throws if
-  // they have also inserted or deleted records between `before` and the record `lastId`, which was `distance`
-  // records below.
+  // Call this after other users have changed the page. Returns the current index of the record directly below
+  // `before`. Throws if the other users have also inserted or deleted records between `before` and the record
+  // with the ID `lastId`, which was `distance` records below `before`.
   uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& lastId, uint32_t distance);
   void RevertChanges(std::vector<Restyled>& changedRecords);
   void RevertDeletions(const Selection& selection, uint64_t editCount);

@@ -34,8 +34,8 @@ bool LastTyping::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to
   if (to + unchanged > now.size()) return false;
   before.remove_suffix(unchanged);
   if (CommonStart(before, now) < from) return false;
-  // If the old text below the new one has been changed, too, it still counts as the old text if more than
-  // half of it, counted from its start, can be found at `to`.
+  // The user may also have changed the old text below the new text. So don't look for all of the old text at
+  // `to`, but only for more than half of it.
   before.remove_prefix(from);
   const std::string_view text = now;
   const size_t below = CommonStart(before, text.substr(to));

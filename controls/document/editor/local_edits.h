@@ -26,7 +26,7 @@ class LocalEdits {
   // Returns the version that the record had after this window last changed it. Returns nothing if this window
   // hasn't changed it.
   std::optional<uint32_t> GetVersionAfterEdit(const tagTAVID& id) const;
-  // Forgets all edits, except those in records that will get another version with the next save.
+  // Forgets all edits, except those in records to which the next save will assign a new version.
   void ForgetSavedEdits();
 
   void BeginCommand();
@@ -34,8 +34,8 @@ class LocalEdits {
   void RevertCommand();
 
   // Call this for a locked record before changing it. If another user has changed the record since this
-  // window's last edit, this remembers the number of that edit. The record's version can't show this anymore
-  // after the new change.
+  // window last edited it, this function remembers the number of that edit. This can't be found out later,
+  // because the new edit replaces the version that is stored for the record.
   void TrackOutdatedEdit(const Record& record);
   // Returns the highest edit number that `TrackOutdatedEdit` has remembered, or 0.
   uint64_t LastTrackedOutdatedEdit() const { return lastOutdatedEdit_; }
@@ -44,7 +44,7 @@ class LocalEdits {
   // other users have saved in the meantime. If `findVersion` returns nothing, the old versions are kept.
   void UpdateAfterSave(const VersionLookup& findVersion);
   // Finds this window's edits in records that another user has changed or deleted since. Returns the highest
-  // number of these edits, or 0 if there are none.
+  // edit number among them, or 0 if there are none.
   uint64_t FindLastOutdatedEdit(const VersionLookup& findVersion);
 
  private:

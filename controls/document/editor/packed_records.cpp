@@ -11,8 +11,8 @@ namespace document {
 namespace {
 
 constexpr size_t kMinBlockSize = 1 << 20;
-// Blocks are padded to multiples of this size, so that writing one never changes data that is already in the
-// file.
+// Blocks are padded to a multiple of the unit in which the temporary file is encrypted. Otherwise, appending
+// a block would encrypt the end of the previous block again.
 constexpr size_t kBlockAlignment = 4096;
 
 // Precedes the stored text of each record, and contains the attributes that the text doesn't include.

@@ -1,5 +1,5 @@
-// Stores the records of a large change in the compact form that infobases use. This is for records that are
-// moved or deleted as a whole, so that nobody needs to look at their text.
+// Stores the records of a large change in the compact form that infobases use. This is meant for records that
+// are moved or deleted as a whole, because nothing needs to access their text.
 #pragma once
 
 #include <deque>

@@ -11,8 +11,8 @@ namespace {
 using Ids = std::vector<tagTAVID>;
 using LookChange = std::function<void(const tagTAVID& level, const Paragraph& paragraph, Run& run)>;
 
-// If the selected link continues to the end mark of the record, extends the range to include it. Users can't
-// select the end mark, and the old link would otherwise remain there.
+// If the selected link continues to the end mark of the record, extends the range to include the end mark.
+// Users can't select this mark, so it would otherwise keep the old link.
 void IncludeLinkedEndMark(const Record& record, Extent& extent) {
   if (extent.to <= extent.from || extent.to + 1 != record.Length()) return;
   const LinkPtr link = record.Locate(extent.to).run->link;
@@ -62,8 +62,8 @@ uint32_t GetMembersDefinedByAll(Editor& editor, std::span<const tagTAVID> fields
   return members;
 }
 
-// Throws if another user has deleted one of these items. Call this after locking the record, because that
-// loads the changes of other users.
+// Throws if another user has deleted one of the items with these IDs. Call this after locking the record,
+// because locking loads other users' changes.
 void CheckExist(Editor& editor, int32_t (*getName)(tagTAV*, const tagTAVID*, char*),
                 std::span<const tagTAVID> ids, uint32_t deletedMessage) {
   if (!editor.Infobase()) return;
@@ -193,7 +193,8 @@ void RemoveAllFields(Editor& editor) {
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
   const uint32_t defined = GetDefinedMembers(editor, Tav_ReadLinkStyleA, style);
   ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
-    // A new link is kept without its style, because the user would otherwise have to enter it again.
+    // Fail only if the link already existed. If the style of a new link was deleted, insert the link without
+    // it, because the user would otherwise have to enter the link again.
     if (IsSameLink(run.link, link) && run.attributes->linkStyle != style)
       CheckExist(editor, Tav_GetLinkStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
     run.link = link;
@@ -230,7 +231,7 @@ void SetParaStyle(Editor& editor, const tagTAVID& style) {
     CheckExist(editor, Tav_GetParaStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
     const ParagraphPtr styled = ChangeParaAttributes(
         RemoveUniformOverrides(paragraph), [&](ParaAttributes& attributes) { attributes.style = style; });
-    // Remove the paragraph's own formats that are the same in the style. Otherwise, later changes of the
+    // Remove the paragraph's own formats that are the same in the style. Otherwise, later changes to the
     // style would have no effect on them.
     const tagTAVPARA& inherited = typesetter.GetParaLook(level, *styled).base->paragraph;
     return ChangeParaAttributes(styled, [&](ParaAttributes& attributes) {

@@ -37,9 +37,9 @@ class PositionInUseError : public common::CException {
   using CException::CException;
 };
 
-// Returns the text to store, in which the heading is marked. If no text is marked because the user has
-// deleted it, the first paragraph becomes the heading. Hidden text at its end is left out, because it may be
-// an older version of the heading.
+// Returns the text to store, with its heading text marked. If the user has deleted the text that was marked
+// as the heading, the first paragraph becomes the heading. Hidden text at the end of this paragraph is left
+// out, because it may be an older version of the heading.
 Record GetTextToStore(const RecordLayout& layout) {
   const Record& text = layout.Text();
   HeadingText heading = GetHeadingText(text);
@@ -118,10 +118,14 @@ void Store::LoadSavedChanges() {
   Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &progress_);
 }
 
-// Throws the error that the window shows in place of this record. If another user has deleted or changed the
-// record in the meantime, loads the changes and throws a different error. If the same version has become
-// readable, for example because the network is available again, shows it and cancels the command, because the
-// user hadn't seen this text. If the version couldn't be read either, any text counts as changed.
+// Call this for a record that could not be read, so that the window shows an error message instead of its
+// text. Tries to read the record again, and always throws. If the text still can't be read, throws the
+// original error. If another user has deleted or changed the record in the meantime, loads the changes and
+// throws a different error.
+//
+// If the text can be read again, for example because the network is available again, shows the text and
+// cancels the command, because the user hadn't seen this text. If the record's version could not be read
+// before, any version that can be read now is regarded as a change by another user.
 void Store::ThrowReadError(uint32_t index, Record shown) {
   if (Page()) {
     const Record current = ReadPageRecord(Page(), index);
@@ -158,8 +162,8 @@ void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
     Records().SetRecord(0, std::move(record)).isLocked = LockPageRecords(0, 1) == TAV_OK;
     return;
   }
-  // Check this before locking. If a lock remained after a failure, it would block all other users until the
-  // next save.
+  // Check this before locking. Otherwise, the records would already be locked when the check fails, and this
+  // lock would block all other users until the next save.
   CheckNotOutdated(loaded(false));
   if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   LockRange(first, last, externalChanges);
@@ -169,14 +173,14 @@ void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
 }
 
 // Locks a long range of records in parts, so that the host can show the progress and the user can cancel.
-// That is only possible if nothing else is locked, because locks can't be released individually. Each part
-// starts with the last record of the previous one. Otherwise, records that other users insert between two
-// parts would go unnoticed.
+// Canceling releases all locks at once, because they can't be released individually. So this is only done if
+// nothing else is locked. Each part starts with the last record of the previous one. Otherwise, records that
+// other users insert between two parts would go unnoticed.
 void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kMaxRecordsPerLock = 100'000;
   const auto lock = [&](uint32_t end) {
     const int32_t result = LockPageRecords(first, end - first + 1);
-    // Other users have inserted records into the range.
+    // If the page has changed, other users may have inserted records into the range.
     if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
     Check(result);
   };
@@ -201,9 +205,9 @@ int32_t Store::LockPageRecords(uint32_t first, uint32_t recordCount) {
   return result;
 }
 
-// Locks a record again whose lock was released by a save. This is necessary because writing a record doesn't
-// respect the locks of other windows. The record's index in the page may have changed since, or the page may
-// not contain it anymore.
+// Locks a record again after a save has released its lock. This is necessary because writing a record ignores
+// the locks of other windows. Since the save, the record's index in the page may have changed, or the page
+// may not contain the record anymore.
 void Store::RelockRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   record.hasConflict = true;
@@ -267,9 +271,9 @@ bool Store::IsEverythingSaved() {
   return Page() && Records().GetDirtyRecords().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
-// The save has given new versions to the records that this window has changed. Their text is the same as
-// before, so only the versions of the loaded records are updated. If other users have saved as well, the old
-// versions are kept, because the new ones may be theirs.
+// The save has assigned new version numbers to the records that this window has changed. Their text is the
+// same as before, so only the version numbers of the loaded records are updated. If other users have saved as
+// well, the old version numbers are kept, because the new ones may belong to the other users' changes.
 void Store::UpdateAfterSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
@@ -303,7 +307,8 @@ void Store::Write(LoadedRecord& record) {
   Record text = GetTextToStore(record.layout);
   if (MatchesStoredText(record)) {
     if (FindVersion(text.id) != text.version) host_.MarkRecordsOutdated();
-    // Typing has removed the highlighting from search hits, so show the stored text again.
+    // The text is the same as in the infobase, but typing has removed the highlighting from search hits. The
+    // stored text still contains it, so show that text again.
     Record marked = *record.stored;
     CopyIdentity(marked, record.layout.Text());
     record.layout.SetText(std::move(marked));
@@ -319,7 +324,7 @@ void Store::Write(LoadedRecord& record) {
   record.MarkWritten();
   record.isLocked = false;
   // If `record` is no longer among the records of the view, the view may have loaded the same record again
-  // with its old text. Then the text must be read again.
+  // with its old text. In this case, the text must be read again.
   const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
   if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
@@ -359,7 +364,8 @@ LoadedRecord* Store::FindConflictingRecord() {
 void Store::SaveAsNewRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   uint32_t place = record.formerIndex;
-  // If the view hasn't been notified of the deletion yet, the record still has an index there.
+  // If the view hasn't been notified of the deletion yet, it still contains the record, so use the record's
+  // index there.
   for (const auto& [index, loaded] : Records().Loaded())
     if (loaded.get() == &record) place = index;
   AddRecordAfter(text, text.id, place);
@@ -393,7 +399,7 @@ void Store::DiscardChanges(LoadedRecord& record) {
 }
 
 size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
-  // When a record is split, usually the first part keeps its ID. The last part keeps it if the text above is
+  // When a record is split, the first part usually keeps its ID. The last part keeps it if the text above is
   // new, or if Undo reverts the joining of records.
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
@@ -402,8 +408,10 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
   return keeper;
 }
 
-// Throws if other users have inserted a record above `first`, because new records would then go below theirs.
-// Locking a record loads the changes of other users, even if the record is already locked.
+// Makes sure that this window knows which record is directly above `first`, because new records will be
+// inserted between the two. If another user has inserted a record there, the new records would otherwise be
+// inserted above it. Locking a record loads other users' changes, even if the record is already locked.
+// Throws if there are any changes.
 void Store::CheckPreviousRecord(uint32_t first) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
@@ -487,7 +495,7 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
     }
   } catch (const common::CException&) {
     if (RevertJoin(first, oldRecords, left, joined.id)) throw;
-    // The old records could not all be restored. At worst, some text now exists twice.
+    // Not all old records could be restored. At worst, some text now exists twice.
     MarkRecordsWritten(first, oldRecords.size());
     host_.MarkRecordsOutdated();
     throw;
@@ -505,7 +513,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     return loaded && loaded->layout.Text().id == oldRecords.IdAt(at) ? loaded : nullptr;
   };
   const auto put = [&](size_t at, const tagTAVID& before) {
-    // If the record is loaded, use its text there, because only that contains the search hits.
+    // If the record is loaded, use the loaded text, because only this text contains the search hits.
     const LoadedRecord* const shown = loadedAt(at);
     Record record = WithNormalizedHeading(shown ? shown->layout.Text() : oldRecords.GetRecord(at));
     const bool wasJoined = record.id == joined;

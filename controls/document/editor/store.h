@@ -16,15 +16,15 @@ namespace document {
 // Functions that the window provides for its editor.
 class EditorHost {
  public:
-  // Call this if the page may contain other records than the view. The next `ApplyPendingChanges` then reads
-  // all records again.
+  // Call this if the page may contain different records than the view. The next `ApplyPendingChanges` then
+  // reads all records again.
   virtual void MarkRecordsOutdated() = 0;
-  // Call this if the page still contains the same records, but other search hits.
+  // Call this if the page still contains the same records, but different search hits.
   virtual void MarkHitsOutdated() = 0;
   virtual void ApplyPendingChanges() = 0;
   virtual void RepaintText() = 0;
-  // Returns whether handlers have changed objects in the text that aren't saved yet. `SaveObjects` saves
-  // those in one record, and throws if that fails.
+  // Returns whether the text contains objects that their handlers have changed, but not saved yet.
+  // `SaveObjects` saves such objects in one record, and throws if that fails.
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
@@ -35,7 +35,7 @@ class EditorHost {
   ~EditorHost() = default;
 };
 
-// Thrown if locking a record has loaded changes of other users. The indexes of all records are then outdated,
+// Thrown if locking a record has loaded other users' changes. The indexes of all records are then outdated,
 // but nobody else has locked the record, so the command can be tried again.
 class PageChangedError : public common::CException {
  public:
@@ -67,13 +67,13 @@ class Store {
   void ForgetWriteFailures();
   // Releases the locks of this window, unless there are changes that haven't been written yet.
   void ReleaseLocks();
-  // Returns whether there are neither unsaved changes nor locked records, in this window or another.
+  // Returns whether everything is saved, so that no window has unsaved changes or locked records.
   bool IsEverythingSaved();
   // Call this right after the infobase was saved.
   void UpdateAfterSave();
 
-  // Returns a record that can't be written because another user has locked, changed or deleted it since a
-  // save released its lock here. Returns null if there is none.
+  // Returns a record that can't be written because another user has locked, changed or deleted it. This can
+  // happen after a save has released this window's lock. Returns null if there is no such record.
   LoadedRecord* FindConflictingRecord();
   // These two functions resolve a conflict. `SaveAsNewRecord` stores this window's text as a new record,
   // below the other user's version or at the position of the deleted record. `DiscardChanges` discards this
@@ -108,7 +108,8 @@ class Store {
   };
   Start BeginEdit();
   // Call this after a command has failed and its changes have been reverted. If everything was saved when the
-  // command began, the infobase counts as saved again, and the locks are released. Undo steps remain valid.
+  // command began, this returns the infobase to the saved state and releases the locks. Undo steps remain
+  // valid.
   void EndEdit(const Start& start);
 
   // Restores the earlier text of a locked record, even if the record's index has changed since.
@@ -139,7 +140,7 @@ class Store {
   void CheckPreviousRecord(uint32_t first);
   // Returns the ID of the record below which new records must be inserted to be above the record at `first`.
   tagTAVID GetInsertionPoint(uint32_t first, bool isRestoring);
-  // `WriteSplit` and `WriteJoin` return whether the records have the expected indexes in the page afterwards.
+  // `WriteSplit` and `WriteJoin` return whether the records have the expected indexes in the page afterward.
   bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
                   bool isRestoring);
   bool WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined);

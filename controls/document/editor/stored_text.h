@@ -10,16 +10,16 @@ namespace document {
 
 using TokenSource = std::function<void(TokenSink& sink)>;
 
-// Throws if the record contains an error message instead of its text, because that could not be read. The
-// message must not be edited, and must never overwrite the stored text.
+// Throws if the record contains an error message because its text could not be read. The message must not be
+// edited, and must never overwrite the stored text.
 void CheckReadable(const Record& record);
 
 void WriteTxr(const TokenSource& source, tagTAVWRITE* target);
 std::string GetStoredBytes(const TokenSource& source);
 void SendStoredBytes(std::string_view bytes, TokenSink& sink);
 
-// These two functions throw if a record or a link can't be stored completely. Call them first, because the
-// manager leaves out what it can't store, and stores the rest.
+// These two functions throw if a record or a link can't be stored completely. Call them before storing
+// anything, because the manager leaves out what it can't store, and stores the rest.
 void CheckStorable(const Record& record);
 LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token);
 

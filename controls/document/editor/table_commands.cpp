@@ -13,8 +13,8 @@ namespace {
 // Maximum number of cells that one command can add.
 constexpr uint64_t kMaxNewCells = 1000000;
 
-// The table that contains the selection, and the range of selected cells. If there is only a caret, this is
-// the top left position of its cell.
+// The table that contains the selection, and the range of selected cells. If the selection is within a single
+// cell, the range consists only of the top left position of that cell.
 struct SelectedTable {
   TablePtr table;
   Position start;

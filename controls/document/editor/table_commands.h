@@ -15,8 +15,8 @@ void SplitCell(Editor& editor);
 
 void SetTableFormat(Editor& editor, const tagTAVTABLE& request);
 void SetCellFormat(Editor& editor, const tagTAVCELL& request);
-// Calls `change` for each selected cell with the format that is displayed. `change` sets the members that
-// should change, and a mask that selects them.
+// Calls `change` for each selected cell, and passes it the format in which the cell is displayed. `change`
+// modifies members of this format, and sets the mask to the members that it has modified.
 void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change);
 void SetHeaderCells(Editor& editor, TableAxis tableAxis, bool isHeader);
 

@@ -63,7 +63,7 @@ bool IsMostlyTheSame(std::string_view before, std::string_view now) {
   return same > half;
 }
 
-// Finds a range of a record's former text in its current text.
+// Finds the remembered range of text again after other users have changed the record.
 class Search {
  public:
   Search(const Record& before, CharacterRange wanted, bool isNote, const Record& now)
@@ -84,8 +84,8 @@ class Search {
     const auto moved = static_cast<uint32_t>(wanted_.from + text.size() - old.size());
     if (wanted_.from >= changedHead && IsAt(now_, moved)) return At(moved);
 
-    // Search for the words only if they were unique in the old text. Otherwise, another occurrence could be
-    // mistaken for them.
+    // Search for the words in the range only if they occurred just once in the old text. Otherwise, another
+    // occurrence could be mistaken for them.
     if (FindOnlyWords(before_))
       if (const auto from = FindOnlyWords(now_)) return At(*from);
     if (isWholeLink_ && FindOnly(before_.record, link_, isNote_))
@@ -191,7 +191,7 @@ void SelectTrackedRange(Editor& editor, const TrackedRange& range) {
     const Position start = find(range.first, {range.from, range.first.Length()}).first;
     editor.GetView().Select(start, find(range.last, {0, range.to}).second);
   }
-  // If only the record's end mark is left of the text, nothing is selected, so a link could not be set.
+  // If only the record's end mark remains of the text, nothing is selected, so a link can't be set.
   if (!range.isNote && range.from != range.to && editor.GetView().GetSelection().IsEmpty())
     controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   editor.LockSelectedRecords();

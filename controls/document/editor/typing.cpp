@@ -16,8 +16,8 @@ using controls::Fail;
 
 namespace {
 
-// Removes the highlighting from a search hit in which the user types. It is no longer the word that was
-// found.
+// Removes the highlighting from a search hit when the user types in it, because it is then no longer the word
+// that was found.
 void RemoveHitHighlighting(Editor& editor, uint32_t index, const TextLocation& place) {
   if (!place.run->isHit) return;
   const Extent run{place.runStart, place.RunEnd()};
@@ -34,8 +34,9 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
-  // The joined record keeps the ID and the position of the last record, or of the first one if nothing is
-  // left of the last. If the page hides records between them, it always keeps those of the last record.
+  // If the deleted text extends across several records, these are joined into one. The joined record keeps
+  // the ID and the position of the last record. If nothing is left of the last record, it keeps those of the
+  // first one instead, unless the page may hide records between the two.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
                            editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
@@ -86,9 +87,9 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell);
 }
 
-// Returns a replacement that inserts the fragment at the caret. The first part gets the ID of the current
-// record, or the last part if all text of that record ends up there. The other parts keep the IDs that they
-// already have.
+// Returns a replacement that inserts the fragment at the caret. Usually, the first record of the fragment
+// gets the ID of the current record. If all text of the current record ends up in the last record of the
+// fragment, that record gets the ID instead. All other records keep the IDs that they already have.
 Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
@@ -98,8 +99,8 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const bool isBelow =
       isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
               : fragment.size() > 1 && editor.GetLastTyping().IsNewTextAbove(record, 0, caret.offset);
-  // A part that is joined with text before or after the caret becomes a different record, so it can't keep
-  // its own ID.
+  // If a record of the fragment is joined with text before or after the caret, it becomes a different record,
+  // so it can't keep its own ID.
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
   (isBelow ? fragment.back() : fragment.front()).id = record.id;
@@ -226,8 +227,8 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
-  // If a break splits the paragraph, the first part keeps the note. The exception is text that was just typed
-  // above the text with the note.
+  // If a break splits the paragraph, the note stays with the first part. But if the first part was just typed
+  // above the text to which the note belongs, the note stays with that text.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
                          !editor.GetLastTyping().IsNewTextAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);

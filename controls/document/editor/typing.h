@@ -14,11 +14,11 @@ Run GetTypingRun(View& view);
 // Returns whether text that is inserted now goes into a table cell.
 bool IsInsertingInCell(View& view);
 
-// Deletes the selected text as an undo step of its own. Selected cells are only emptied, unless the whole
-// table is selected.
+// Deletes the selected text as a separate undo step. Selected cells are only emptied, unless the whole table
+// is selected.
 void DeleteSelection(Editor& editor);
-// Deletes characters next to the caret, each as an undo step of its own. If text is selected, deleting it
-// counts as the first character.
+// Deletes characters next to the caret, each as a separate undo step. If text is selected, deleting it counts
+// as the first character.
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward);
 
 // Inserts characters, tabs, hard spaces and breaks with the attributes from `GetTypingRun`. Other control

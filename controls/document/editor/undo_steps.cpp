@@ -77,9 +77,9 @@ bool UndoSteps::ContinuesTyping(const Step& step) const {
          steps_.back().replacement->to == step.replacement->from;
 }
 
-// When the user begins a new paragraph, enters or leaves a link, or has paused, typing begins a new undo
-// step. So a single Undo doesn't remove more text than the user remembers, nor a popup together with the text
-// after its link.
+// Typing begins a new undo step when the user begins a new paragraph, enters or leaves a link, or has paused.
+// A single Undo therefore never removes more text than the user remembers, and never removes a link together
+// with the text after it.
 bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
@@ -147,14 +147,15 @@ void UndoSteps::Check() {
   while (externalChanges_ != records_.ExternalChangeCount()) {
     externalChanges_ = records_.ExternalChangeCount();
     const uint64_t unknown = records_.ExternalChangeCount(LoadedRecords::kAnything);
-    // Includes searches, because merging a shadow with its master is reported like a search.
+    // This number also includes searches, because merging a shadow (a file with a reader's notes) with its
+    // master is reported as if it were a search.
     const uint64_t saves = HitChangeCount();
     // If the page shows only some of the records, a save makes it impossible to find out where deleted
     // records were.
     if (std::exchange(unknownChanges_, unknown) != unknown || !records_.Page() || !store_.ShowsAllRecords())
       steps_.clear();
     if (std::exchange(hitChanges_, saves) == saves || steps_.empty()) continue;
-    // This reads the versions of records, which may load further changes. So the loop checks again.
+    // Reading the versions of records may load further changes, so the loop checks again.
     RemoveStepsChangedByOthers();
   }
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();

@@ -1,5 +1,6 @@
-// The steps that Undo can take back. They are grouped into commands and undo levels. Steps are removed if
-// other users have changed the same text since.
+// The steps that can be undone. The steps of a command can be undone together. They also belong to the same
+// undo level, and so does all text that is typed without moving the caret. The number of undo levels is
+// limited. Steps are removed if other users have changed the same text since.
 #pragma once
 
 #include <deque>
@@ -12,7 +13,7 @@
 
 namespace document {
 
-// The values are the IDs of the texts that describe the step to the user.
+// The values are the IDs of the strings that describe the step to the user.
 enum class UndoKind : uint32_t {
   kNone = 0,  // doesn't add an undo step
   kInsertTable = msg::kUndoInsertTable,
@@ -155,7 +156,8 @@ class UndoSteps {
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void Check();
-  // Removes all steps that have changed a record that another user has changed since, and all older steps.
+  // If other users have changed a record since one of the steps changed it, removes this step and all older
+  // ones.
   void RemoveStepsChangedByOthers();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;

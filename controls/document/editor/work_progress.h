@@ -27,8 +27,8 @@ class WorkProgress {
 
   explicit WorkProgress(Listener listener) : listener_(std::move(listener)) {}
 
-  // Exists while a command runs, and reports its end to the host. Commands that report no steps don't report
-  // their end either.
+  // Create an object of this class at the start of a command. When the object is destroyed, the host is
+  // notified that the command has ended, unless the command hasn't reported any progress.
   class CommandScope {
    public:
     explicit CommandScope(WorkProgress& work) : work_(work) {}
@@ -56,14 +56,14 @@ class WorkProgress {
     const uint32_t previousState_;
   };
 
-  // Starts to count steps from 0. Also called when a command is tried again.
+  // Sets the state to report, and starts counting steps from 0. Also called when a command is tried again.
   void BeginWork(uint32_t workState);
   // Adds to the number of steps that are expected.
   void AddExpectedSteps(uint64_t steps) { expected_ += steps; }
   // Call this before each step, but only when no change is half done and no pointer into the view is in use.
   // Throws `CommandCanceled` if the host cancels.
   void BeginStep();
-  // Like `BeginStep`, while the number of steps is still unknown.
+  // Like `BeginStep`, but for work whose number of steps is still unknown.
   void ReportActivity();
 
  private:

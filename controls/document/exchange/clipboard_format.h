@@ -1,5 +1,5 @@
-// Reads and writes formats and links in the clipboard format of document windows. All numbers are
-// little-endian, and there is no padding.
+// Reads and writes text formats and links in the binary format that document windows use on the clipboard.
+// All numbers are little-endian, and there is no padding.
 //
 // Each structure is described only once, by a function `Code` that processes its members in their stored
 // order. Its parameter `io` is either a reader or a writer. A format starts with its mask, and contains only

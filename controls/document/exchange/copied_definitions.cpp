@@ -65,7 +65,8 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
       return true;
     };
     TokenSink sink(take);
-    // If the text is damaged, it is copied as it is, and some of its definitions may be missing.
+    // If the text of the note or link is damaged, it is copied as it is, and some of the definitions that it
+    // uses may be missing.
     if (!opens.content.empty()) controls::Guarded([&] { SendStoredBytes(opens.content, sink); });
   }
   for (const auto& [key, isForLink] : mentions) {

@@ -1,11 +1,11 @@
 // The definitions (such as styles and fields) that copied text uses. When the text is pasted into another
 // infobase, they are matched with the definitions there, or added.
 //
-// Each definition starts with its kind (16 bits), which is the code of the token that refers to it. Then
-// follow its ID in the source infobase, its name after a length of 16 bits, and:
+// Each definition starts with its kind (16 bits), which is the code of the token that refers to it. The kind
+// is followed by the ID in the source infobase, the length of the name (16 bits), the name, and:
 //
-//   level             next style, paragraph format, character format, depth (16 bits)
-//   paragraph style   next style, paragraph format, character format
+//   level             style of the next paragraph, paragraph format, character format, depth (16 bits)
+//   paragraph style   style of the next paragraph, paragraph format, character format
 //   field             character format, flags, type, index options (16 bits each)
 //   highlighter       character format
 //   character style   character format

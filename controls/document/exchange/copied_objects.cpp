@@ -11,7 +11,7 @@ namespace hgx = handlers::hgx;
 
 namespace {
 
-constexpr uint32_t kObjectProperties = 1;  // property type in calls of the manager: properties of an object
+constexpr uint32_t kObjectProperties = 1;  // selects the properties of objects in the manager's functions
 
 uint32_t GetSize(const std::string& bytes) {
   return static_cast<uint32_t>(bytes.size());
@@ -47,7 +47,7 @@ void ReadProperties(tagTAV* infobase, Definition& object) {
 }
 
 // Adds the object completely, or throws and adds nothing. Returns false if another user has used the name in
-// the meantime, even if that isn't saved yet.
+// the meantime, even if that user hasn't saved yet.
 bool Add(tagTAV* infobase, const Definition& object, const std::string& name, tagTAVID* id) {
   tagTAVOBJECT* made = nullptr;
   const int32_t code = Tav_CreateObjectA(infobase, object.objectClass.c_str(), name.c_str(),

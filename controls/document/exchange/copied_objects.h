@@ -8,12 +8,12 @@ namespace document {
 
 // These functions throw if the manager reports an error.
 
-// Reads class, data and properties of the object that has the definition's ID. If it is a picture with links,
-// also stores the names of their targets.
+// Reads the class, data and properties of the object with the ID `object.id` into `object`. If the object is
+// a picture with links, also stores the names of their targets. Returns TAV_OK.
 int32_t ReadObject(tagTAV* infobase, Definition& object);
 // Adds the objects to the infobase `target`. If a name is already used there, " 1", " 2" and so on is
 // appended until the name is free, or belongs to an object with the same content. Adds the new IDs to `ids`,
-// which must already contain all other definitions, because the links of pictures are updated with these IDs.
+// which must already contain all other definitions, because the links in pictures are updated with these IDs.
 void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdMapping& ids);
 
 }  // namespace document

@@ -17,8 +17,8 @@ bool HasQuery(const Link& link) {
   return type == LinkType::kQuery || type == LinkType::kEndNote;
 }
 
-// Returns whether the text of a note or link may itself contain links with queries. Only then must it be
-// parsed.
+// Returns whether the text of a note or link may itself contain links with queries. Otherwise, the text
+// doesn't have to be parsed.
 bool MayHoldQuery(const std::string& content) {
   const auto holds = [&](LinkType type) {
     return content.find(common::GetLinkTypeName(type)) != std::string::npos;

@@ -1,6 +1,6 @@
 // Remembers the records that were last cut from an infobase. If they are pasted into the same infobase, they
-// keep their IDs. This is important for the notes of readers, which find their records in the next edition by
-// ID.
+// keep their IDs. This is important for readers' notes, which use the IDs to find their records in the next
+// edition.
 #pragma once
 
 #include <map>

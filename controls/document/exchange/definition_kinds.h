@@ -16,7 +16,7 @@ enum : uint32_t { kLinkedDestination = 0x100, kLinkedObject };
 struct DefinitionKind {
   uint32_t code;
   bool hasCharacter;
-  bool hasParagraph;  // if true, the definition also has a next style
+  bool hasParagraph;  // if true, the definition also specifies the style of the next paragraph
   int32_t (*name)(tagTAV*, const tagTAVID*, char*);
   int32_t (*find)(tagTAV*, const Definition&, tagTAVID*);
   int32_t (*read)(tagTAV*, Definition&);
@@ -25,7 +25,8 @@ struct DefinitionKind {
 // Throws common::DamagedBytes for an unknown code.
 const DefinitionKind& GetDefinitionKind(uint32_t code);
 
-// Returns which of the token's two arguments points to the ID of a definition, or null if none does.
+// Returns a pointer to the argument (`a` or `b`) that contains the address of a definition's ID. Returns null
+// if neither argument does.
 uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b);
 // Returns the kind and ID of the link's target, or nothing if the link doesn't refer to an ID in its own
 // infobase.

@@ -43,9 +43,9 @@ bool DiffersFromDefaults(const D& d) {
          GetDifferingMembers(d.character, DefaultCharFormat()) != 0;
 }
 
-// Returns whether the definition affects only the appearance of text. If such a definition can't be added,
-// because another user has just added one with the same name but not saved it yet, the text is pasted without
-// it.
+// Returns whether the definition affects only the appearance of text. Sometimes, a definition can't be added
+// because another user has just added one with the same name and not saved it yet. If such a definition
+// affects only the appearance, the text is pasted without it.
 bool AffectsOnlyAppearance(uint32_t kind) {
   return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
 }
@@ -75,7 +75,8 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
       continue;
     }
     Definition own = GetDefinitionKind(copied.kind).hasParagraph ? WithDefaults(copied) : copied;
-    // The next style may not be in the target yet, so it is set later.
+    // The definition also specifies the style of the next paragraph. This style may not be in the target yet,
+    // so it is set later.
     own.style = EmptyFormat<tagTAVSTYLE>();
     const bool isNew = FindOrAdd(target, own);
     ids_[{copied.kind, copied.id}] = own.id;
@@ -87,7 +88,7 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
 }
 
 // Returns whether the target still has this definition under the same ID. If the text is pasted into the
-// infobase from which it was copied, this is usually the case. Later changes of the definition then apply to
+// infobase from which it was copied, this is usually the case. Later changes to the definition then apply to
 // the pasted text as well. In a copy of that infobase, a definition with this ID may have been added
 // separately, so its name must also be the same.
 bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
@@ -113,8 +114,8 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
     id = {};
     const int32_t added = kind.add ? kind.add(target, d, &id) : TAV_OK;
     const bool isLeftOut = added == TAV_IN_USE && AffectsOnlyAppearance(d.kind);
-    // If the name already exists after all, another user has just saved a definition with this name. Then use
-    // that definition.
+    // If the name already exists after all, another user has just saved a definition with this name. In this
+    // case, use that definition.
     if (!isLeftOut && (added != TAV_EXISTS || kind.find(target, d, &id) != TAV_OK)) Check(added);
     isNew = kind.add && added == TAV_OK;
   }
@@ -164,14 +165,15 @@ void IdMap::SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a,
   }
   if (uintptr_t* const word = FindIdInToken(token, a, b); word && *word) {
     *word = reinterpret_cast<uintptr_t>(Find(token, IdFromTokenValue(*word)));
-    // Send a missing character style without an ID, so that it still ends the previous style.
+    // If a character style is missing in the target, send the token without an ID, so that it still ends the
+    // previous style.
     if (!*word && token != TXR_CHAR_STYLE) return;
   }
   sink.Send(token, a, b);
 }
 
-// Sends a link. If it leads to an ID, this is replaced with the ID in the target infobase. If there is no
-// such ID, the token is sent without a link, so that it only ends the previous link.
+// Sends a link. If the link specifies its target by ID, replaces this ID with the corresponding one in the
+// target infobase. If there is none, sends the token without a link, so that it only ends the previous link.
 void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
   if (token == TXR_LINK) {
     if (!MapLinkTarget(link)) return sink.Send(token);
@@ -193,8 +195,8 @@ bool IdMap::MapLinkTarget(Link& link) const {
   return true;
 }
 
-// Converts the text of a note or link, which may also refer to definitions. If it contains further notes or
-// links, their texts aren't converted.
+// Replaces the IDs of definitions in the text of a note or link with those in the target infobase. If this
+// text contains further notes or links, the texts of these aren't changed.
 std::string IdMap::MapIdsInText(const std::string& text) const {
   return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {

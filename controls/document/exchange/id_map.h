@@ -1,5 +1,5 @@
-// When copied text is pasted, finds the definitions (such as styles and fields) that it uses in the target
-// infobase.
+// Copied text uses definitions, such as styles and fields. When the text is pasted into another infobase,
+// this class finds the corresponding definitions there.
 #pragma once
 
 #include "controls/document/exchange/copied_definitions.h"
@@ -10,20 +10,24 @@ namespace document {
 // Maps the IDs of definitions in the source infobase to those in the target infobase.
 class IdMap {
  public:
-  // A copy of an infobase has the same ID as the original. Links are pasted only with `kCopy` and `kSame`.
+  // The infobase from which the text was copied. `kSame` is the target infobase itself, and `kCopy` is an
+  // infobase with the same ID, which may be a copy of the target. Links are pasted only from these two, not
+  // from `kOther`.
   enum class Source { kOther, kCopy, kSame };
 
   // Finds each definition in the target, or adds it. Levels are found by depth, objects by name and content,
-  // and all others by name. With `kCopy`, an ID is kept if the target still has it under the same name. With
-  // `kSame`, the name doesn't matter, because the definition may have been renamed.
+  // and all others by name. With `kCopy`, a definition keeps its ID if the target has a definition with the
+  // same ID and name. With `kSame`, the name doesn't matter, because the definition may have been renamed.
+  //
   // Definitions in the target aren't changed, with one exception: the formats of text without a level are
   // replaced if the target doesn't contain any text and still has the default formats.
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
-  // Returns whether any definition has another ID in the target infobase than in the source.
+  // Returns whether any definition has a different ID in the target infobase than in the source.
   bool IsMappingNeeded() const;
-  // Sends a token to `sink`, with the definition's ID in the target infobase. Leaves out tokens whose
-  // definition the target doesn't have, and all links from another infobase.
+  // Sends a token to `sink`. If the token refers to a definition, replaces its ID with the one in the target
+  // infobase. Leaves out tokens whose definition the target doesn't have, and all links from another
+  // infobase.
   void SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
 
  private:

@@ -14,7 +14,7 @@ const desk::CharacterSet& GetCharacterSet(const CharLook& look) {
   return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
-// Replaces the character with similar ones of Windows-1252, and appends these to `out`. Returns false if
+// Replaces the character with similar ones from Windows-1252, and appends these to `out`. Returns false if
 // there are none, or if the character set doesn't contain them either.
 bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
   std::string form;

@@ -19,8 +19,8 @@ struct EncodedText {
   std::string text;
   bool isComplete = true;
 };
-// Converts each end of a line to a line break. A character that is missing in the set is replaced with the
-// most similar one, or left out if there is none.
+// Replaces each line ending (CR, LF or both) with kLineBreak. A character that is missing in the set is
+// replaced with the most similar one, or left out if there is none.
 EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet);
 
 // Returns whether byte 160 is a nonbreaking space in the font's character set.

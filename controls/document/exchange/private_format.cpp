@@ -22,8 +22,8 @@ common::Bytes BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
 }
 
-// Replaces a character, either only in text whose font has a nonbreaking space (`withHardSpace`), or only in
-// other text.
+// Replaces a character with another one. If `withHardSpace` is true, this applies only to text whose font has
+// a nonbreaking space. If it is false, this applies only to text whose font has none.
 Record ReplaceCharacter(Typesetter& typesetter, const Record& record, char from, char to,
                         bool withHardSpace) {
   return TransformParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
@@ -87,8 +87,8 @@ struct ClipboardContent {
   CopiedDefinitions definitions;
 };
 
-// Adapts a token to the position where the text is inserted. Breaks that aren't possible there become ends of
-// paragraphs, and unsuitable formats are left out.
+// Adapts a token to the position where the text is inserted. Breaks that aren't possible there become
+// paragraph ends, and unsuitable formats are left out.
 uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   constexpr uint32_t kLeftOut = TXR_MARK_A;
   const bool isBreak = token == TXR_RECORD_BREAK || (token >= TXR_END_PARA && token <= TXR_END_TABLE);
@@ -160,7 +160,8 @@ CopiedText Copy(Editor& editor) {
                       part.cells);
     return true;
   });
-  // If reading has loaded changes of other users, a record may have been skipped.
+  // If reading has loaded other users' changes, the indexes of records may have changed, so a record may have
+  // been skipped.
   if (view.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   if (infobase) copied.formatted = formatted.Finish();
   return copied;

@@ -21,8 +21,8 @@ struct CopiedText {
 // Copies the selection, which must not be empty.
 CopiedText Copy(Editor& editor);
 
-// Replaces the selection with formatted text. Rejects damaged data before changing anything.
-// `isFromOpenInfobase` must only be true if the text was copied from this infobase since it was opened.
+// Replaces the selection with formatted text. Rejects damaged data before changing anything. Set
+// `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened.
 void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase);
 // Replaces the selection with plain text. Throws if characters had to be left out. If no text remains, the
 // selection isn't deleted.

@@ -1,4 +1,4 @@
-// Reads and writes the tokens of copied text. Each token consists of a code of 16 bits and its arguments. The
+// Reads and writes the tokens of copied text. Each token consists of a 16-bit code and its arguments. The
 // last token is kTokenEnd.
 #pragma once
 

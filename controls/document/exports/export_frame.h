@@ -1,4 +1,4 @@
-// Wrappers for the exported functions. Each one finds the window, applies pending changes of the infobase,
+// Wrappers for the exported functions. Each one finds the window, applies pending changes in the infobase,
 // calls `work`, and converts exceptions to error codes. `work` takes either the `DocumentWindow&` or its
 // `View&`.
 #pragma once

@@ -5,11 +5,11 @@
 
 namespace document {
 
-// To return to a position later, copy the iterator. The last character of a passage is always treated as
-// visible. Don't call `Next` there.
+// Don't call `Next` at the last character of the passage, because the iteration ends there. This character is
+// treated as visible even if it is hidden. To return to a position later, copy the iterator.
 class CharacterIterator {
  public:
-  // Starts at the first visible character from `offset` on.
+  // Starts at the first visible character at or after `offset`.
   CharacterIterator(Typesetter& typesetter, const Passage& passage, uint32_t offset)
       : typesetter_(&typesetter), passage_(&passage), offset_(offset) {
     EnterRun();
@@ -25,8 +25,8 @@ class CharacterIterator {
     ++character_;
     if (++offset_ == runEnd_) EnterRun();
   }
-  // Jumps ahead in the current run. The following call of `Next` moves to the last character of the run that
-  // is before `end`.
+  // Skips characters in the current run, so that the next call to `Next` moves to the last character that is
+  // in this run and before `end`.
   void SkipWithinRun(uint32_t end) {
     const uint32_t next = std::max(std::min(runEnd_, end) - 1, offset_ + 1);
     character_ += next - 1 - offset_;
@@ -36,8 +36,8 @@ class CharacterIterator {
   // previous line.
   void StartLine() { previous_ = 0; }
 
-  // The width of the character, and its kerning with the previous one, in twips. Only for blanks and
-  // characters of words.
+  // The width of the character, and its kerning with the previous one, in twips. Call these two functions
+  // only for blanks and for characters in words (see `IsInWord`).
   double Width() const { return look_->measure.Width(Glyph()); }
   double Kerning() const { return previous_ < ' ' ? 0 : look_->measure.Kerning(previous_, Glyph()); }
   // The width of an object or generated text in twips.

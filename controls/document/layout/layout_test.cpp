@@ -1,5 +1,4 @@
-// In the test font, a character of 12 points is 10 units wide, and a line is 16 units high. An inch has 96
-// units.
+// In the test font, a 12-point character is 10 units wide, and a line is 16 units high. An inch has 96 units.
 #include <gmock/gmock.h>
 
 #include <sstream>

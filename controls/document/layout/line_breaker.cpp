@@ -1,5 +1,5 @@
 // Breaks a passage into lines. A line can end at blanks, and before or after tabs, objects and generated
-// text. A word is only split if it is wider than a whole line.
+// text. A word is split only if it is wider than a whole line.
 #include <cmath>
 #include <span>
 
@@ -25,7 +25,7 @@ struct Stop {
   Leader leader = Leader::kNone;
 };
 
-// The heights that the characters of a line need above and below the baseline.
+// The space that the characters in a line need above and below the baseline.
 struct LineExtent {
   int64_t ascent = 0;
   int64_t descent = 0;
@@ -40,7 +40,7 @@ int64_t GetThickness(const Typesetter& typesetter, int32_t space, const tagTAVBO
   return typesetter.ToNonNegativeDeviceUnits(space) + typesetter.ToNonNegativeDeviceUnits(border.space) +
          typesetter.ToNonNegativeDeviceUnits(border.width);
 }
-// Return the height of the spaces and borders above and below a paragraph.
+// These two functions return the height of the space above and below a paragraph, including its border.
 int64_t GetSpaceAbove(const Typesetter& typesetter, const tagTAVPARA& format) {
   return GetThickness(typesetter, format.spaceBefore, format.topBorder);
 }
@@ -184,9 +184,9 @@ class LineBreaker {
                      passage_.right)};
   }
 
-  // Sets the width of a centered, right-aligned or decimal tab when the text after it is known. `x` is the
-  // end of this text, or its decimal point, and is moved to the tab stop. For a centered tab, the middle of
-  // the text is moved there.
+  // Sets the width of a centered, right-aligned or decimal tab once the text after it is known. `x` is the
+  // end of this text, or the position of its decimal point. The text is shifted so that `x` is at the tab
+  // stop. For a centered tab, the middle of the text is at the tab stop instead.
   void SetPendingTabWidth(double x) {
     if (!pendingTab_) return;
     const double aligned = pendingTab_->kind == kCenterTab ? (tabX_ + x) / 2 : x;
@@ -244,7 +244,7 @@ bool HaveSameLook(const Run& a, const Run& b) {
          a.isHit == b.isHit;
 }
 
-// Returns how many characters at the start of two paragraphs have the same text and attributes.
+// Returns how many characters at the start of two paragraphs are identical and look the same.
 uint32_t CountCommonStart(const Paragraph& a, const Paragraph& b) {
   uint32_t common = 0;
   for (size_t index = 0;
@@ -257,7 +257,7 @@ uint32_t CountCommonStart(const Paragraph& a, const Paragraph& b) {
                                a.text.begin());
 }
 
-// Returns how many characters at the end of two paragraphs have the same text and attributes.
+// Returns how many characters at the end of two paragraphs are identical and look the same.
 uint32_t CountCommonEnd(const Paragraph& a, const Paragraph& b) {
   uint32_t common = 0;
   for (size_t i = a.runs.size(), k = b.runs.size();
@@ -270,9 +270,9 @@ uint32_t CountCommonEnd(const Paragraph& a, const Paragraph& b) {
       std::mismatch(a.text.rbegin(), a.text.rbegin() + common, b.text.rbegin()).first - a.text.rbegin());
 }
 
-// Copies the lines of the previous layout that a change at the offset `changed` can't affect. The change can
-// also affect the two lines before it, because the end of a line depends on the next word, which may fill the
-// whole next line.
+// Copies the lines of the previous layout that aren't affected by a change at the offset `changed`. The two
+// lines before the changed one may also be affected, because the end of a line depends on the next word,
+// which may fill the whole next line.
 void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed) {
   const auto count = std::max<ptrdiff_t>(&previous.FindLine(changed) - previous.lines.data() - 2, 0);
   passage.lines.reserve(previous.lines.size() + 1);
@@ -306,9 +306,10 @@ struct TextWidth {
 };
 
 // Returns the width of a paragraph, and the factor for its indents. In a window, users can scroll to text
-// that is too wide. On paper they can't, so a paragraph is never wider than its column. If the indents leave
-// too little space for the text there, they are reduced until the text is as wide as it would be on the full
-// page or in the paragraph's own width, or until it fills half of the paragraph.
+// that is too wide. On paper they can't, so a paragraph is never wider than its column.
+//
+// In a narrow column, the indents could leave too little space for the text. They are then reduced until the
+// text is as wide as it would be on the full page, or until it fills half of the paragraph.
 TextWidth GetTextWidth(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& space) {
   constexpr double kMinTextWidth = 720;
   const double column = typesetter.ToTwips(std::max<int64_t>(space.width, 0));
@@ -337,7 +338,8 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   passage.right = std::max(passage.left, width - format.rightIndent * indents);
   if (const int32_t page = typesetter.GetSettings().maxPictureHeight; page > 0) {
     int64_t reserved = space.reservedHeight;
-    // Outside tables, printing leaves out the space around a line that is too high.
+    // Reserve space for the paragraph's borders and the space around it, but only in table cells. Outside
+    // tables, printing leaves out this space if a line is too tall for the page.
     if (space.isCell) reserved += GetSpaceAbove(typesetter, format) + GetSpaceBelow(typesetter, format);
     passage.maxPictureHeight =
         std::max(page / 2, page - static_cast<int32_t>(std::ceil(typesetter.ToTwips(reserved))));

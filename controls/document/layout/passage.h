@@ -1,5 +1,5 @@
 // A passage is a paragraph that has been broken into lines. If the end mark of a paragraph is hidden, the
-// next paragraph continues in the same line, and belongs to the same passage.
+// next paragraph continues on the same line, and belongs to the same passage.
 #pragma once
 
 #include <algorithm>
@@ -40,7 +40,7 @@ struct Line {
 struct Passage {
   Sequence<ParagraphPtr> paragraphs;
   tagTAVID level{};
-  size_t formatParagraph = 0;  // the first paragraph with visible text, whose paragraph format applies to all
+  size_t formatParagraph = 0;  // first paragraph with visible text; its format applies to the whole passage
   // Positions in twips, from the left edge of the available space. The first line starts at `firstLeft`, and
   // all others start at `left`.
   double firstLeft = 0;
@@ -51,7 +51,8 @@ struct Passage {
   std::vector<TabGap> tabs;
 
   int64_t Height() const { return lines.back().top + lines.back().height; }
-  // Returns the size in twips that a picture can have in any of the lines.
+  // Returns the maximum size of a picture in this passage, in twips. A picture of this size fits into every
+  // line.
   ZSIZE MaxPictureSize() const {
     return {static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize)),
             maxPictureHeight};
@@ -67,22 +68,22 @@ struct Passage {
   LinkPtr Note() const;
 };
 
-// Reports whether the end mark of the paragraph is hidden, so that the next paragraph continues in the same
+// Reports whether the end mark of the paragraph is hidden, so that the next paragraph continues on the same
 // line.
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph);
 
-// The space for a passage. A paragraph can specify a width of its own, but this is ignored in table cells.
+// The space for a passage. A paragraph can specify its own width, but this width is ignored in table cells.
 struct AvailableSpace {
   int64_t width = 0;  // device units
   bool isCell = false;
-  // The height of what is printed above and below the passage on the same page, such as table headers, in
-  // device units. Pictures leave space for it.
+  // The height of other content above and below the passage on the same printed page, such as table headers,
+  // in device units. Pictures are limited to the remaining height.
   int64_t reservedHeight = 0;
 };
 
-// Breaks paragraphs into lines. To save time after a change to the text, pass the passage as it was before in
-// `previousLayout`; the available space must still be the same. Only the lines near the change are then
-// broken again.
+// Breaks paragraphs into lines. After a change to the text, you can save time by passing the previous version
+// of the passage in `previousLayout`. Only the lines near the change are then broken again. The available
+// space must be the same as before.
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
                    AvailableSpace space, const Passage* previousLayout = nullptr);
 
@@ -106,12 +107,12 @@ struct PlacedCharacter {
 std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
                                              const Line& line);
 
-// Returns the position of the caret before the character at `offset`, or before the next visible character if
-// that one is hidden.
+// Returns the position of the caret before the character at `offset`. If this character is hidden, returns
+// the position before the next visible one.
 double GetCaretX(const std::vector<PlacedCharacter>& line, uint32_t offset);
 // Returns the character before which the caret is placed when the user clicks at `x`. This is the first
-// character whose middle is to the right of `x`; for an object, its right edge counts. If there is none,
-// returns the last character.
+// character whose middle is to the right of `x`, or the last character if there is none. For objects, the
+// right edge is used instead of the middle.
 const PlacedCharacter& FindNearestCharacter(const std::vector<PlacedCharacter>& line, double x);
 
 }  // namespace document

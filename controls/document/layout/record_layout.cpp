@@ -7,7 +7,7 @@ namespace document {
 namespace {
 
 // Returns the last item that begins at or before `position`, or else the first item. `begin` is the member
-// with the start of an item.
+// that contains the start of an item.
 template <class Item, class Value>
 const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Item::*begin) {
   return *(std::ranges::upper_bound(items.begin() + 1, items.end(), position, {}, begin) - 1);

@@ -1,5 +1,5 @@
 // The lines of a record. Because records can be very long, text is laid out from the top, and only as far as
-// it is needed.
+// needed.
 //
 // Positions are in device units, from the left edge of the text area and the top of the record.
 #pragma once
@@ -12,7 +12,8 @@
 
 namespace document {
 
-// A passage, which consists of one or more paragraphs, or a table, which may be only partly laid out.
+// Either a passage, which consists of one or more paragraphs, or a table. A table may be only partly laid
+// out.
 struct LayoutBlock {
   uint32_t start = 0;
   uint32_t end = 0;
@@ -83,8 +84,8 @@ class RecordLayout {
   LineBox FindLineAt(int64_t x, int64_t y);
 
   const CharLook& GetCharLook(const TextLocation& location) const;
-  // Reports whether a character is hidden. An end mark in hidden text is nevertheless visible if no paragraph
-  // follows that could continue in the same line.
+  // Reports whether a character is hidden. An end mark in hidden text is still visible if it isn't followed
+  // by a paragraph that could continue on the same line.
   bool IsHidden(const TextLocation& location) const;
 
  private:

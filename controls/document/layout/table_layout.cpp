@@ -9,10 +9,10 @@ enum TableAlignment : uint32_t { kTableRight = 1, kTableCentered = 2 };
 enum CellAlignment : uint32_t { kCellBottom = 1, kCellCentered = 2 };
 
 constexpr int64_t kWholeShare = 10000;
-// If the table format specifies the widths of only some columns, each of the others gets this fraction (1/10)
-// of the text width.
+// If the table format specifies the widths of only some columns, each of the others gets the text width
+// divided by this number.
 constexpr int64_t kDefaultColumnPart = 10;
-// On paper, the columns with relative widths together get at least this fraction (1/10) of the table's width,
+// On paper, the columns with relative widths together get at least the table's width divided by this number,
 // even if the columns with fixed widths leave less.
 constexpr int64_t kMinRelativePart = 10;
 
@@ -32,8 +32,9 @@ struct TableWidth {
   int64_t usable;  // without the indents of the table
 };
 
-// Returns the widths of all columns, which are at least `minWidth`. A column has a fixed width in the table
-// format, or a relative one, which is a share of `rest`, the width that the fixed columns leave.
+// Returns the widths of all columns, which are at least `minWidth`. The table format specifies either a fixed
+// width or a relative one for a column. A relative width is a share of `rest`, the space that the columns
+// with fixed widths leave.
 std::vector<int64_t> CalculateColumnWidths(const Typesetter& typesetter, const Table& table,
                                            const TableWidth& tableWidth, int64_t rest, int64_t minWidth) {
   const tagTAVTABLE& format = table.Format();
@@ -69,10 +70,10 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
   const TableWidth tableWidth = getTableWidth(textWidth);
   const int64_t rest = std::max<int64_t>(tableWidth.usable - fixed, 0);
   std::vector<int64_t> widths = CalculateColumnWidths(typesetter, table, tableWidth, rest, minWidth);
-  // A user can make a window wider, but not the paper. If a table is printed in a narrow column of text,
-  // fixed widths can leave little space for columns with relative widths. If these would get less than half
-  // of the proportion that they have on the full page, the table is laid out for the full page and then
-  // reduced.
+  // Users can make a window wider, but not a sheet of paper. If a table is printed in a narrow text column,
+  // its columns with fixed widths can leave little space for those with relative widths. If these would get
+  // less than half of their share of the table on a full page, lay out the table for the full page, and then
+  // reduce it to the width of the text column.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
     const TableWidth paper = getTableWidth(typesetter.ToDeviceUnits(twips));
     const int64_t restOnPage = std::max(paper.usable - fixed, paper.usable / kMinRelativePart);

@@ -21,7 +21,7 @@ struct Box {
   int64_t Width() const { return right - left; }
   int64_t Height() const { return bottom - top; }
   Box MovedBy(int64_t dx, int64_t dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
-  // Converts the rectangle to window coordinates, and limits them to their range.
+  // Converts the rectangle to window coordinates, and clamps them to the valid range.
   ZRECT ToRect() const;
 };
 
@@ -29,9 +29,9 @@ struct Box {
 struct TextAreaWidth {
   TextAreaWidth(int64_t textWidth = 0, int64_t sideMargin = 0) : width(textWidth), margin(sideMargin) {}
 
-  // Returns the left edge of a block that would extend to `rightEdge`. A block that is too wide for the text
-  // area first uses the empty space on the right. If this isn't enough, the block is moved to the left by up
-  // to `margin`, and the result is negative.
+  // Returns the left edge of a block. `rightEdge` is where the block would end if it started at the left edge
+  // of the text area. A block that is too wide for the text area first uses the empty space to the right of
+  // it. If this isn't enough, the block is moved to the left by up to `margin`, and the result is negative.
   int64_t GetLeftEdge(int64_t rightEdge) const {
     return -std::clamp<int64_t>(rightEdge - width - margin, 0, std::max<int64_t>(margin, 0));
   }
@@ -40,8 +40,8 @@ struct TextAreaWidth {
   int64_t margin;  // empty space on either side of the text area
 };
 
-// When the user scrolls in a table, its header rows and columns are "frozen": they remain visible. This is
-// the distance by which they are moved for that.
+// When the user scrolls in a table, its header rows and columns are "frozen": they are moved so that they
+// remain visible. This is the distance by which they are moved.
 struct HeaderShift {
   int64_t x = 0;
   int64_t y = 0;
@@ -53,8 +53,8 @@ struct CellPassage {
   Passage passage;
 };
 
-// Rows are laid out from the top, and only as far as they are needed. Positions are measured from the left
-// edge of the text area and from the top of the table's block.
+// Rows are laid out from the top, and only as far as needed. Positions are measured from the left edge of the
+// text area and from the top of the table's block.
 struct TableLayout {
   TablePtr table;
   TextAreaWidth area;
@@ -64,7 +64,8 @@ struct TableLayout {
   std::vector<int64_t> columnEdges;             // one more than the number of columns
   std::vector<int64_t> rowEdges;                // one more than the number of rows so far
   int64_t height = 0;                           // including the space before and after the table
-  std::vector<std::vector<CellPassage>> cells;  // for each cell so far, in the order of the table
+  std::vector<std::vector<CellPassage>> cells;  // for each cell that is already laid out, in the same order
+                                                // as in the table
 
   bool IsComplete() const { return cells.size() == table->Cells().size(); }
   uint32_t LaidOutLength() const { return table->Cells().GetStart(cells.size()); }
@@ -80,7 +81,7 @@ struct TableLayout {
   // are no header columns, and its height is 0 if there are no header rows.
   Box HeaderBox() const;
   // Returns how far the headers are moved to remain visible in `view`. They stay at its edge until the end of
-  // the table moves them out of the view. Headers that would fill the whole view aren't frozen.
+  // the table pushes them out of the view. Headers that would fill the whole view aren't frozen.
   HeaderShift GetFrozenShift(const Box& view) const;
   // Returns how far a cell is moved when the headers are moved by `tableShift`. Cells that aren't in a header
   // stay where they are.
@@ -90,11 +91,11 @@ struct TableLayout {
   }
 };
 
-// Reports whether all text of the table is hidden, including the end marks of its cells.
+// Reports whether all text in the table is hidden, including the end marks of its cells.
 bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table);
 
-// Calculates the columns of a table. The layout doesn't contain any rows yet. If the table is too wide, the
-// caller must move it into the left margin.
+// Calculates the positions of a table's columns, and returns a layout that doesn't contain any rows yet. If
+// the table is too wide, the caller must move it into the left margin.
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextAreaWidth area,
                           bool isHidden);
 

@@ -10,8 +10,8 @@ namespace {
 
 constexpr size_t kMaxCachedLooks = 4096;
 constexpr int32_t kMaxFontSize = 32767;
-// Limits in twips. The first one is for the width or height of a picture if it is calculated from the other
-// side, and the second one is for all measurements of a picture.
+// Limits in twips. `kMaxDerivedSide` applies to the width or height of a picture if it is calculated from the
+// other dimension. `kMaxPictureMeasure` applies to all measurements of a picture.
 constexpr int64_t kMaxDerivedSide = 31680;
 constexpr int64_t kMaxPictureMeasure = 1 << 24;
 constexpr uint8_t kSingleUnderline = 1;
@@ -117,7 +117,8 @@ ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, ZSIZE maxSize) {
                                   measure(format.leftBorder) - measure(format.rightBorder);
   if (maxPictureWidth > 0 && twips.width > maxPictureWidth)
     twips = {maxPictureWidth, std::max(common::MulDiv(twips.height, maxPictureWidth, twips.width), 1)};
-  // Calculated in device units, because a picture that is only one unit too high would be cut off.
+  // Calculated in device units, because the edge of a picture that is only one unit too tall would be cut
+  // off.
   const int64_t maxFrameHeight =
       int64_t{std::min(settings_.maxPictureHeight, maxSize.height)} * settings_.resolution / kTwipsPerInch;
   const auto maxPictureHeight =

@@ -1,5 +1,5 @@
-// Determines the final formats and fonts of text from the layout settings and the definitions in the
-// infobase. The results are cached.
+// Determines the final formats and fonts of text. They depend on the layout settings, and on the styles and
+// other definitions in the infobase. The results are cached.
 //
 // Horizontal positions in a line are fractions of twips (1/1440 inch), and are calculated from the unscaled
 // character widths of the font. Lines therefore break at the same words at every zoom level and on every
@@ -17,13 +17,13 @@
 namespace document {
 
 constexpr int32_t kTwipsPerInch = 1440;
-// Width and height of a marker, a small symbol for a code such as a paragraph end, in device units. End marks
-// and line breaks always take up this width.
+// Width and height, in device units, of a marker, which is a small symbol for a code such as a paragraph end.
+// End marks and line breaks always take up this width.
 constexpr int32_t kMarkerSize = 12;
 // Width and height of an object whose size is unknown, in twips.
 constexpr int32_t kPlaceholderSize = 360;
 
-// Provides what the text only refers to: objects and generated text, such as the page number.
+// Provides content that the text only refers to: objects, and generated text such as the page number.
 class ContentProvider {
  public:
   virtual ZSIZE GetNaturalSize(const ObjectPtr& object) = 0;  // twips
@@ -59,11 +59,11 @@ struct ParaLook {
 // The final format and the fonts of a run of characters. Heights are in device units.
 struct CharLook {
   tagTAVCHARA format;
-  desk::Font font;     // for painting, at the size for the device
-  desk::Font measure;  // for measuring, at a size whose units are twips
+  desk::Font font;     // for painting, in the size that the device needs
+  desk::Font measure;  // for measuring; its character widths are in twips
   int64_t ascent;
   int64_t descent;  // including the leading
-  int64_t offset;   // downward distance from the baseline
+  int64_t offset;   // downward shift of the text, for example for subscript
   bool isHidden;    // not visible with the current settings
   Interned<CharAttributes> attributes;
 };
@@ -80,10 +80,10 @@ class Typesetter {
   explicit Typesetter(ContentProvider& provider) : provider_(provider) {}
 
   const LayoutSettings& GetSettings() const { return settings_; }
-  // Existing layouts are invalid afterwards, and must be created again.
+  // Afterward, existing layouts are invalid and must be created again.
   void ApplySettings(const LayoutSettings& settings);
-  // Clears all cached formats, and invalidates the references that `GetParaLook` and `GetCharLook` have
-  // returned.
+  // Clears all cached formats, and invalidates the references that were returned by `GetParaLook` and
+  // `GetCharLook`.
   void ClearCache();
   // Call this before the infobase is closed. Cached formats can still be used, but nothing more is read from
   // the infobase.

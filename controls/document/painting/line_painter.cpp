@@ -11,8 +11,9 @@ namespace document {
 namespace {
 
 constexpr uint8_t kDoubleUnderline = 2;
-// The smallest distance between the characters of a leader, such as the dots that fill the space of a tab, in
-// device units. Finer leaders aren't painted, because they would be invisible and take a long time.
+// The minimum distance between the characters of a leader, such as the dots that fill the space of a tab, in
+// device units. Finer leaders aren't painted, because this would take a long time, and they would be
+// invisible.
 constexpr double kMinLeaderStep = 0.25;
 
 bool IsText(const PlacedCharacter& placed) {
@@ -27,13 +28,14 @@ std::string_view GetLeaderPattern(Leader leader) {
 }  // namespace
 
 void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color) {
-  // Clips at one unit outside the area. An edge that isn't exactly on a pixel is then rounded in the same way
-  // as when the whole window is painted.
+  // Clip one unit outside the area, and not exactly at its edge. If this edge were between two pixels, it
+  // would otherwise look different than when the whole window is painted.
   const ZRECT rect = box.ToRect().Intersected(options.area.Inflated(1, 1));
   if (color != desk::kNoColor && !rect.IsEmpty()) desk::Draw_Fill(options.surface, rect, color);
 }
 
-// The color is lighter than the background of search hits, so that a selection is also visible there.
+// This color is lighter than the background of search hits, so that the selection is also visible on top of a
+// hit.
 ZCOLOR GetSelectionColor() {
   constexpr uint8_t kOpacity = 104;
   const ZCOLOR highlight = desk::Style_Color(desk::SystemColor::kHighlight);
@@ -178,7 +180,7 @@ void LinePainter::PaintCharacters(Piece piece) const {
 }
 
 // Paints the leader of a tab, such as a row of dots. Its characters are aligned to a grid, so that the dots
-// of several lines are exactly below each other.
+// on consecutive lines line up.
 void LinePainter::PaintTab(const PlacedCharacter& tab) const {
   const tagTAVCHARA& format = tab.look->format;
   const std::string_view pattern = GetLeaderPattern(tab.leader);

@@ -26,7 +26,7 @@ Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedChara
 
 class LinePainter {
  public:
-  // `box` must be in the coordinates of the surface.
+  // `box` must be in surface coordinates.
   LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
               const CharacterRange& currentHit);
 
@@ -41,14 +41,14 @@ class LinePainter {
   };
 
   // Calls `visit` for each group of characters that can be painted together because they belong to the same
-  // run. A tab, an object or a code such as a paragraph end is always a group of its own.
+  // run. A tab, an object or a code such as a paragraph end is always a separate group.
   template <class Visit>
   void ForEachPiece(Visit visit) const;
   bool IsInBody(const PlacedCharacter& placed) const {
     return placed.offset < box_.passageStart + box_.line->bodyEnd;
   }
   // Blanks at the end of a line aren't painted. However, if they are underlined, and there are more of them
-  // than between two words, they are probably a line to write on. Their underline is then painted.
+  // than between two words, they probably form a line to write on. In this case, their underline is painted.
   bool IsVisible(const PlacedCharacter& placed) const {
     constexpr uint32_t kMaxBlanksBetweenWords = 2;
     return IsInBody(placed) || (placed.look->format.underline &&

@@ -8,8 +8,8 @@
 
 namespace document {
 
-// The default colors of text. They are the same in every theme, because documents also contain colors of
-// their own, which are meant for white paper.
+// The default text colors. They are the same in every theme, because documents also contain their own colors,
+// which are meant for white paper.
 constexpr ZCOLOR kPaperColor = desk::kWhite;
 constexpr ZCOLOR kTextColor = desk::kBlack;
 
@@ -19,28 +19,28 @@ struct PaintOptions {
   bool isOnScreen = true;  // if true, also paints marks in the margin, and hits in the theme's colors
   bool showsCodes = false;
   int32_t margin = 0;  // width of the space to the left of the text area
-  // Paints the picture of an object in a rectangle of the surface. The frame around the picture is painted
+  // Paints the picture of an object into a rectangle on the surface. The frame around the picture is painted
   // separately.
   std::function<void(const ObjectPtr& object, ZSIZE twips, const ZRECT& picture)> paintObject;
-  // If this function is set, only lines for which it returns true are painted. Their positions are in
-  // coordinates of the surface.
+  // If this function is set, only lines for which it returns true are painted. It receives each line with its
+  // position in surface coordinates.
   std::function<bool(const LineBox& line)> shouldPaintLine;
 };
 
-// The selected part of a record: the characters [from, to), or cells of the table that contains `from`.
+// The selected part of a record: the characters [from, to), or cells in the table that contains `from`.
 struct SelectedPart {
   uint32_t from = 0;
   uint32_t to = 0;
   std::optional<CellRange> cells;
-  CharacterRange hit;  // the search hit at the caret, which has other colors than other hits
+  CharacterRange hit;  // the search hit at the caret, which is painted in different colors than other hits
 };
 
 // The position of a record on the surface.
 struct RecordPlacement {
   int64_t left = 0;  // left edge of the text area
   int64_t top = 0;
-  // The visible part of the record in its own coordinates. Table headers are frozen at the edges of this
-  // area. If it is empty, they aren't frozen.
+  // The visible part of the record, in the coordinates of the record's layout. Table headers are frozen at
+  // the edges of this area. If it is empty, the headers aren't frozen.
   Box view;
 };
 

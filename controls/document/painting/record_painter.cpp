@@ -7,7 +7,7 @@
 namespace document {
 namespace {
 
-// Accents and double underlines can extend beyond their lines by this number of device units.
+// Accents and double underlines can extend beyond their lines by up to this number of device units.
 constexpr int64_t kOverhang = 4;
 constexpr int64_t kTagBarWidth = 3;
 constexpr ZCOLOR kTagBarColor = desk::Rgb(255, 0, 0);
@@ -39,7 +39,7 @@ class RecordPainter {
   // The outer borders of a table are painted last, so that the inner borders don't cut into them.
   enum class BorderPosition { kInner, kOuter };
 
-  // The rows and columns of a table that are moved together when the user scrolls.
+  // Rows and columns of a table that move together when the user scrolls.
   struct Region {
     CellRange cells;
     int64_t dx, dy;  // offset from the coordinates of the table to those of the surface
@@ -69,7 +69,8 @@ class RecordPainter {
     lines_.clear();
   }
 
-  // Frozen headers divide a table into four regions. The body is painted first, and then the headers over it.
+  // Frozen headers divide a table into four regions. The body is painted first, and then the headers on top
+  // of it.
   void PaintTable(const LayoutBlock& block) {
     const TableLayout& layout = *block.table;
     const Table& table = *layout.table;
@@ -91,8 +92,8 @@ class RecordPainter {
     }
   }
 
-  // Returns the cells of a region that are in view. Also includes their neighbors, because the borders of
-  // these can extend into the view.
+  // Returns the cells of a region that are in view. Also includes their neighbors, because the neighbors'
+  // borders can extend into the view.
   std::vector<size_t> GetCellsInView(const TableLayout& layout, const Region& region) const {
     const Box view = region.clip.MovedBy(-region.dx, -region.dy);
     const int64_t reachX = layout.gap + kOverhang, reachY = layout.padding + kOverhang;
@@ -201,7 +202,7 @@ class RecordPainter {
     PaintMarkers(markers, left - options_.margin / 2, firstLine, bottom - firstLine);
   }
 
-  // Paints symbols below each other. If there isn't enough space for all of them, they overlap.
+  // Paints symbols one below the other. If there isn't enough space for all of them, they overlap.
   void PaintMarkers(const std::vector<Marker>& markers, int64_t x, int64_t top,
                     int64_t availableHeight) const {
     const int64_t gaps = std::max<int64_t>(std::ssize(markers) - 1, 1);

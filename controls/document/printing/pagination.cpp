@@ -36,8 +36,8 @@ std::optional<Portion> BlockPaginator::FillWithLines(int64_t availableHeight, bo
   const int64_t cut = block_.top + firstLeftOut.top;
   if (cut > top_) return TakePortion(cut, cut);
   if (!isEmpty) return std::nullopt;
-  // The line is higher than the column, but must be printed anyway. As much of the space above it as
-  // necessary is left out.
+  // The line is taller than the column, but must be printed anyway. Leave out as much of the space above it
+  // as necessary.
   top_ += std::min(firstLeftOut.above, firstLeftOut.height - availableHeight);
   return TakePortion(cut + firstLeftOut.height, cut + firstLeftOut.height);
 }

@@ -18,7 +18,7 @@ struct Portion {
   int64_t top = 0;
   int64_t bottom = 0;
   int64_t printedBottom = 0;  // lines that end here or above were in earlier portions
-  // Lines that start above this position are higher than a column, and are therefore cut into slices.
+  // Lines that start above this position are taller than a column, and are therefore cut into slices.
   int64_t slicedBottom = std::numeric_limits<int64_t>::min();
 
   int64_t Height() const { return bottom - top; }
@@ -39,9 +39,10 @@ class BlockPaginator {
         printed_(block_.top) {}
 
   bool IsDone() const { return top_ >= block_.bottom; }
-  // Returns the next portions of the block, which are printed below each other in the current column.
-  // `columnHeight` is the height of the column, and `availableHeight` is the part that is still free. The
-  // result can be empty, but not for an empty column. If the block isn't done afterwards, the column is full.
+  // Returns the next portions of the block, which are printed one below the other in the current column.
+  // `columnHeight` is the height of the column, and `availableHeight` is the part that is still free. If
+  // nothing fits into the free part, the result is empty, but never for an empty column. If the block isn't
+  // done afterward, the column is full.
   std::vector<Portion> FillColumn(int64_t availableHeight, int64_t columnHeight);
 
  private:

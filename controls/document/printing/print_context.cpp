@@ -20,7 +20,7 @@ PrintContext::PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC print
 void PrintContext::SetColumnSize(ZSIZE column, int32_t paperWidth) {
   LayoutSettings setting = typesetter_.GetSettings();
   setting.maxPictureWidth = common::MulDiv(column.width, kTwipsPerInch, setting.resolution);
-  // Rounded down, because a line that is higher than the column would be cut off.
+  // Rounded down, because a line that is taller than the column would be cut off.
   setting.maxPictureHeight =
       static_cast<int32_t>(int64_t{column.height} * kTwipsPerInch / setting.resolution);
   setting.paperWidth = common::MulDiv(paperWidth, kTwipsPerInch, setting.resolution);

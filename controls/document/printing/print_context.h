@@ -12,12 +12,12 @@ class PrintContext final : private ContentProvider {
   PrintContext(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber);
 
   // Sets the size of a column, and the width of the paper between its margins, in printer units. Text and
-  // pictures are made to fit the column, because readers can't scroll on paper.
+  // pictures are reduced if they don't fit into the column, because readers can't scroll on paper.
   void SetColumnSize(ZSIZE column, int32_t paperWidth);
 
   Typesetter& GetTypesetter() { return typesetter_; }
-  // Returns a typesetter that makes everything smaller, including the fonts, so that something that is
-  // `width` wide fits into `availableWidth`. The result is valid until the next call.
+  // Returns a typesetter that makes everything smaller, including the fonts, so that a table that is `width`
+  // wide fits into `availableWidth`. Calling this function again changes the typesetter.
   Typesetter& GetReducedTypesetter(int64_t width, int64_t availableWidth);
   void SetPageNumber(uint32_t pageNumber) { pageNumber_ = pageNumber; }
   PaintOptions MakePaintOptions(const ZRECT& area);

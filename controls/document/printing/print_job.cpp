@@ -20,8 +20,8 @@ constexpr int32_t kScreenResolution = 96;
 constexpr int32_t kBorderReach = 20;  // twips
 constexpr uint32_t kLoggedAsPrinted = 2;
 
-// Fills the columns of one page after the other. A page is started only when there is something to print on
-// it.
+// Fills one column after another, and starts new pages as needed. A page is started only when there is
+// something to print on it.
 class Columns {
  public:
   Columns(DocumentWindow& document, ZDC printer, uint32_t firstPage)
@@ -38,8 +38,8 @@ class Columns {
     paper_.SetColumnSize({TextWidth(), body_.Height()}, body_.Width());
   }
 
-  // Prints a record. Calls `shouldContinue` before every block and column. If it returns false, stops and
-  // returns false.
+  // Prints a record. Calls `shouldContinue` before every block and column. If `shouldContinue` returns false,
+  // stops printing and returns false.
   bool Print(Record record, const std::function<bool()>& shouldContinue) {
     if (waiting_.empty()) paper_.TrimCache();
     const auto layout =
@@ -98,7 +98,8 @@ class Columns {
   }
 
   // Reports whether a block must be printed together with the next one, so that a heading is in the same
-  // column as the text below it. Returns false if the waiting blocks would fill half of a column or more.
+  // column as the text below it. Returns false if all blocks that are kept together in this way would fill
+  // half of a column or more.
   bool MustKeepWithNext(const LayoutBlock& block) {
     return block.passage && GetFormat(*block.passage).flag2 &&
            GetWaitingHeight() + block.bottom - block.top < body_.Height() / 2;
@@ -110,9 +111,10 @@ class Columns {
     return height;
   }
 
-  // Prints the waiting blocks. If they don't fit into the column together with the start of `next`, the block
-  // after them, they are printed in the next column. If `next` needs a column of its own, such as a picture
-  // as high as the page, they remain below the text before them. `next` is null at the end of a page.
+  // Prints the blocks in `waiting_`, which must be in the same column as the next block. If these blocks and
+  // the start of `next` don't fit into the current column, starts a new one. However, if they wouldn't fit
+  // into a new column either, for example because `next` is a picture as tall as the page, continues in the
+  // current one. `next` is null at the end of a page.
   void PrintWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
     const auto fitsIntoColumn = [&](int64_t usedHeight) {
@@ -130,7 +132,7 @@ class Columns {
   }
 
   // Returns the distance between the left edges of two columns. Each column has the margin of the window on
-  // both sides. At the edges of the page, this margin is part of the margin of the page.
+  // both sides. At the edges of the page, this margin is part of the page margin.
   int32_t ColumnDistance() const { return (body_.Width() + 2 * margin_) / count_; }
   int32_t TextWidth() const { return ColumnDistance() - 2 * margin_; }
 
@@ -281,8 +283,8 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
     };
     auto [first, last] = std::pair<Position, Position>(
         std::minmax({clampToText({firstRecord, firstOffset}), clampToText({lastRecord, lastOffset})}));
-    // The range ends before the first character of this record. Leave the record out, so that neither its
-    // headings nor a new page are printed for it.
+    // If the range ends before the first character of the last record, leave this record out, so that neither
+    // its headings nor a new page are printed for it.
     if (last.offset == 0 && last.record > first.record) last = {last.record - 1, DOCUMENT_END};
     job.Run(first, last);
   });

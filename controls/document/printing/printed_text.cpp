@@ -87,7 +87,7 @@ Content ReadNamedPopup(const Link& link, tagTAV* infobase) {
   return {name, ReadStoredText(&reader)};
 }
 
-// Returns the caption and the text of a popup or note. If it has no caption, returns `label` instead.
+// Returns the caption and the text of a popup or note. If it has no caption, `label` is used as the caption.
 Content ReadOwnContent(const Link& link, const std::string& label) {
   constexpr size_t kSizeBytes = 4;
   const auto data = ReadData(link, LinkType::kPopup);

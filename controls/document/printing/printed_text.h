@@ -1,4 +1,4 @@
-// Changes the text of records for printing. The records of the window aren't affected, because these
+// Changes the text of records for printing. The records in the window aren't affected, because these
 // functions return copies.
 #pragma once
 
@@ -28,7 +28,7 @@ class HeadingPaths {
 };
 
 // Inserts numbers for notes and popups into the text, and collects them for the list that is printed after
-// the text. Notes and popups of hidden text are left out.
+// the text. Notes and popups in hidden text are left out.
 class NoteList {
  public:
   // `typesetter` must be the one for the printer.
@@ -56,7 +56,7 @@ class NoteList {
   bool takesPopups_;
   Typesetter& typesetter_;
   std::vector<NoteEntry> entries_;
-  std::optional<Run> shownLink_;  // last visible run of the current link
+  std::optional<Run> shownLink_;  // last visible run of the link that is being processed
 };
 
 }  // namespace document

@@ -49,7 +49,8 @@ class Pattern {
   std::array<char, 256> folded_;
 };
 
-// Replaces all matches. Skips records that can't be changed, and throws the first error from them at the end.
+// Replaces all matches. If a record can't be changed, continues with the next one, and throws the first such
+// error at the end.
 void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool keepsCase) {
   std::optional<common::CException> failure;
   do {

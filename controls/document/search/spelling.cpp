@@ -15,7 +15,7 @@ struct Word {
   size_t to;
 };
 
-// Returns whether a link that starts at this index is the mark of a footnote or the like. Such links follow
+// Returns whether a link that starts at this index is a footnote mark or something similar. Such links follow
 // directly after a word, or after punctuation that ends a sentence or a quotation.
 bool IsNoteMark(const VisibleText& shown, size_t at) {
   if (!shown.IsLinkStart(at) || !IsWordCharacter(shown.Text()[at])) return false;
@@ -24,8 +24,8 @@ bool IsNoteMark(const VisibleText& shown, size_t at) {
   return last != before.npos && platform::IsAlphanumeric(before[last]);
 }
 
-// Returns the next word, from its first letter or digit to its last. Links end a word. Marks of notes are
-// skipped.
+// Returns the next word, from its first letter or digit to its last. The start of a link ends a word.
+// Footnote marks are skipped.
 std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
   const std::string& text = shown.Text();
   const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.IsLinkStart(at); };

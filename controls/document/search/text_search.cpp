@@ -9,7 +9,7 @@
 namespace document {
 namespace {
 
-// A search frees the memory of unused records each time it has passed this many records.
+// Number of searched records after which the memory of unused records is freed.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 uint64_t CountChanges(Editor& editor) {
@@ -37,7 +37,7 @@ TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUM
 void TextSearch::EnterRecord(Position position) {
   index_ = position.record;
   const RecordLayout& layout = editor_.Records().GetLayout(index_);
-  // If the record can't be read at the moment, stop, because it may contain the text that is searched for.
+  // If the record can't be read at the moment, stop, because it may contain a match.
   if (layout.Text().isTemporary) CheckReadable(layout.Text());
   id_ = layout.Text().id;
   visibleText_.emplace(layout);

@@ -35,7 +35,7 @@ class TextSearch {
   // Applies the corrections that `findCorrections` returns for the current record, and continues the search
   // after the last of them. If locking the record loads a newer text, `findCorrections` is called again.
   void ApplyCorrections(const std::function<std::vector<VisibleText::Correction>()>& findCorrections);
-  // Replaces the text that the last search has selected. Does nothing if the selection has changed since.
+  // Replaces the text that the last search selected. Does nothing if the selection has changed since.
   void CorrectSelection(const std::string& text, bool keepCase);
 
   // Returns whether the host has stopped the search before it reached the end of the text.
@@ -74,7 +74,7 @@ class TextSearch {
   PackedRecords originalRecords_;     // original versions of the corrected records
   std::vector<uint32_t> versions_;    // version of each corrected record after writing it
   uint32_t trackedOffsetBefore_ = 0;  // caret offset of `Editor::TrackedPosition` before the search
-  // State of the view when the search last checked it.
+  // Values of change counters when the search last looked at the view.
   uint64_t textsShown_;
   uint64_t changes_ = 0;
 };

@@ -6,7 +6,7 @@
 namespace document {
 namespace {
 
-// Replaces one character of the record.
+// The text that replaces the character at `offset` in the record.
 struct Overwrite {
   uint32_t offset;
   std::string_view text;

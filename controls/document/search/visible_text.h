@@ -24,7 +24,7 @@ class VisibleText {
   uint32_t GetRecordOffset(size_t textIndex) const;
   // Returns the index of the first visible character at or after this offset in the record.
   size_t GetTextIndex(uint32_t recordOffset) const;
-  // Returns whether a link starts at this index. Links end a word, because they may be the marks of notes.
+  // Returns whether a link starts at this index. Links end a word, because they may be footnote marks.
   bool IsLinkStart(size_t index) const { return std::ranges::binary_search(links_, index); }
 
   // Returns the record with the corrected text. Each new character gets the format of the character that it
@@ -45,8 +45,8 @@ class VisibleText {
   std::vector<size_t> links_;  // index where each link starts
 };
 
-// Converts the text to uppercase if the model has at least two letters and no lowercase ones. Otherwise,
-// capitalizes the first letter if the model's first letter is a capital.
+// Converts `text` to uppercase if `original` has at least two letters and no lowercase ones. Otherwise,
+// capitalizes the first letter if the first letter of `original` is a capital.
 std::string MatchCase(std::string_view original, std::string text);
 
 }  // namespace document

@@ -32,8 +32,7 @@ tagTAVCHARA ParseCharFormat(std::string_view settings,
                             const tagTAVCHARA& defaults = EmptyFormat<tagTAVCHARA>());
 tagTAVPARA ParseParaFormat(std::string_view settings, const tagTAVPARA& defaults = EmptyFormat<tagTAVPARA>());
 
-// Returns any bytes, such as stored text or an ID, in a form that contains no blanks and braces. These would
-// end the token.
+// Encodes any bytes, such as stored text or an ID, without using blanks or braces, which would end the token.
 std::string QuoteBytes(std::string_view bytes);
 
 // Returns the first record of the markup.

@@ -49,7 +49,7 @@ class SampleInfobase {
   void RunQuery(const char* query);
   void Write(tagTAVRECORD* record, std::string_view markup) const;
 
-  // These functions use the other page, so the changes appear to come from another window.
+  // These functions use `otherPage`, so the changes appear to come from another window.
   tagTAVID GetRecordId(uint32_t index) const;
   void InsertRecordAfter(uint32_t index, std::string_view markup);
   void ReplaceRecord(uint32_t index, std::string_view markup);

@@ -109,7 +109,7 @@ TEST_F(Keys, SpaceScrollsReadOnlyText) {
 }
 
 TEST_F(Keys, MoveAndSelectInTables) {
-  // The cell "b" has two rows:
+  // The cell "b" spans two rows:
   //   a b c
   //   d b e
   ShowText("x{p}{table}a{c}{cell rows=2}b{n}B{c}c{r}d{c}e{/table}y");

@@ -1,4 +1,4 @@
-// Test fixture with a document window of the finished library, and a host that records its notifications.
+// Test fixture with a document window from the finished library, and a host that records its notifications.
 //
 // At the initial zoom of 100, each character is 10 pixels wide, and each line is 16 pixels high. The text
 // starts at x = 24, and the baseline of each line is 12 pixels below its top.

@@ -52,8 +52,8 @@ TEST_F(EditingTest, ReplacesTypedLettersThatTheFontDoesNotContain) {
   EXPECT_EQ(CountBeeps() - beeps, 1);
 }
 
-// Reconciling creates such a record if a reader has changed a heading that also has a different text in the
-// next edition.
+// A reader has changed a heading, and it is also different in the next edition of the book. Reconciling the
+// two editions creates a record with the reader's text, the hidden old text, and the new text.
 TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
@@ -192,7 +192,7 @@ TEST_F(EditingTest, ParagraphStyleReplacesFormatsThatAreTheSame) {
   EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
-// The Bold command needs this to know whether to turn bold on or off.
+// The Bold command needs the reported format to know whether to turn bold on or off.
 TEST_F(EditingTest, ReportsFormatOfLongSelectionFromFirstRecords) {
   ShowRecords(MakeNumberedRecords(1200));
   SelectAll();
@@ -240,17 +240,17 @@ TEST_F(EditingTest, TableCommandsChangeGrid) {
     int32_t (*change)(ZWND);
     uint32_t anchor, caret;  // the cells start at 0, 2, 4 and so on
     const char *grid, *text;
-  } cases[] = {
-      {insertRows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
-      {insertRows, 0, 0, "abc/dde/ddf/ghi", "[;;;A;B;C;D;E;F]|"},
-      {insertColumns, 8, 10, "aaaab/aaaac/defgh", "[A;B;C;D;;;E;F]|"},
-      {Document_DeleteRows, 4, 4, "aab/cde", "[A;B;D;E;F]|"},
-      {Document_DeleteRows, 2, 2, "aab/cde", "[;C;D;E;F]|"},
-      {Document_DeleteCols, 6, 6, "ab/ac/de", "[A;B;C;E;F]|"},
-      {Document_DeleteCols, 2, 2, "aa/aa/bc", "[A;D;E]|"},
-      {Document_MergeCells, 0, 4, "aaa/aaa/bcd", "[A;D;E;F]|"},
-      {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // a stored table ends with the first row of its last cell
-      {Document_SplitCells, 0, 0, "abc/def/ghi", "[A;;B;;;C;D;E;F]|"}};
+  } cases[] = {{insertRows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
+               {insertRows, 0, 0, "abc/dde/ddf/ghi", "[;;;A;B;C;D;E;F]|"},
+               {insertColumns, 8, 10, "aaaab/aaaac/defgh", "[A;B;C;D;;;E;F]|"},
+               {Document_DeleteRows, 4, 4, "aab/cde", "[A;B;D;E;F]|"},
+               {Document_DeleteRows, 2, 2, "aab/cde", "[;C;D;E;F]|"},
+               {Document_DeleteCols, 6, 6, "ab/ac/de", "[A;B;C;E;F]|"},
+               {Document_DeleteCols, 2, 2, "aa/aa/bc", "[A;D;E]|"},
+               {Document_MergeCells, 0, 4, "aaa/aaa/bcd", "[A;D;E;F]|"},
+               {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // a stored table ends with the row in which its
+                                                             // last cell begins
+               {Document_SplitCells, 0, 0, "abc/def/ghi", "[A;;B;;;C;D;E;F]|"}};
   ShowRecords({"{table}{cell rows=2 cols=2}A{c}B{r}C{r}D{c}E{c}F{/table}"});
   const Texts first = DescribeStoredRecords();
   for (const auto& [change, anchor, caret, grid, text] : cases) {

@@ -11,7 +11,7 @@ namespace document {
 
 #define ASSERT_DONE(call) ASSERT_EQ(call, 0) << ZrCtrl_GetErrorA()
 
-// Failures and other events that the window gets from the functions in simulated_failures.cpp, which replace
+// Failures and other events that the functions in simulated_failures.cpp simulate. These functions replace
 // those of the manager.
 struct SimulatedFailures {
   uint32_t rights = 0xFFFFFFFF;
@@ -51,7 +51,7 @@ class EditingTest : public DocumentTest {
     return records;
   }
 
-  // Writes all changes of the window, and returns the records from the infobase.
+  // Writes all changes in the window to the infobase, and returns the records from there.
   Fragment FlushAndReadRecords() {
     EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA();
     return ReadPageRecords(Sample().otherPage);

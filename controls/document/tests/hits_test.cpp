@@ -53,7 +53,7 @@ TEST_F(Hits, AreVisitedInBothDirections) {
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
 }
 
-// The hit is painted in the colors of the text and the page, but reversed.
+// The current hit is painted with the text color and the page color swapped.
 TEST_F(Hits, CurrentHitIsEmphasized) {
   const auto black = [this] {
     Texts fills;
@@ -152,7 +152,7 @@ TEST_F(Hits, AreNotSkippedAfterScrollingOrClicking) {
   Click(window_, {34, 24});
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("40:8", "40:4", "40:0"));
   Document_FirstHit(window_);
-  SetCaret(0, 0);  // from any other position, hits are visited in the order of the text
+  SetCaret(0, 0);  // without a current hit, the order of the text applies instead of the relevance
   Document_NextHit(window_);
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
@@ -230,7 +230,7 @@ TEST_F(Hits, EveryLinkIsReachedInBothDirections) {
     }
     return links;
   };
-  Wnd_Move(window_, {0, 0, 348, 900});  // high enough to show all lines
+  Wnd_Move(window_, {0, 0, 348, 900});  // tall enough to show all lines
   std::mt19937 random(1);
   for (int round = 0; round < 300 && !HasFailure(); ++round) {
     std::string markup;

@@ -42,7 +42,7 @@ class Printing : public DocumentTest {
     return texts;
   }
 
-  // Like `Printed`, but without positions. Texts in the same line are joined.
+  // Like `Printed`, but without positions. Texts on the same line are joined.
   Texts Lines(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
     Texts lines;
     std::string baseline;
@@ -230,7 +230,8 @@ TEST_F(Printing, FitsParagraphsIntoColumns) {
                                                "0,44 seven eight nine", "75.43,60 one two"));
 }
 
-// Column "a" fills the whole column of the page, but the columns "b" and "c" still need some width.
+// Table column "a" is as wide as the whole text column, but the table columns "b" and "c" still need some
+// width.
 TEST_F(Printing, GivesAllTableColumnsSomeWidthInNarrowText) {
   ShowRecords({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
   SetOptions({.columns = 2});

@@ -119,7 +119,7 @@ TEST_F(Scrolling, KeepsTextAtTop) {
     Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 160}));
   EXPECT_EQ(GetVisibleTexts(), before);
 
-  // However, a caret that was in view must remain in view.
+  // If the caret was in view before zooming, it must remain in view.
   Click(window_, {300, 150});
   Document_SetZoom(window_, 300);
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());

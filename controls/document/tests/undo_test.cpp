@@ -54,7 +54,7 @@ TEST_F(UndoTest, RepeatedDeleteKeyIsOneCommand) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("oe|", "two|", "three|"));
 }
 
-// Typed text is undone in parts. A part ends with its paragraph or record, and after a pause.
+// Typed text is undone in parts. A part ends with its paragraph or record, or when the user pauses.
 TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
   enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
   ShowRecords({"one", "two"});
@@ -204,7 +204,7 @@ TEST_F(UndoTest, KeepsTextThatOthersSaveRightAfterOwnSave) {
     theirs.ReplaceRecord(0, "theirs");
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   };
-  tagTAVEVENT* handler = nullptr;  // notified of the save before the window is notified
+  tagTAVEVENT* handler = nullptr;  // this handler is notified of the save before the window is
   RequireSuccess(
       Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
@@ -301,7 +301,7 @@ TEST_F(UndoTest, FailsIfOthersHaveInsertedRecordBetween) {
 
 TEST_F(UndoTest, RestoresJoinedRecordsBelowNewRecordOfOthers) {
   for (const uint32_t first : {1u, 0u}) {
-    // Depending on the selection, the first or the second record is kept when they are joined.
+    // When the records are joined, the first or the second one is kept, depending on the selection.
     for (const uint32_t selectedTo : {4u, 9u}) {
       StartOver();
       Texts records{"L tree 244", "M tree 245"};

@@ -190,7 +190,7 @@ TEST_F(LongWorkTest, ScreenReadersGetOldTextDuringWork) {
   EXPECT_GT(questions, 0);
 }
 
-// So many records are locked in several parts, and the command can be canceled between them.
+// More than 100,000 records are locked in several parts, and the command can be canceled between two parts.
 TEST_F(LongWorkTest, CanBeCanceledWhileLockingManyRecords) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = ParseCharFormat("bold=1");

@@ -218,7 +218,8 @@ TEST_F(WritingBackTest, FailedEditLoadsAllChangesAndKeepsTypedText) {
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("one", "two pears", "and plums"));
 }
 
-// The window hasn't loaded the deleted record yet. If it did now, it would show an error message.
+// The window hasn't loaded the deleted record yet. If it loaded the record now, it would show an error
+// message.
 TEST_F(WritingBackTest, FailedEditRemovesDeletedRecordFromWindow) {
   constexpr uint32_t kDeleted = 90;
   ShowRecords(MakeNumberedRecords(100));
@@ -235,8 +236,9 @@ TEST_F(WritingBackTest, FailedEditRemovesDeletedRecordFromWindow) {
   EXPECT_THAT(GetStoredTexts(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
 }
 
-// Damages each page in turn that contains a part of a certain record. Another user has already read the
-// record, so this user can still change or delete it, which may make the record readable again.
+// Damages the pages of the file that contain a part of a certain record, one at a time. Another user has
+// already read the record, and can therefore still change or delete it. This may make the record readable
+// again.
 TEST_F(WritingBackTest, EditOfUnreadableRecordBlamesOtherUserOnlyAfterChange) {
   constexpr int64_t kPageSize = 4096;
   constexpr uint32_t kRecord = 250;
@@ -532,7 +534,7 @@ TEST_F(WritingBackTest, InsertsRecordBelowRecordLockedByOthers) {
   ShowRecords({"a", "b", "c"});
   Reopen();
   SetCaret(1, 0);
-  simulated.writesBeforeFailure = 0;  // any failure, but no lock by another user
+  simulated.writesBeforeFailure = 0;  // simulates a failure that isn't caused by another user's lock
   EXPECT_NE(Document_InsertA(window_, "new\f", 0), 0);
   simulated.writesBeforeFailure = -1;
   EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "b|", "c|"));
@@ -751,7 +753,7 @@ TEST_F(WritingBackTest, KeepsTextTypedInRecordDeletedByMaster) {
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
 }
 
-// Locking a record of a shadow doesn't prevent changes in its master.
+// Locking a record in a shadow doesn't prevent changes to this record in the master.
 TEST_F(WritingBackTest, ReconcilingReportsChangesThatReaderHasNotSeen) {
   const std::function<void()> type = [&] { TypeCharacters("mine "); };
   const std::function<void()> remove = [&] {
@@ -825,7 +827,7 @@ TEST_F(WritingBackTest, KeepsUsedHighlightersAndGroupsMissingInNextEdition) {
   }
 }
 
-// Each version keeps its formats, even if formats are still open at the end of another version.
+// Each version of the text keeps its own formats, even if another version ends without closing its formats.
 TEST_F(WritingBackTest, ReconciledVersionsKeepTheirOwnFormats) {
   Sample().AddHighlighter("Pen", "underline=1");
   Sample().AddField("Law", "");
@@ -859,7 +861,7 @@ TEST_F(WritingBackTest, ReconciledVersionsKeepTheirOwnFormats) {
   }
 }
 
-// If records are joined, one of them is deleted, but its text is still displayed.
+// When records are joined, one of them is deleted, but its text is still displayed.
 TEST_F(WritingBackTest, ReconcilingShowsChangesOfJoinedAndMovedText) {
   const std::function<void()> join = [&] {
     SetCaret(1, 0);

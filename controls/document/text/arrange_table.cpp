@@ -1,5 +1,5 @@
-// Arranges cells in a complete grid. The numbers of rows and columns that a cell spans come from stored text,
-// and may be wrong.
+// Arranges the cells of a table so that they fill a complete grid. The numbers of rows and columns that each
+// cell spans are read from stored text, so they may be wrong.
 #include <algorithm>
 #include <optional>
 #include <tuple>
@@ -14,8 +14,9 @@ struct GridSize {
   uint32_t columns = 0;
 };
 
-// Places all cells. A cell that would overlap one from a row above becomes narrower. Returns the size of the
-// grid, or nothing if it would have more than `maxPositions` positions.
+// Determines the row and column of each cell. If a cell would overlap a merged cell that extends down from a
+// row above, it is made narrower. Returns the size of the grid, or nothing if the grid would have more than
+// `maxPositions` positions.
 std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t maxPositions) {
   std::vector<uint32_t> freeFrom;  // for each column, the first row that isn't covered by a cell from above
   uint32_t row = 0;
@@ -49,8 +50,8 @@ class Grid {
     }
   }
 
-  // Widens a cell if the positions to its right are free in all rows that it spans. Only the last cell of a
-  // row can have such free positions.
+  // Widens each cell to the right as long as the positions there are free in all rows that it spans. Only the
+  // last cell in a row can have free positions next to it.
   void WidenCells() {
     for (uint32_t index = 0; index < cells_.size(); ++index) {
       Cell& cell = cells_[index];
@@ -72,9 +73,9 @@ class Grid {
   std::vector<Cell> TakeCells() {
     const auto position = [](const Cell& cell) { return std::tuple(cell.row, cell.column); };
     if (!std::ranges::is_sorted(cells_, {}, position)) std::ranges::sort(cells_, {}, position);
-    // Cells that were added to fill gaps are still without text. They get the attributes at the end of the
-    // previous cell. If such a cell is in the middle of a heading, it must be part of the heading, because a
-    // record can store only one continuous heading text.
+    // Cells that were added to fill gaps don't contain any paragraphs yet. Each of them gets an end mark with
+    // the attributes of the previous cell's end mark. In the middle of a heading, the new cell thus becomes
+    // part of the heading. This is necessary because a record can store only one continuous heading text.
     for (size_t index = 1; index < cells_.size(); ++index) {
       if (!cells_[index].paragraphs.empty()) continue;
       auto paragraph = std::make_shared<Paragraph>();

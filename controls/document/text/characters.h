@@ -8,7 +8,7 @@
 namespace document {
 
 // Returns the text of the record with exactly one character for each offset. Paragraph ends, tabs and objects
-// are the control characters of paragraph.h.
+// are represented by the control characters in paragraph.h.
 inline std::string GetCharacters(const Record& record) {
   std::string characters;
   record.ForEachParagraph(0, record.Length(), [&](const TextLocation& location) {

@@ -12,8 +12,7 @@ constexpr int32_t kDefaultGap = 108;
 constexpr int32_t kDefaultPadding = 32;
 constexpr int32_t kDefaultFontSize = 200;
 
-// Each of these classes describes one kind of format member: how it is copied, and when two values count as
-// equal.
+// Each of these classes describes one kind of format member: how to copy it, and when two values are equal.
 
 template <class Format, class Value>
 struct PlainMember {

@@ -1,6 +1,6 @@
-// Functions for the format structures of common/txr.h, such as tagTAVCHARA: they overlay one format on
-// another, or find the differences between two. Each of these structures has a mask, whose bits say which
-// members are set.
+// Functions for the format structures in common/txr.h, such as tagTAVCHARA. They overlay one format on
+// another, or find the differences between two formats. Each of these structures has a mask, whose bits say
+// which members are set.
 #pragma once
 
 #include <cstdint>
@@ -50,7 +50,7 @@ Format MakeCanonical(const Format& format, uint32_t members = kAllMembers) {
 }
 
 // Returns the mask bits of all members that differ visibly, even if they aren't marked as set. Font names are
-// compared case-insensitively. The color of a border or of shading counts only if the border or shading is
+// compared case-insensitively. Border and shading colors are compared only if the border or shading is
 // visible.
 template <class Format>
 uint32_t GetDifferingMembers(const Format& a, const Format& b);

@@ -7,10 +7,12 @@
 namespace document {
 namespace {
 
-// Half of the range of 32-bit offsets, so that the sum of two offsets can't overflow.
+// The maximum number of characters in a record. This is half of the range of 32-bit offsets, so that the sum
+// of two offsets can't overflow.
 constexpr uint64_t kMaxLength = 0x7FFFFFFF;
-// Limits the memory that a record can use for copies. A few bytes of stored text are enough to require a copy
-// of a long list of fields, or of the long text of a link.
+// Limits the memory that a record can use for copies of attributes. Without this limit, a small amount of
+// stored text could use up all memory, because a few bytes are enough to require another copy of a long list
+// of fields, or of the long text of a link.
 constexpr uint64_t kMaxCopiedBytes = 256 << 20;
 
 template <class T>
@@ -35,8 +37,8 @@ int FragmentBuilder::OnToken(void* builder, uint32_t token, uintptr_t a, uintptr
 // Each of the Handle functions processes certain tokens, and ignores all others.
 bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
-  // If the text of a link or note contains a search hit, the token directly after the link or note is the end
-  // of a hit.
+  // If the text of a link or note contains a search hit, the token directly after the link or note marks the
+  // end of a hit.
   Link* const before = std::exchange(newLink_, nullptr);
   if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {

@@ -59,7 +59,7 @@ class FragmentBuilder {
   std::optional<OpenTable> table_;
   Paragraph paragraph_;
   Run run_;                  // attributes of the next character
-  Link* newLink_ = nullptr;  // the link or note that the previous token has created, or null
+  Link* newLink_ = nullptr;  // the link or note that the previous token created, or null
   // Often, several tokens change the attributes before the next character. To save time, they are collected
   // here, and `run_.attributes` is updated only when a character is appended.
   CharAttributes attributes_;

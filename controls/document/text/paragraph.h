@@ -55,8 +55,8 @@ struct Link {
   bool hasHit = false;  // `content` contains a search hit
 
   static Link FromApiStruct(const tagTAVLINKA& link);
-  // Converts the link to a structure of the manager. The structure contains pointers to the strings of this
-  // link.
+  // Converts the link to the structure that the manager's API uses. This structure points to the strings in
+  // this object.
   tagTAVLINKA ToApiStruct() const;
 };
 using LinkPtr = std::shared_ptr<const Link>;
@@ -70,8 +70,8 @@ struct Object {
 };
 using ObjectPtr = std::shared_ptr<const Object>;
 
-// Consecutive characters for which all members below are the same. An object or a generated text always has a
-// run of its own.
+// Consecutive characters for which all members below are the same. An object or generated text always has its
+// own run.
 struct Run {
   uint32_t end = 0;  // offset in the paragraph; a run starts where the previous run ends
   Interned<CharAttributes> attributes;

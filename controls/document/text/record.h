@@ -56,14 +56,14 @@ struct Record {
   bool isTagged = false;
   bool isReconciled = false;
   bool isError = false;      // the record could not be read, and its text is the error message
-  bool isTemporary = false;  // the error is temporary, because the infobase is just being saved
+  bool isTemporary = false;  // the error is temporary, because the infobase is currently being saved
   bool isDeleted = false;    // the error is that another user has deleted the record
   Sequence<Block> blocks;    // the last block is a paragraph, whose end mark also ends the record
 
   static Record MakeEmpty();
   static Record MakeError(std::string_view text);
 
-  // The number of characters, including the end marks of all paragraphs. An empty record has the length 1.
+  // The number of characters, including the end marks of all paragraphs. An empty record has a length of 1.
   uint32_t Length() const { return blocks.Length(); }
   // Returns the location of the character at `offset`, or of the last character if the offset is too large.
   TextLocation Locate(uint32_t offset) const;
@@ -96,7 +96,7 @@ struct CharacterRange {
   bool operator==(const CharacterRange&) const = default;
 };
 
-// A piece of text that was cut out or is to be inserted. The end mark of its last record isn't part of the
+// A piece of text that was cut out or will be inserted. The end mark of its last record isn't part of the
 // piece. A fragment with two records therefore contains one record end, and a fragment with a single empty
 // record contains nothing.
 using Fragment = std::vector<Record>;

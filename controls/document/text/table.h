@@ -12,8 +12,8 @@ namespace document {
 
 // The maximum number of rows or columns that a cell can span in stored text.
 constexpr uint32_t kMaxSpan = 256;
-// The maximum number of grid positions that merged cells can cover in all tables of a record. The first
-// position of each cell doesn't count.
+// The maximum number of grid positions that merged cells can cover in all tables of a record, not counting
+// the first position of each cell.
 constexpr uint64_t kMaxCoveredPlaces = 1000000;
 
 struct Cell {
@@ -73,7 +73,8 @@ class Table {
   }
   // Returns the smallest rectangle that contains both cells and doesn't cut through a merged cell.
   CellRange GetEnclosingRange(const Cell& a, const Cell& b) const;
-  // Returns the cell's own format. Borders and shading that the cell doesn't set come from the table.
+  // Returns the cell's format. Borders and shading that the cell itself doesn't set are taken from the
+  // table's format.
   tagTAVCELL GetEffectiveFormat(const Cell& cell) const;
 
  private:

@@ -25,14 +25,13 @@ uint32_t EncodeCell(const Cell& cell) {
          (cell.isHeaderColumn ? kCellHeaderColumn : 0) | (cell.isHeaderRow ? kCellHeaderRow : 0);
 }
 
-// Writes the text of a record as tokens, either in the stored order or in the order of a range (see
-// TokenOrder).
+// Writes the text of a record as tokens. `TokenOrder` describes the two possible orders of the tokens.
 class RecordWriter {
  public:
   RecordWriter(const Record& record, TokenOrder order, TokenSink& sink)
       : record_(record), order_(order), sink_(sink) {}
 
-  // Writes the tokens that precede the text of a paragraph in the stored order, such as its format.
+  // For the order kStored: writes the tokens that precede the text of a paragraph, such as its format.
   void WriteParagraphStart(const TextLocation& location) {
     if (location.table && location.offset == location.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
@@ -48,7 +47,7 @@ class RecordWriter {
     WriteNote(*location.paragraph);
   }
 
-  // Writes the tokens that follow the text of a paragraph in the order of a range, such as its format.
+  // For the order kRange: writes the tokens that follow the text of a paragraph, such as its format.
   // `asTable` is false if the paragraph is outside tables, or if its table is written as plain paragraphs.
   void WriteParagraphEnd(const TextLocation& location, bool asTable) {
     const ParaAttributes& attributes = *location.paragraph->attributes;
@@ -84,7 +83,7 @@ class RecordWriter {
       sink_.Send(TXR_GROUP, GetAddress(record_.groups.data()), record_.groups.size());
   }
 
-  // Writes the text from `location` to the offset `to` in the record, but at most to the end of the
+  // Writes the text from `location` to the offset `to` in the record, but not beyond the end of the
   // paragraph. Each mark starts a new run.
   void WriteRuns(const TextLocation& location, uint32_t to) {
     const Paragraph& paragraph = *location.paragraph;
@@ -129,8 +128,8 @@ class RecordWriter {
     if (!run.link && previousRun_.link) sink_.Send(TXR_LINK);
   }
 
-  // Writes the marks at the start of a run. If the heading text starts or ends here, its token follows the
-  // destinations and bookmarks that come first in the list, but precedes all other marks.
+  // Writes the marks at the start of a run. If the heading text starts or ends here, the token for this is
+  // written before the first mark that is neither a destination nor a bookmark.
   void WriteMarksAndHeading(std::span<const Mark> marks, const Run& run) {
     const auto others = std::ranges::find_if(marks, [](const Mark& mark) { return IsNone(mark.id); });
     for (const Mark& mark : std::span(marks.begin(), others)) Send(mark);
@@ -173,7 +172,7 @@ class RecordWriter {
   const Record& record_;
   TokenOrder order_;
   TokenSink& sink_;
-  // The run that was written last. In the order of a range, this is reset before each run, so that all
+  // The run that was written last. For the order kRange, this is reset before each run, so that all
   // attributes are written again.
   Run previousRun_;
 };

@@ -33,13 +33,14 @@ class TokenSink {
   bool refused_ = false;
 };
 
-// Writes a whole record in the stored order, without the token TXR_RECORD_BREAK at the end. If the heading
-// text extends to the end of the record, there is no token that ends it.
+// Writes a whole record in the order `TokenOrder::kStored`, without the token TXR_RECORD_BREAK at the end. If
+// the heading text extends to the end of the record, there is no token that ends it.
 void WriteStoredTokens(const Record& record, TokenSink& sink);
 
-// Writes the characters [from, to) of a record in the order of a range, without kTokenEnd. If the range
-// contains only a part of a table, the text of its cells is written as paragraphs. If `onlyCells` is given,
-// only the end of each cell outside its columns is written.
+// Writes the characters [from, to) of a record in the order `TokenOrder::kRange`, without the token kTokenEnd
+// at the end. If the range contains only a part of a table, the text in its cells is written as paragraphs.
+// If `onlyCells` is given, cells outside its columns are written without their text: only the end of each
+// cell is written.
 void WriteTokenRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
                      const std::optional<CellRange>& onlyCells = std::nullopt);
 

@@ -1,4 +1,4 @@
-// Definitions for reading and writing tokens, which represent the contents of records (see common/txr.h).
+// Definitions for reading and writing tokens, which represent the content of records (see common/txr.h).
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,15 @@ enum class TokenOrder {
   kRange
 };
 
-// Tokens that occur only in ranges, in addition to those of common/txr.h.
+// Tokens that occur only in ranges, in addition to those in common/txr.h.
 enum : uint32_t {
   kTokenParagraphInCell = 252,  // end of a paragraph that isn't the last one in its cell
   kTokenLooseCell = 254,        // end of a cell if the range contains only a part of its table
   kTokenEnd = 255
 };
 
-// The value of the token TXR_CELL contains these flags. It also contains the numbers of additional rows and
-// columns that the cell spans, shifted to the left by these numbers of bits.
+// The value of the token TXR_CELL combines these flags with the numbers of additional rows and columns that
+// the cell spans. These two numbers are shifted to the left by `kCellRowsShift` and `kCellColumnsShift` bits.
 constexpr uint32_t kCellHeaderRow = 1;
 constexpr uint32_t kCellHeaderColumn = 2;
 constexpr int kCellRowsShift = 16;

@@ -3,10 +3,11 @@
 namespace document {
 namespace {
 
-// If more records are selected, only the first ones are compared.
+// Maximum number of selected records that are compared.
 constexpr uint32_t kMaxComparedRecords = 1000;
 
-// Finds the attributes in which the runs, paragraphs and cells of a selection differ from the first ones.
+// Finds the attributes in which the runs, paragraphs and cells of a selection differ from its first run,
+// paragraph and cell.
 class Comparison {
  public:
   Comparison(Typesetter& typesetter, const Record& record, const TextLocation& first)

@@ -30,11 +30,11 @@ MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesett
                                     const Selection& selection);
 
 // Returns the character whose attributes are reported for the selection, and applied to typed text. This is
-// the first selected character. If nothing is selected, it is the character before the caret, or the one
-// after it at the start of a paragraph.
+// the first selected character. If nothing is selected, it is the character before the caret or, at the start
+// of a paragraph, the character after the caret.
 TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection);
-// Returns the character whose link is reported for the selection: that of `GetReportedLocation` if it is in a
-// link, or else the first character after the start of the selection.
+// Returns the character whose link is reported for the selection. This is the result of `GetReportedLocation`
+// if that character is in a link, or else the first character after the start of the selection.
 TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection);
 // Returns the last mark of this kind directly before the first selected character, or null if there is none.
 const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind markKind);
@@ -44,9 +44,9 @@ const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::K
 // `visit` may call functions that change the window. If it destroys the window, it must return false.
 bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
                            const std::function<bool(const Record&, const SelectedPart&)>& visit);
-// Calls `visit` for each field in the selection. If nothing is selected, calls it for each field that the
-// text both before and after the caret has. If a field occurs in several separate parts of the selection, it
-// is reported several times. Stops when `visit` returns false.
+// Calls `visit` for each field in the selection. If nothing is selected, calls it for each field that applies
+// to the text on both sides of the caret. If a field occurs in several separate parts of the selection, it is
+// reported several times. Stops when `visit` returns false.
 void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                           const std::function<bool(const tagTAVID&)>& visit);
 

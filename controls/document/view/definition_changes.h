@@ -13,10 +13,10 @@ struct DefinitionChange {
   tagTAVID id;
 };
 
-// Reports whether the event says that a definition that affects the appearance of text was changed or
-// deleted. Such an event contains the ID of the definition.
+// Reports whether the event is a change to a definition that affects the appearance of text, or the deletion
+// of such a definition. These events contain the ID of the definition.
 bool IsDefinitionChange(uint32_t event);
-// Updates the loaded records. All formats are determined again, even if `changes` is empty.
+// Updates the loaded records. Determines all formats again, even if `changes` is empty.
 void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes);
 
 }  // namespace document

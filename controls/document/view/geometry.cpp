@@ -32,9 +32,9 @@ ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
   return shown;
 }
 
-// Returns the top of a record in the window, or nothing if the record is out of view. A record directly above
-// the view counts as visible: if it ends with a table, the empty line after the table extends into the next
-// record.
+// Returns the top of a record in the window, or nothing if the record is out of view. Also returns the top of
+// a record directly above the view. If that record ends with a table, the empty line after the table is
+// displayed over the next record, and can therefore be in view.
 std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
   if (record + 1 != viewport.TopRecord()) return viewport.FindTopOfRecord(record);
@@ -43,7 +43,8 @@ std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
                             : std::nullopt;
 }
 
-// Returns nothing if the position is out of view. Text that isn't laid out yet can't be in view.
+// Returns the line at a position in the text, or nothing if the position is out of view. Text that isn't laid
+// out yet can't be in view.
 std::optional<ShownLine> FindShownLine(View& view, Position position) {
   const std::optional<int64_t> top = FindRecordTop(view, position.record);
   if (!top) return std::nullopt;

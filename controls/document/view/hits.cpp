@@ -9,11 +9,12 @@ namespace {
 
 // The lists that `Tav_FindLocation` can search.
 enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
-// Whether a record comes before the first member of such a list, is a member, or comes after a member.
+// How a record relates to such a list: it comes before the first member, is a member, or comes after a
+// member.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
 // A continuous range of highlighted text. `opener` is set if the range starts with a link or note whose popup
-// text contains hits. The range may then be empty.
+// text contains hits. In this case, the range can be empty.
 struct Hit {
   CharacterRange stretch;
   std::optional<LinkOccurrence> opener;
@@ -64,7 +65,7 @@ CharacterRange FindHitAround(const Record& record, uint32_t offset) {
 // Where the search for the next hit starts.
 struct SearchStart {
   Position position;
-  bool isCaret = true;  // the position is the caret, so a hit there isn't the next one
+  bool isCaret = true;  // the search starts at the caret, so a hit at this position isn't the next one
 };
 
 std::optional<Hit> FindNextHitInRecord(View& view, const SearchStart& start, MoveDirection direction) {
@@ -85,13 +86,13 @@ void JumpTo(View& view, Position position) {
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
 }
 
-// The position of a record in a list, and the length of the list.
+// The position of a record in one of these lists (see `List` and `Relation`), and the length of the list.
 struct ListPosition {
   uint32_t ordinal;
   uint32_t relation;
   uint32_t count;
 
-  // Returns the number of the next member in this direction, or 0 if there is none.
+  // Returns the number of the next list member in this direction, or 0 if there is none.
   uint32_t GetNeighbor(MoveDirection direction) const {
     if (direction == MoveDirection::kBack)
       return relation == kAfterMember ? ordinal : std::max(ordinal, 1u) - 1;
@@ -159,8 +160,8 @@ SearchStart GetSearchStart(View& view) {
   return {edge.top < -height ? GetPointInfo(view, 0, 0).nearest : Position{edge.index}, false};
 }
 
-// Reports whether the hits have the same order as the text. They don't if they are sorted by relevance or by
-// a field.
+// Reports whether the hits are in the same order as the text. They aren't if they are sorted by relevance or
+// by a field.
 bool AreHitsInOrderOfText(View& view) {
   constexpr uint32_t kEnoughToTell = 64;
   tagTAVPAGE* const page = view.Records().Page();
@@ -174,11 +175,11 @@ bool AreHitsInOrderOfText(View& view) {
   return true;
 }
 
-// Returns where the search for the next hit starts. Usually, this is the caret or the text in view. However,
-// if the hits are sorted by relevance or by a field, the hits after this position aren't the ones that the
-// user hasn't seen yet. The search then continues from the last visited hit, even if the user has scrolled
-// away from it or clicked next to it. If that hit is in the direction of the search, the user first returns
-// to it.
+// Returns the position where the search for the next hit starts. Usually, this is the caret or the text in
+// view. But if the hits are sorted by relevance or by a field, their order has nothing to do with these
+// positions. The search then continues from the last visited hit, even if the user has scrolled away from it
+// or clicked next to it. If that hit is ahead in the direction of the search, the search finds it again
+// first.
 SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
   const SearchStart start = GetSearchStart(view);
   tagTAVPAGE* const page = view.Records().Page();
@@ -207,8 +208,8 @@ std::optional<uint32_t> FindNextHitRecord(View& view, uint32_t from, MoveDirecti
                     GetListPosition(view, kRecordsWithHits, from).GetNeighbor(direction), direction);
 }
 
-// If the direction is kBack and the search starts inside a partition, returns the start of this partition
-// first.
+// Returns the next partition with hits in this direction. If the direction is kBack and the search starts
+// inside a partition, returns the start of this partition first.
 std::optional<uint32_t> FindNextPartition(View& view, MoveDirection direction) {
   const Position start = GetSearchStart(view).position;
   const ListPosition position = GetListPosition(view, kPartitionsWithHits, start.record);
@@ -295,7 +296,8 @@ bool HasNextPartition(View& view, MoveDirection direction) {
 
 namespace {
 
-// Fails because no text contains the mark, although the infobase still has its name.
+// Throws an error which says that the marked text was deleted. In this case, the infobase still contains the
+// name of the mark, but no text contains the mark itself.
 [[noreturn]] void FailAsDeleted(tagTAVPAGE* page, bool isBookmark, const tagTAVID& id) {
   char name[TAV_NAME_SIZE] = "";
   if (!isBookmark) Tav_GetDestinationNameA(Tav_GetBinderPageTav(page), &id, name);

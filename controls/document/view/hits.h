@@ -26,8 +26,9 @@ struct HitLocation {
 std::optional<HitLocation> FindCurrentHit(View& view);
 
 // If the hit is in the popup text of a link or note, the following two functions return this link or note, so
-// that the caller can open it. For kForward, the outermost hit is the first one. For kBack, it is the last
-// one, and the caret is placed after it.
+// that the caller can open it. `GoToFirstOrLastHit` moves the caret to the start of the first hit for
+// kForward, and to the end of the last hit for kBack. If the hit is in a popup text, the caret is always
+// placed before the link or note.
 std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
 bool HasNextHit(View& view, MoveDirection direction);

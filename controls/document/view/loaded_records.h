@@ -17,10 +17,9 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed =
-      false;  // could not be written, and `TryWriteChangedRecords` ignores the record until it is changed
-  bool hasConflict = false;      // could not be locked again after a save, or another user has changed it
-  uint32_t formerIndex = 0;      // if the record has left the page: the index at which it was removed
+  bool hasFailed = false;    // could not be written; TryWriteChangedRecords ignores it until it is changed
+  bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
+  uint32_t formerIndex = 0;  // if the record has left the page: the index at which it was removed
   std::optional<Record> stored;  // the text in the infobase, if the record is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
@@ -74,19 +73,20 @@ class LoadedRecords {
 
   // Replaces the text of a record. The record keeps its flags, and unchanged blocks keep their lines.
   LoadedRecord& SetRecord(uint32_t index, Record record);
-  // Returns all records with unsaved changes: first those of the page, in their order, then those that have
-  // left it.
+  // Returns all records with unsaved changes: first the records in the page, in page order, and then those
+  // that have left it.
   std::vector<LoadedRecord*> GetDirtyRecords();
   // Reports whether this record still exists and has unsaved changes. Use this if events may have been
   // processed since you got the pointer.
   bool IsDirty(const LoadedRecord* record) { return std::ranges::count(GetDirtyRecords(), record) != 0; }
 
-  // The number of saves, and of changes to the page that weren't made through this object.
+  // The number of external changes: saves, searches, and other changes to the page that weren't made through
+  // this object.
   uint64_t ExternalChangeCount() const { return externalChangeCount_; }
   // The kinds of external changes, and what may have changed:
   //   kReload    nothing; the records are only read again
   //   kSearch    the hits, and thus the records of a page that doesn't show all records
-  //   kSave      as kSearch, and records that others have saved, which then have a new version number
+  //   kSave      the same as for kSearch, and records that others have saved, which have a new version number
   //   kAnything  anything
   enum ExternalChange { kReload, kSearch, kSave, kAnything, kExternalChangeKinds };
   void CountExternalChange(ExternalChange kind = kAnything) {
@@ -94,7 +94,7 @@ class LoadedRecords {
   }
   uint64_t ExternalChangeCount(ExternalChange kind) const { return externalChangeCounts_[kind]; }
 
-  // Returns the nearest position that exists.
+  // Returns the same position, or the nearest one that exists if the position is beyond the end of the text.
   Position ClampPosition(Position position);
 
   int64_t TextWidth() const { return textArea_.width; }

@@ -44,8 +44,8 @@ class Cursor {
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
   }
 
-  // Reports whether a link starts here in the middle of a word, like the number of a footnote. Such a word
-  // ends before the link.
+  // Reports whether a link starts here directly after a character of a word, as the number of a footnote
+  // does. The word ends before such a link.
   bool IsAtMark() const {
     const LinkPtr link = records_.Locate(FindShown(position_)).run->link;
     Cursor before = *this;
@@ -87,8 +87,9 @@ Position GetTextPositionAt(View& view, int64_t x, int64_t y) {
   return info.zone == Zone::kFrozenRows ? GetPointInfo(view, x, info.textTop).nearest : info.nearest;
 }
 
-// Moves the caret to the position that `motion` returns for the old position. If table cells are selected,
-// the movement starts at the beginning or end of the caret's cell.
+// Moves the caret to the position that `motion` returns for its current position. If the caret is out of
+// view, `motion` gets a position in view instead. If table cells are selected, it gets the first or last
+// position in the caret's cell.
 void Move(View& view, MoveDirection direction, bool extend, const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
   if (HasScrolledAway(view)) {
@@ -103,8 +104,8 @@ void Move(View& view, MoveDirection direction, bool extend, const std::function<
   view.RevealCaret();
 }
 
-// Returns a vertical position in the record directly above or below the line. If the line is the first or
-// last one in its cell, also skips the empty space in the cell and around the table.
+// Returns the vertical position directly above or below the line, measured from the top of the record. If the
+// line is the first or last one in its cell, also skips the empty space in the cell and around the table.
 int64_t GetHeightBeyond(const LineBox& line, const TextLocation& location, MoveDirection direction) {
   if (direction == MoveDirection::kBack) {
     if (!line.table || line.Start() != location.cellStart) return line.top - 1;
@@ -133,12 +134,12 @@ std::optional<Position> FindNextLine(View& view, Position from, MoveDirection di
     ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
-    x = line.CellBox().left;  // the next line is in this cell, even if the goal isn't
+    x = line.CellBox().left;  // the next line is in this cell, even if the remembered column isn't
   }
   return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetCaretGoal().x);
 }
 
-// Returns the range of characters around `offset` for whose runs `isIncluded` returns true.
+// Returns the range around `offset` that consists of runs for which `isIncluded` returns true.
 template <class Predicate>
 CharacterRange FindRangeAround(const Record& record, uint32_t offset, const Predicate& isIncluded) {
   CharacterRange range{offset, offset};
@@ -150,8 +151,9 @@ CharacterRange FindRangeAround(const Record& record, uint32_t offset, const Pred
   return range;
 }
 
-// Returns the offset of a character with a link directly before or after the caret. If both have a link,
-// returns the one before the caret for kBack, and otherwise the one after it.
+// Returns the offset of the character directly before or after the caret that has a link, or nothing if
+// neither has one. If both have a link, returns the character before the caret for kBack, and otherwise the
+// one after it.
 std::optional<uint32_t> FindTouchedLink(const Record& record, uint32_t offset, MoveDirection direction) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
   if (before && direction == MoveDirection::kBack) return offset - 1;
@@ -187,8 +189,8 @@ std::optional<CharacterRange> FindNextLink(LoadedRecords& records, uint32_t inde
 }
 
 // Returns where to place the caret for a link: before its first character, or, for kBack, after its last one.
-// If the caret would belong to another link or to none there, returns the position one character further
-// inside.
+// If a caret at this position would belong to another link or to none, returns the position one character
+// further inside the link.
 Position GetCaretPositionAtLink(LoadedRecords& records, uint32_t index, CharacterRange link,
                                 MoveDirection direction) {
   const Position edge{index, direction == MoveDirection::kBack ? link.to : link.from};
@@ -359,8 +361,8 @@ void SelectWord(View& view, Position character) {
   Cursor cursor(records, character);
   if (!cursor.IsInWord()) cursor.BackWhile(false);
   cursor.BackWhile(true);
-  // Don't select the numbers of notes in the word or directly after it, so that the notes aren't deleted when
-  // the user types over the word.
+  // Don't select note numbers in the word or directly after it, so that the notes aren't deleted when the
+  // user types over the word.
   Position start = cursor.Get();
   if (cursor.IsAtMark()) start.offset = FindLinkRange(records.Text(start.record), start.offset).to;
   if (!Cursor(records, start).IsInWord()) {

@@ -24,7 +24,7 @@ void MoveToEndOfLink(View& view, MoveDirection direction, bool extend);
 // where it was.
 void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord);
 
-// Selects the whole range of text with this field at the caret. Returns false if the caret isn't in or next
+// Selects all text around the caret that belongs to this field. Returns false if the caret isn't in or next
 // to such text.
 bool SelectField(View& view, const tagTAVID& field);
 // Selects the word that contains the character, or else the last word before it.
@@ -34,12 +34,12 @@ bool SelectWordAtCaret(View& view);
 // Selects text, and scrolls if the caret isn't completely visible.
 void SelectAndShow(View& view, Position anchor, Position caret);
 
-// Returns the first visible character from `position` on.
+// Returns the first visible character at or after `position`.
 Position FindVisiblePositionFrom(LoadedRecords& records, Position position);
 // Returns the last visible character before `position`, or nothing if there is none.
 std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Position position);
-// Returns the position from which the caret is moved. Usually, this is the caret itself. If the user has
-// scrolled it out of view, it is a position in view in the same column.
+// Returns the position from which the caret is moved. Usually, this is the position of the caret. If the user
+// has scrolled the caret out of view, returns a position in the same column that is in view.
 Position GetMovementStart(View& view);
 
 // Returns the range of characters around `offset` that have the same link as the character there.

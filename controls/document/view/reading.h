@@ -31,7 +31,7 @@ class AllRecords {
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index);
 Record ReadStoredText(tagTAVREAD* reader);
 
-// Reads stored text from an object of the infobase, and closes the object afterwards.
+// Reads stored text from an object in the infobase, and closes the object afterward.
 struct ObjectReader : tagTAVREAD {
   explicit ObjectReader(tagTAVOBJECT* opened) : tagTAVREAD{Read}, object(opened, Tav_CloseObject) {}
   static uint32_t Read(tagTAVREAD* reader, void* buffer, uint32_t size) {

@@ -28,17 +28,17 @@ class View {
 
   // ---- The text ----
 
-  // Shows a text from its start, and moves the caret there. See also the functions of `LoadedRecords` with
-  // these names.
+  // Shows a text from its start, and moves the caret there. See also the functions with the same names in
+  // `LoadedRecords`.
   void ShowSingleRecord(Record record);
   void ShowPage(tagTAVPAGE* page);
-  // The number of calls of these two functions.
+  // Returns how often these two functions were called.
   uint64_t ShownTextCount() const { return textsShown_; }
   // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
   // scrolls if the view is beyond the new end of the text.
   void OnTextChanged(Position anchor, Position caret);
   // Frees records that are neither in view nor at an end of the selection, except those with unsaved changes.
-  // Pointers to these records and to cached formats must not be used afterwards.
+  // Pointers to these records and to cached formats must not be used afterward.
   void FreeUnusedRecords();
 
   // These functions break all lines again if necessary. The text at the top of the view stays there, and if
@@ -55,23 +55,26 @@ class View {
   // that exist.
   void Select(Position anchor, Position caret);
   void MoveCaret(Position caret, bool extend) { Select(extend ? selection_.anchor : caret, caret); }
-  // Scrolls the caret into this band of the view, and makes its position the goal for moving up and down.
+  // Scrolls the caret into this part of the view, and remembers its position there as the goal (see
+  // `CaretGoal`) for later movements by lines or pages.
   void RevealCaret(Band band = kAnywhere);
   void RememberCaretColumn();
   void RememberCaretLine();
   // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
-  // The following two settings apply until the next call of `Select`: the attributes for text that the user
-  // types, and that the selected text was found by a search. The attributes are kept when the page changes.
+  // The following two settings apply until the next call to `Select`: the attributes for text that the user
+  // types, and whether the selected text was found by a search. The attributes are kept when the page
+  // changes.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
   bool HasTypingRun() const { return typingRun_.has_value(); }
   void MarkSelectionAsFound() { isFound_ = true; }
   bool IsSelectionFound() const { return isFound_; }
-  // Like the function in attributes.h, but with the attributes for typed text if `SetTypingRun` was called.
+  // Like the function in attributes.h, but returns the attributes for typed text if `SetTypingRun` was
+  // called.
   TextLocation GetReportedLocation();
 
-  // The last position that the user has reached with a command such as "Next Hit".
+  // The last position that the user reached with a command such as "Next Hit".
   struct VisitedHit {
     tagTAVID record{};
     uint32_t offset = 0;
@@ -87,7 +90,7 @@ class View {
   void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 
   // Call these two functions when records have been added to the page or removed from it. They only correct
-  // indexes, and don't read or free anything. Call `UpdateRecordCount` or `ReloadRecords` afterwards.
+  // indexes, and don't read or free anything. Call `UpdateRecordCount` or `ReloadRecords` afterward.
   void OnRecordsInserted(uint32_t first, uint32_t count);
   void OnRecordsRemoved(uint32_t first, uint32_t count);
   // Counts the records again, and corrects the view and the selection if they are beyond the end of the text.

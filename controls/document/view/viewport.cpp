@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-// The text can be scrolled horizontally over two pages of this width, including their margins.
+// Width of a page in inches. The text can be scrolled horizontally over two such pages and their margins.
 constexpr int64_t kPageInches = 11;
 
 }  // namespace
@@ -83,8 +83,8 @@ int64_t Viewport::GetBottom(uint32_t index) {
   return layout.IsComplete() ? std::max(height, layout.FindLine(layout.Text().Length()).Bottom()) : height;
 }
 
-// Corrects the position after a movement. The top record must be the one at the top edge of the view, and the
-// view must not extend beyond the end of the text.
+// Corrects the position of the view after a movement, so that the top record is the one at the top edge of
+// the view, and the view doesn't extend beyond the end of the text.
 void Viewport::ClampToText() {
   for (;;) {
     while (distance_ < 0 && top_ > 0) {
@@ -138,7 +138,7 @@ void Viewport::RevealPosition(Position position, Band band) {
   const double x = GetCaretX(line.GetPlacedCharacters(typesetter_), position.offset);
   const int64_t left = left_;
   ScrollHorizontallyTo(line, x);
-  // If scrolling has frozen header columns, they may now cover the position. Then scroll again.
+  // Scrolling may have frozen header columns, which may now cover the position. In this case, scroll again.
   if (line.table && left_ != left) ScrollHorizontallyTo(line, x);
 
   int64_t bandTop = size_.height * int64_t{band.top} / 100;

@@ -18,7 +18,7 @@ constexpr Band kAnywhere{0, 0};
 constexpr Band kUpperThird{30, 70};
 constexpr Band kAtTop{0, 100};
 
-// All distances and positions are in the coordinates of the window.
+// All distances and positions are in window coordinates.
 class Viewport {
  public:
   struct Visible {
@@ -38,7 +38,7 @@ class Viewport {
   ZSIZE Size() const { return size_; }
   int32_t Margin() const { return margin_; }
   TextAreaWidth GetTextAreaWidth() const;
-  // After calling one of the following two functions, break all lines again.
+  // After calling one of the following two functions, the caller must break all lines again.
   void SetSizeAndMargin(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
   // Sets the maximum width of the text in twips. In a wider view, the text is centered. With 0, the text
   // always fills the view.
@@ -48,7 +48,7 @@ class Viewport {
   int64_t DistanceIntoTopRecord() const { return distance_; }
   int64_t HorizontalOrigin() const { return left_; }
   // Returns a vertical position from which callers can calculate how far the view has scrolled. It is
-  // relative to the top of the record that was the first one in view after the last call of `JumpTo`.
+  // relative to the top of the record that was first in view after the last call to `JumpToRecord`.
   int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
   // Returns the left edge of the text area in the window.
   int64_t TextLeft() const { return margin_ + GetTextAreaWidth().margin - left_; }
@@ -74,14 +74,15 @@ class Viewport {
 
   // Scrolls, but not beyond the start or end of the text. Returns whether the view has moved.
   bool ScrollBy(int64_t dx, int64_t dy);
-  // Moves the view to a distance from the top of a record. The distance can be negative, or larger than the
-  // record.
+  // Moves the top of the view to this distance below the top of a record. The distance can be negative, or
+  // larger than the height of the record.
   void MoveTo(uint32_t record, int64_t distance);
   void MoveLeftTo(int64_t left) { left_ = std::clamp<int64_t>(left, 0, HorizontalRange()); }
   // Like `MoveTo`, but for a jump to unrelated text. The whole window is then painted again instead of
   // scrolled.
   void JumpToRecord(uint32_t record, int64_t distance);
-  // Scrolls as little as possible to bring a position into view, and its line into the band.
+  // Scrolls as little as possible to bring the position into view, and its line into the part of the view
+  // that `band` specifies.
   void RevealPosition(Position position, Band band);
 
   // Returns the same anchor until the view is moved. Otherwise, the text would move a little every time the

@@ -1,8 +1,8 @@
 // The document window. Commands change only its view, which consists of the text, the scroll position and the
-// selection. Afterwards, `PresentChanges` repaints the window and notifies the host.
+// selection. Afterward, `PresentChanges` repaints the window and notifies the host.
 //
-// The host and the handlers of objects can do anything when they are called, even destroy the window. So
-// never keep a pointer into the view across such a call.
+// The host and object handlers can do anything when they are called, even destroy the window. So never keep a
+// pointer into the view across such a call.
 #pragma once
 
 #include <optional>
@@ -50,10 +50,10 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   explicit DocumentWindow(ZWND window);
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // Applies changes of the infobase and the page to the view. Call this before each use of the view.
+  // Updates the view after changes to the infobase or to the page. Call this before each use of the view.
   void ApplyPendingChanges() override;
   // Calls `work`, which may change the view, and then updates the window and the host. Exceptions from `work`
-  // are rethrown afterwards.
+  // are rethrown afterward.
   void UpdateView(const std::function<void()>& work);
   // Does the same as `UpdateView`, but for commands that move the caret to another position, such as a
   // bookmark. Screen readers then read the line at the new position.
@@ -69,10 +69,12 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // ---- document_window.cpp ----
   void SetHost(DOCUMENTEVENTPROC proc, void* user);
   void GetHost(DOCUMENTEVENTPROC* proc, void** user) const;
-  // Shows a page, or an empty text if `page` is null. If `infobase` is null, the window is unbound. Changed
-  // records are written first. If that fails, this function throws and changes nothing, except that unbinding
-  // always succeeds. If only the language module of the infobase is missing, this function throws, but the
-  // infobase is bound.
+  // Shows a page, or an empty text if `page` is null. Changed records are written first. If that fails, this
+  // function throws, and the window keeps its old text.
+  //
+  // If `infobase` is null, the window is disconnected from its infobase, even if some changed records can't
+  // be written. If the language module of the new infobase is missing, this function throws, but shows the
+  // page anyway.
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
@@ -83,7 +85,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // ---- editing.cpp ----
   // Throws if the user lacks the right, or if the window is read-only.
   void CheckEditable(Right right = Right::kText) const;
-  // Calls `work` to change the text, after checking the right. Updates the window and the host afterwards.
+  // Calls `work` to change the text, after checking the right. Updates the window and the host afterward.
   void Edit(Right right, const std::function<void(Editor&)>& work);
   void Flush();
   // Writes all changed records, except the one that contains the caret if its text still differs from the
@@ -254,8 +256,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   PresentedState presented_;
   SpokenText spokenText_;
-  // ID of the record that contained the caret before `Navigate`. This is reset once screen readers have been
-  // told the new position.
+  // ID of the record that contained the caret before `Navigate`. This is reset once the new position has been
+  // announced to screen readers.
   std::optional<tagTAVID> navigationStart_;
   bool isUpdating_ = true;
   bool isPainting_ = false;
@@ -264,9 +266,10 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // While the host is being notified of progress, the view may be only partly changed, so it must not be
   // used.
   bool isReporting_ = false;
-  bool isTextChanged_ = false;  // since the last call of `PresentChanges`
+  bool isTextChanged_ = false;  // since the last call to `PresentChanges`
   bool isKeyDown_ = false;
-  // The next painting only fills an area uncovered by scrolling, so new objects in it can wait for idle time.
+  // The next repaint only fills an area that was uncovered by scrolling, so new objects in this area can wait
+  // for idle time.
   bool defersObjects_ = false;
   std::vector<std::weak_ptr<ShownObject>> waitingObjects_;
 

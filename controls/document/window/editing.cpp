@@ -6,7 +6,7 @@
 
 namespace document {
 
-// Returns the ID of the error message if the user lacks the right, or 0.
+// Returns the ID of the error message if the user lacks the right, and 0 if the user has it.
 uint32_t DocumentWindow::FindMissingRightMessage(Right right) const {
   struct Rule {
     uint32_t anyOf;

@@ -54,7 +54,8 @@ bool IsSelected(View& view, Position character) {
   return !part.cells || part.cells->Contains(*view.Records().Locate(character).cell);
 }
 
-// Returns the new frame after its handle was dragged to the point. An edge never moves past the opposite one.
+// Returns the new frame of an object after one of its resize handles was dragged to the point. An edge never
+// moves past the opposite one.
 ZRECT MoveHandle(ZRECT frame, uint32_t handle, ZPOINT point) {
   using namespace controls;
   if (handle & kHandleLeft) frame.left = std::min(point.x, frame.right);

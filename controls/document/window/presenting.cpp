@@ -135,7 +135,8 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
   if (view_.Records().IsEmptyPage()) PaintEmptyHint(surface);
 }
 
-// If the infobase has no records yet, displays a hint next to the caret that the user can type there.
+// If the infobase has no records yet, displays a hint next to the caret, which says that the user can type
+// there.
 void DocumentWindow::PaintEmptyHint(ZDC surface) {
   constexpr int32_t kGap = 4;
   constexpr ZCOLOR kHintColor = Rgb(110, 110, 110);

@@ -37,7 +37,7 @@ int32_t DocumentWindow::HorizontalPosition() {
 }
 
 // If there is only one record, the vertical scroll bar ends at the last possible position of the view, and
-// its thumb is as large as the view.
+// the size of its thumb shows how much of the record is in view.
 void DocumentWindow::SetOwnScrollBars() {
   const uint32_t style = Wnd_GetStyle(Window());
   const Viewport& viewport = view_.GetViewport();

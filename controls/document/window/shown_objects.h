@@ -26,7 +26,7 @@ class ShownObject {
   ZSIZE NaturalSize() const { return natural_; }
   // Returns null for a placeholder.
   controls::CHandlerObject* Handler() const { return handler_.get(); }
-  // Sets the size for the next calls of the handler, in twips multiplied by the zoom.
+  // Sets the size for the next calls to the handler, in twips multiplied by the zoom.
   void Resize(ZSIZE size);
   void Paint(ZDC surface, const ZRECT& picture);
 

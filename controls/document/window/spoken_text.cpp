@@ -8,14 +8,14 @@
 namespace document {
 namespace {
 
-// Maximum length of the text that screen readers get before the view, in characters.
+// Screen readers get the text in view, and at most this many characters before it.
 constexpr uint32_t kMaxBefore = 4000;
-// Limits for the length of the text after the view. When screen readers read aloud, they stop at the end of
-// this text.
+// Minimum and maximum length of the text that screen readers get after the text in view, in characters. When
+// they read aloud, they stop at the end of this text.
 constexpr uint32_t kMinAfter = 15'000, kMaxAfter = 25'000;
 // Replaces `kMaxBefore` while a screen reader moves the caret.
 constexpr uint32_t kMaxBeforeWhileReading = 100'000;
-// Shorter records count as this many characters, because loading a record takes time.
+// For the limits above, a shorter record counts as this many characters, because loading a record takes time.
 constexpr uint32_t kMinPerRecord = 40;
 constexpr double kTwipsPerPoint = 20;
 
@@ -47,7 +47,7 @@ Position GetBottomPosition(View& view) {
   return {last.index, view.Records().GetLayout(last.index).FindLineAt(shown.right, shown.bottom - 1).End()};
 }
 
-// Returns how many characters of the limit a record outside the view uses up.
+// Returns how many characters a record outside the view adds to the length that the constants above limit.
 uint32_t GetLengthForLimit(View& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kMinPerRecord);
 }
@@ -59,7 +59,7 @@ bool IsNear(View& view, Position from, Position to, uint32_t most) {
   return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Returns a position about half of `kMaxBefore` before `position`. So the view can then move in both
+// Returns a position about half of `kMaxBefore` before `position`. This allows the view to move in both
 // directions before the text needs a new start.
 Position ChooseStartBefore(View& view, Position position) {
   constexpr uint32_t kWanted = kMaxBefore / 2;
@@ -102,8 +102,8 @@ std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
 
 }  // namespace
 
-// The end is stored as a distance from the end of the whole text, so that it stays the same when somebody
-// edits text before it.
+// The end of the text that screen readers get is stored as its distance from the end of the whole text. It
+// therefore stays the same when somebody edits text before it.
 Position SpokenText::GetTextEnd(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
   const uint32_t length = view.Records().Text(record).Length();

@@ -11,11 +11,11 @@ namespace document {
 // until the view gets close to one of them.
 class SpokenText {
  public:
-  // Returns the text, with its formats and the selection. If the selection starts or ends outside this text,
-  // the offset is that of the nearest end of the text.
+  // Returns the text, with its formats and the selection. If the caret or the anchor is outside this text, it
+  // is reported at the nearest end of the text.
   desk::AccessInfo DescribeText(View& view, bool isReadOnly);
 
-  // The offsets in these two functions refer to the text that `DescribeText` has returned last.
+  // The offsets in these two functions refer to the text that `DescribeText` last returned.
   void MoveCaret(View& view, int32_t offset);
   // Returns the position of the character in the window, or an empty rectangle if it is out of view.
   ZRECT GetCharacterRect(View& view, int32_t offset) const;

@@ -62,8 +62,9 @@ TEST_F(Spoken, AnnouncesLinksAndNotesAtCaret) {
   EXPECT_EQ(CaretContext::ReadFrom(view).link, before.link);
 }
 
-// Otherwise, if the caret moved down while the text scrolled up by the same distance, screen readers would
-// not notice that the caret has moved.
+// If the caret moved down while the text scrolled up by the same distance, its offset in the text in view
+// would stay the same, and screen readers would not notice the movement. The text that they get must
+// therefore keep its start.
 TEST_F(Spoken, KeepsOffsetsWhileViewMoves) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 2000; ++i) markup += "line{p}";

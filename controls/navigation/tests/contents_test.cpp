@@ -132,7 +132,8 @@ TEST_F(ContentsTest, ShowsFirstLevelThatHasHeadings) {
     ProcessPendingEvents();
     return GetPaintedLines();
   };
-  // In the middle of a long task, such as an import, headings of a higher level may still follow.
+  // Simulate a long task, such as an import. Headings of a higher level are added only after the window has
+  // been painted.
   book_.Add(3, "Preface");
   Loop_ProcessWindowEvents(nullptr);
   book_.Add(2, "Oaks");

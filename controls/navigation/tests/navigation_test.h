@@ -1,4 +1,4 @@
-// The base class of the tests for the contents, the hit list and the reference strip.
+// The base class of the tests for the table of contents, the hit list and the reference strip.
 #pragma once
 
 #include <gmock/gmock.h>

@@ -16,7 +16,7 @@ TEST_F(ReferenceTest, ShowsHeadingsAboveRecord) {
     return GetPaintedTexts(window_);
   };
   EXPECT_THAT(show(book_.records[1]), ElementsAre("5,16 Trees", "15,32 Oaks"));
-  // The window is too low for three headings, so the first one is cut off.
+  // The window isn't tall enough for three headings, so the first one is cut off.
   EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");
 
   tagTAVID clicked = {};

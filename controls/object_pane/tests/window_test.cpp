@@ -22,8 +22,8 @@ class ObjectWindowTest : public PaneTest {
     return recording.GetLinesOfKind("picture").empty() ? "" : recording.GetLinesOfKind("picture")[0];
   }
 
-  // Prints the object on paper of 8 by 10 inches with margins of 1 inch. Returns the position of the picture,
-  // or the error text.
+  // Prints the object on 8 x 10 inch paper with 1-inch margins. Returns the position of the picture, or the
+  // error text.
   std::string Print(PRINTPROGRESSPROC progress = nullptr) {
     const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
     Object_SetPageMargins(window_, &margins);

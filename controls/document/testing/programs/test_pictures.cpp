@@ -2,7 +2,7 @@
 //
 // Verb 0 changes the object, and any other verb fails. When the changed object is saved, all waiting messages
 // are processed first, and its width is doubled. The 10 x 10 pixels in the top left corner are a link.
-// Painting an object with the height 0 fails.
+// Painting an object fails if its height is 0.
 #include <cstdio>
 #include <string>
 
