@@ -1,5 +1,5 @@
-// An iterator for the list boxes of controls/lists.h. It sorts the names of an infobase alphabetically, and
-// numbers in them by their value, so that "Chapter 2" comes before "Chapter 10".
+// An iterator for the list boxes in controls/lists.h. It sorts names from an infobase alphabetically. Numbers
+// in the names are sorted by value, so that "Chapter 2" comes before "Chapter 10".
 #pragma once
 
 #include <cstddef>
@@ -13,8 +13,8 @@ namespace dialogs {
 
 class NameList final : public TavListIterator {
  public:
-  // Takes ownership of `names`, an iterator of the manager, which may be null. Names for which `isListed`
-  // returns false are left out. If there are at least `minUnsorted` names, their order is kept, because
+  // Takes ownership of `names`, an iterator from the manager library, which may be null. Leaves out names for
+  // which `isListed` returns false. If there are at least `minUnsorted` names, keeps their order, because
   // sorting them would take too long.
   explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr,
                     size_t minUnsorted = 50000);

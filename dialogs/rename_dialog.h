@@ -15,8 +15,8 @@ namespace dialogs {
 using RenameCallback = std::function<bool(ZWND dialog, const std::string& name)>;
 
 // Returns the new name, or nullopt if the user has canceled the dialog. Names have up to `maxLength`
-// characters and are shown in `font`, which may be null. If `rename` is given but the name hasn't changed,
-// `rename` isn't called, and the function returns nullopt as well.
+// characters and are shown in `font`, which may be null. If `rename` is given but the user hasn't changed the
+// name, doesn't call `rename` and returns nullopt as well.
 std::optional<std::string> RenameDialog(ZWND parent, const desk::Font* font, std::string_view caption,
                                         std::string_view oldName, size_t maxLength,
                                         const RenameCallback& rename = {});

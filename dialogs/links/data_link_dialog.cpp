@@ -88,7 +88,7 @@ class CDataLinkDlg : public CNameListDlg {
 
   void Preview() {
     const std::string file = common::ToAsciiLower(Data_GetFileName(infobase_, Selected()).value_or(""));
-    // These files would open in the reader, which is blocked while this dialog is open.
+    // Don't preview infobases: they would open in the reader, which is blocked while this dialog is open.
     if (file.ends_with(".tav") || file.ends_with(".sdw") || file.ends_with(".tvl")) {
       ErrorMessageBox(msg::kCannotPreviewInfobase, kIconWarning);
     } else if (!Data_ExecuteLink(Window(), infobase_, Selected()) && *uikit::Brevio_GetError()) {
@@ -97,7 +97,8 @@ class CDataLinkDlg : public CNameListDlg {
   }
 
   tagTAVID* const object_;
-  std::map<std::string, std::string> programs_;  // by file type; cached because each query starts a process
+  std::map<std::string, std::string> programs_;  // default programs by file type; cached because each lookup
+                                                 // starts a process
 };
 
 }  // namespace

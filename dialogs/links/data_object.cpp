@@ -51,7 +51,8 @@ bool FailToWrite(const std::string& path) {
 
 using TimeProperty = std::array<uint8_t, 8>;
 
-// Returns the time when the file was stored, or nullopt if the object doesn't have this property.
+// Returns the time when the file was stored (the property "TME"), or nullopt if the object doesn't have this
+// property.
 std::optional<TimeProperty> ReadStoredTime(tagTAV* infobase, const tagTAVID& object) {
   TimeProperty time{};
   uint32_t read = 0;
@@ -84,7 +85,7 @@ bool IsProtected(tagTAV* infobase) {
   if (Tav_GetMasterUILA(infobase, locator) != TAV_OK || !*locator) return false;
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
-  options.access = options.fixedAccess = 1;  // opens it for reading only
+  options.access = options.fixedAccess = 1;  // opens the master for reading only
   tagTAV* opened = nullptr;
   if (Tav_OpenInfobaseA(Tav_GetInfobaseSession(infobase), locator, &options, &opened) != TAV_OK) return true;
   const OtherInfobase master(opened);
@@ -101,8 +102,8 @@ bool CreateFolder(const std::string& path) {
   return mkdir(path.c_str(), S_IRWXU) == 0 || errno == EEXIST;
 }
 
-// Returns the folder in the user's cache where copies are kept and used again. Like the next two functions,
-// returns an empty string if the folder can't be created.
+// Returns the folder in the user's cache where copies are kept so that they can be reused. Like the next two
+// functions, returns an empty string if the folder can't be created.
 std::string CreateCacheFolder() {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");
@@ -118,9 +119,9 @@ std::string CreatePrivateFolder(tagTAV* infobase) {
   return folder.Create() == 0 ? folder.GetPath() : "";
 }
 
-// Returns the folder for the copy of this object. Only the user can access it. Its name depends on the
-// infobase, and on the size and the time of the object, because the next edition of an infobase may have the
-// same file name, but different objects with the same IDs.
+// Returns the folder for the copy of this object, which only the current user can access. Its name depends on
+// the infobase and on the object's ID, size and time. The ID isn't enough, because the next edition of an
+// infobase may have the same file name, but contain different objects with the same IDs.
 std::string CreateCopyFolder(tagTAV* infobase, const tagTAVID& object, bool isPrivate) {
   std::string folder = isPrivate ? CreatePrivateFolder(infobase) : CreateCacheFolder();
   char locator[TAV_PATH_SIZE] = "";
@@ -141,9 +142,10 @@ std::string CreateCopyFolder(tagTAV* infobase, const tagTAVID& object, bool isPr
   return CreateFolder(folder) ? folder : "";
 }
 
-// Reports whether there already is a copy of this object, which the user may have changed. The name of its
-// folder depends on the time when the object was stored. If this time is unknown, the copy may be of another
-// edition.
+// Reports whether a copy of this object already exists and can be reused, even if the user has changed it.
+// Copies from different editions of the infobase are in different folders, whose names depend on the time
+// when the object was stored. If this time is unknown, the copy may come from another edition, so it isn't
+// reused.
 bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
   return ReadStoredTime(infobase, object) && access(path.c_str(), F_OK) == 0;
 }
@@ -152,8 +154,8 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
                   uikit::tagPROGRESSBAR* progress) {
   platform::FileReplacement copy;
   if (isPrivate) unlink(path.c_str());
-  // Changes to a private copy would be lost when the copy is deleted. It is therefore read-only, so that
-  // programs ask for another file name.
+  // Changes to a private copy would be lost when the copy is deleted. The copy is therefore read-only, so
+  // that programs ask for another file name when the user saves changes.
   const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
   if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return FailToWrite(path);
   uint64_t at = 0;

@@ -4,8 +4,8 @@
 //   "TYP"  the file type on the system that stored the file, with a zero byte at the end
 //   "TME"  the time when the file was stored, as a 64-bit number of 100-nanosecond intervals since 1601
 //
-// A function that returns false has set the current error. The error is empty if the user has canceled the
-// operation.
+// Before a function returns false, it sets the current error. This error is empty if the user has canceled
+// the operation.
 #pragma once
 
 #include <functional>
@@ -19,12 +19,12 @@
 namespace dialogs {
 
 inline constexpr char kDataClass[] = "Data";
-// The type number of all properties that belong to objects.
+// The manager library's type number for the properties of objects.
 constexpr uint32_t kObjectProperty = 1;
 
-// Copies the file to the user's cache, unless there already is a current copy, and offers to open it. Files
-// from protected infobases are copied to a private folder instead. A program that closes an infobase must
-// call `Data_DeletePrivateCopies` to delete this folder.
+// Copies the file to the user's cache, and offers to open it. If there already is a current copy, uses this
+// copy. Files from protected infobases are copied to a private folder instead. A program that closes an
+// infobase must call `Data_DeletePrivateCopies` to delete this folder.
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
 void Data_DeletePrivateCopies(tagTAV* infobase);
 // Returns the name for an object that is created from this file.

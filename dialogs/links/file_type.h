@@ -6,15 +6,15 @@
 namespace dialogs {
 
 struct FileType {
-  std::string name;        // "application/pdf"
-  std::string extensions;  // ".JPG .JPEG"
+  std::string name;        // MIME type, such as "application/pdf"
+  std::string extensions;  // such as ".JPG .JPEG"
   std::string icon;        // name in the icon theme
 };
 
-// Determines the type from the name of the file only.
+// Determines the type only from the file name, without reading the file.
 FileType GetFileType(const std::string& path);
-// Returns the name of the desktop entry, without ".desktop", of the program that opens files of this type.
-// Returns an empty string if there is none.
+// Returns the program that opens files of this type by default, as the name of its desktop entry without
+// ".desktop". Returns an empty string if there is none.
 std::string GetDefaultProgram(const FileType& type);
 
 }  // namespace dialogs

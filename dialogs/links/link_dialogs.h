@@ -1,5 +1,5 @@
-// Dialogs for choosing what a link leads to. They change their arguments only if the user clicks OK, and show
-// errors themselves. Names are shown in `font`, which may be null.
+// Dialogs for choosing what a link leads to. They change their arguments only if the user clicks OK, and
+// display error messages themselves. Names are shown in `font`, which may be null.
 #pragma once
 
 #include <string>
@@ -16,7 +16,8 @@ struct JumpTarget {
   std::string locator;
 };
 bool JumpLinkDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, JumpTarget* target);
-// Adds a destination, unless `*destination` already is one.
+// Asks for a name, adds a jump destination with this name, and returns its ID in `*destination`. If
+// `*destination` is already the ID of an existing destination, informs the user and doesn't add another one.
 bool JumpDestDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* destination);
 
 enum NamedPopupChoice : int32_t {

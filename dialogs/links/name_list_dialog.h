@@ -1,5 +1,5 @@
-// The base class of dialogs that list the names of certain items of an infobase, with buttons to rename and
-// delete them.
+// The base class for dialogs that list the names of items in an infobase, such as named popups, with buttons
+// to rename and delete them.
 #pragma once
 
 #include <memory>
@@ -31,20 +31,20 @@ class CNameListDlg : public uikit::CZRDialog {
   // Enables the buttons that can be used for the current name.
   virtual void OnNameChanged();
 
-  // Lists the items of an infobase, and selects a name unless it is empty. If this fails, shows a message and
-  // returns false.
+  // Lists the items in an infobase, and selects `selectedName` unless it is empty. If this fails, shows a
+  // message and returns false.
   bool ShowNames(tagTAV* infobase, const std::string& selectedName);
   // Checks the name for a new object. If there already is an object with this name, selects it, informs the
   // user and returns false.
   bool CheckNameIsFree(const std::string& name);
-  // Updates the list after an item has been added, renamed or deleted. Also renames Cancel to Close, because
-  // it can't undo the change.
+  // Updates the list after an item has been added, renamed or deleted. Also changes the caption of the Cancel
+  // button to "Close", because this button can't undo the change.
   void ShowChangedNames(const std::string& selectedName);
   // Returns the name that the user has typed or selected.
   std::string GetName() const;
   // Returns the name of an item, or an empty string if there is no such item.
   std::string FindItemName(const tagTAVID& item) const;
-  // Shows a message that includes the manager's last error.
+  // Shows a message that includes the manager library's last error.
   void ShowError(uint32_t messageId);
 
   const Form form_;

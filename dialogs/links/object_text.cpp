@@ -14,14 +14,14 @@ bool Write(tagTAVOBJECT* object, const std::string& text) {
   return CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
 }
 
-// Replaces the text of an object, but only if it still is `expectedText`. Returns the text that the object
-// contained, or nullopt if this fails.
+// Replaces an object's text, but only if the text is still `expectedText`. Returns the text that the object
+// contained before, or nullopt if an error occurs.
 std::optional<std::string> ReplaceIfUnchanged(tagTAV* infobase, const tagTAVID& id,
                                               const std::string& expectedText, const std::string& text) {
   tagTAVOBJECT* object = nullptr;
   if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
-  // The first write locks the object. Nobody else can change the text after that, so it is safe to compare it
-  // now.
+  // The first write locks the object, so nobody else can change it from now on. Only then is it safe to
+  // compare the stored text with `expectedText`. If they differ, the stored text is written back.
   std::optional<std::string> currentText = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
   if (currentText && currentText != expectedText &&
       !(CheckManagerResult(Tav_SeekObject(object, 0, 0, nullptr)) &&
@@ -30,9 +30,9 @@ std::optional<std::string> ReplaceIfUnchanged(tagTAV* infobase, const tagTAVID& 
   return CheckManagerResult(Tav_CloseObject(object)) ? currentText : std::nullopt;
 }
 
-// Loads what other users have saved. Any attempt to change the infobase does this. This attempt normally
-// fails, because there already is an object with this name, so it doesn't lock anything. Tav_RefreshInfobase
-// isn't used because it would also clear the undo steps of the windows.
+// Loads the changes that other users have saved. Any attempt to change the infobase does this, so this
+// function tries to create an object whose name already exists. This normally fails, and therefore doesn't
+// lock anything. Tav_RefreshInfobase isn't used because it would also clear the undo steps in all windows.
 void LoadChangesByOthers(tagTAV* infobase, const tagTAVID& object) {
   char className[TAV_NAME_SIZE] = "", name[TAV_NAME_SIZE] = "";
   Tav_GetObjectClassA(infobase, &object, className);
@@ -40,7 +40,7 @@ void LoadChangesByOthers(tagTAV* infobase, const tagTAVID& object) {
   tagTAVOBJECT* made = nullptr;
   if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, nullptr, &made) != TAV_OK)
     return;
-  Tav_CloseObject(made);  // created because somebody has deleted the object
+  Tav_CloseObject(made);  // only created if another user has deleted the object
   Tav_DestroyObjectA(infobase, className, name);
 }
 

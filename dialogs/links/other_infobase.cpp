@@ -19,7 +19,7 @@ std::string GetInfobasePath(tagTAV* infobase) {
   return std::string(common::SplitUIL(locator).path);
 }
 
-// An empty folder would mean the current folder, where the file must not be searched for.
+// An empty folder name would stand for the current folder, which must not be searched.
 std::string FindInFolder(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }
@@ -57,7 +57,7 @@ int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& l
                                              &opened);
   if (result != TAV_OK) return result;
   other->reset(opened);
-  // The paths are compared because a copy of the infobase has the same ID.
+  // Compare the paths instead of the IDs, because a copy of the infobase has the same ID.
   if (platform::ArePathsEquivalent(GetInfobasePath(linkInfobase), GetInfobasePath(opened))) other->reset();
   return TAV_OK;
 }

@@ -18,16 +18,17 @@ using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
 // Lets the user choose a file. Returns nullopt if the user cancels the dialog.
 std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 
-// Returns the file that `locator` refers to, or an empty string if there is none. Relative paths start in the
-// folder of `linkInfobase`, which contains the link. A path with a drive letter comes from another system, so
-// only its file name is searched for in this folder. If this finds `linkInfobase` itself, a file in a
-// neighboring folder with the original folder's name takes precedence.
+// Returns the path of the infobase that `locator` refers to, or an empty string if the file doesn't exist.
+// Relative paths start in the folder of `linkInfobase`, the infobase that contains the link. A path with a
+// drive letter comes from another system, so the function only looks for its file name in this folder. If the
+// file there is `linkInfobase` itself, the function prefers a file with the same name in a neighboring
+// folder: for "D:\Books\2024\law.tav", this is "../2024/law.tav".
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
-// Opens the infobase that a link leads to. Like the reader, tries the result of `FindLinkedInfobase` (or
-// `locator` as it is if there is no result), and then only the file name. Returns the manager's code, which
-// is TAV_PASS_PHRASE if the user hasn't entered the right pass phrase. `*other` is null if the link leads to
-// `linkInfobase` itself.
+// Opens the infobase that a link leads to. Like the reader, first tries the result of `FindLinkedInfobase`
+// (or `locator` if the result is empty), and then only the file name. Returns the manager library's result
+// code, which is TAV_PASS_PHRASE if the user hasn't entered the correct pass phrase. Sets `*other` to null if
+// the link leads to `linkInfobase` itself.
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& locator, OtherInfobase* other);
 
 }  // namespace dialogs

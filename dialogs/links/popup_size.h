@@ -22,7 +22,7 @@ struct PopupSize {
 
 // Returns the default size if the property is missing or damaged.
 PopupSize ReadPopupSize(tagTAV* infobase, const tagTAVID& namedPopup);
-// Returns the manager's code.
+// Returns the manager library's result code.
 int32_t WritePopupSize(tagTAV* infobase, const tagTAVID& namedPopup, PopupSize size);
 
 }  // namespace dialogs

@@ -1,4 +1,4 @@
-// Dialogs for links that consist of a text: a command of the reader, a command line or a web address.
+// Dialogs for links that are stored as a string: a reader command, a command line or a web address.
 #include <algorithm>
 
 #include "common/ascii.h"
@@ -106,9 +106,8 @@ class CProgramLinkDlg : public uikit::CZRDialog {
   const size_t maxLength_;
 };
 
-// Reports whether an address such as "example.org/law" leads to a website, but can only be opened if
-// "https://" is added. Web links can also lead to files, so only the most common domains and those of
-// countries are recognized.
+// Reports whether "https://" must be added to an address such as "example.org/law" to open it. Web links can
+// also lead to files, so only the most common top-level domains and those of countries are recognized.
 bool NeedsScheme(std::string_view address) {
   constexpr std::string_view kDomains[] = {"com", "edu", "gov", "info", "net", "org"};
   const std::string host = common::ToAsciiLower(address.substr(0, address.find_first_of("/?#")));

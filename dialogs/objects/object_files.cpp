@@ -28,15 +28,15 @@ using uikit::Key;
 constexpr char kImport[] = "Import", kExport[] = "Export";
 constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_StoreToFileA";
 
-// Returns the settings with the file formats that graphics filters can convert for objects of this class.
-// `direction` is kImport or kExport.
+// Returns the settings key that lists the file formats that graphics filters can convert to objects of this
+// class (if `direction` is kImport) or create from them (kExport).
 std::optional<Key> FindGraphicsFormats(const Key& handler, const char* direction) {
   const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
   return path ? Key(handler.GetRoot(), *path).Open(direction) : std::nullopt;
 }
 
 // The file types that can be loaded as objects of a class. `own` contains the types that the class itself
-// supports. `all` also contains those that graphics filters convert for it.
+// supports. `all` also contains the types that graphics filters can convert for this class.
 struct ImportPatterns {
   explicit ImportPatterns(const Key& handler) {
     uikit::AddAllExtensions(handler.GetSubkey(kImport), &own);
@@ -79,8 +79,8 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   return result == 0 || isCanceled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->GetLastErrorText()});
 }
 
-// Returns 0 if the object can be painted, otherwise the handler's error code. Handlers also store files that
-// they can't read.
+// Tries to paint the object, because handlers also store files that they can't read. Returns 0 if this
+// succeeds, otherwise the handler's error code.
 int32_t CheckDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
   const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
   const auto load = handler ? handler->Find<Obj_Load_Func>("Obj_Load") : nullptr;
@@ -145,9 +145,9 @@ std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filter
                            const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
-  // A file must not have the name of one format and the contents of another. An extension that the user has
-  // typed therefore takes precedence over the selected filter, if any filter includes this extension or if
-  // the last filter is selected.
+  // The file name extension must match the format in which the object is stored. If the user has typed an
+  // extension, it therefore takes precedence over the selected filter. This applies if any filter includes
+  // the extension, or if the last filter is selected.
   const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
 }

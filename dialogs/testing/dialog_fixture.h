@@ -1,5 +1,5 @@
-// The base class for tests of dialogs. It creates an infobase and can show it in a document window, without
-// the reader around it.
+// The base class for dialog tests. It creates an infobase and can show it in a document window, without the
+// reader around it.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -50,8 +50,9 @@ class DialogTest : public DeskTest {
     Document_SetUndoLevels(document_, 10);
   }
 
-  // Opens the infobase again, as another user would. `access` is the member of tagTAVOPENOPTIONSA, and
-  // doesn't change afterwards. Returns null if the infobase can't be opened.
+  // Opens the infobase again, as another user would. `access` has the same values as in tagTAVOPENOPTIONSA,
+  // and doesn't change even if the test tries to edit the infobase. Returns null if the infobase can't be
+  // opened.
   tagTAV* OpenAsOtherUser(uint32_t access, const char* passPhrase = "") {
     if (!otherSession_) RequireSuccess(Tav_CreateSession(&otherSession_));
     tagTAVOPENOPTIONSA options{.size = sizeof options, .access = access, .fixedAccess = 1};
@@ -64,7 +65,7 @@ class DialogTest : public DeskTest {
     RequireSuccess(Document_SetSelection(document_, record, to, record, from));
   }
 
-  // Returns the text of all records, with "|" between them. Afterwards, the caret is at the start.
+  // Returns the text of all records, separated by "|". Leaves the caret at the start.
   std::string Text() {
     RequireSuccess(Document_SetSelection(document_, 0, 0, DOCUMENT_END, DOCUMENT_END));
     std::string text;
