@@ -1,5 +1,4 @@
-// The commands of a program. Menus, toolbars, buttons and keyboard shortcuts refer to a command by its
-// number.
+// The commands of a program. Menus, toolbars, buttons and keyboard shortcuts refer to a command by its ID.
 #pragma once
 
 #include <QAction>
@@ -32,7 +31,8 @@ enum StandardCommand : uint32_t {
 };
 
 struct Command {
-  uint32_t id = 0;  // also the number of its text, which has the format "prompt\ntip\nmenu text"
+  uint32_t id = 0;  // also the ID of its text, which consists of a prompt, a tip and the menu text, separated
+                    // by line breaks
   std::function<void()> run;
   std::function<bool()> enabled;  // null if the command is always enabled
   const char* keys = "";          // such as "Ctrl+Z; Alt+Backspace"; menus display the first one
@@ -40,7 +40,7 @@ struct Command {
   std::function<bool()> checked;  // null if the command has no check mark
 };
 
-// A command. If `items` is not empty, this is a submenu, and `id` is the number of its title.
+// A command. If `items` is not empty, this is a submenu, and `id` is the ID of its title.
 struct MenuItem {
   MenuItem(uint32_t command) : id(command) {}
   MenuItem(uint32_t titleId, std::vector<MenuItem> items) : id(titleId), items(std::move(items)) {}
@@ -54,7 +54,7 @@ class Commands {
   // The keyboard shortcuts work in this window.
   explicit Commands(QWidget* window) : window_(window) {}
 
-  // Replaces any existing command with the same number. The object name of the action is this number.
+  // Replaces any existing command with the same ID. The object name of the returned action is this ID.
   QAction* Add(Command command);
   QAction* GetAction(uint32_t id) const { return entries_.at(id).action; }
   bool IsEnabled(uint32_t id) const;

@@ -83,7 +83,7 @@ inline const Cell kStretch;
 
 QBoxLayout* Row(const std::vector<Cell>& cells);
 QBoxLayout* Column(const std::vector<Cell>& cells);
-// Arranges the cells in aligned columns, of which the second takes up the remaining space. The last cell in a
+// Arranges the cells in aligned columns. The second column takes up the remaining space. The last cell in a
 // row extends to the right edge.
 QLayout* Form(const std::vector<std::vector<Cell>>& rows);
 QGroupBox* Group(uint32_t titleId, QLayout* content, int id = 0);

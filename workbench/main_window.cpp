@@ -43,7 +43,8 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
     case desk::WM_DROPFILES:
       frame->OpenDroppedFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
       return 0;
-    case desk::WM_ACTIVATE:  // files may have been added or removed in the meantime
+    case desk::WM_ACTIVATE:  // update the window, because files may have been added or removed while it was
+                             // inactive
       desk::Loop_RequestIdleCall();
       return 0;
     case desk::WM_CLOSE:
@@ -199,8 +200,8 @@ QToolBar* MainWindow::AddToolBar(uint32_t titleId, const std::vector<MenuItem>& 
   bar->setIconSize(kIconSize);
   commands_.AddItemsTo(bar, commands);
   addToolBar(area, bar);
-  // If a toolbar is too narrow for its commands, Qt displays an arrow. This arrow is black, even on a dark
-  // toolbar.
+  // If a toolbar is too narrow for its commands, Qt displays an arrow. Replace Qt's own arrow, because it is
+  // black even on a dark toolbar.
   const auto showMore = [bar](Qt::Orientation orientation) {
     if (auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button"))
       more->setIcon(LoadThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
@@ -319,8 +320,8 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   }
   const desk::WaitCursor waiting;
   std::unique_ptr<Document> document = MakeDocument();
-  // Read the bytes before the document reads the file. If another program saves the file in between, this is
-  // then detected when the document is saved.
+  // Read the bytes before the document reads the file. If another program saves the file between these two
+  // steps, the change is then detected when the document is saved.
   std::optional<std::string> stored = ReadWholeFile(path);
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);

@@ -66,8 +66,9 @@ class MainWindow : public QMainWindow {
   virtual std::unique_ptr<Document> MakeDocument() = 0;
   // Creates the widget that the child window of this document contains. It is deleted before the document.
   virtual QWidget* MakeView(Document& document) = 0;
-  // Called before a child window is displayed for the first time. The size is that of the area for child
-  // windows. `before` is the child window that has been active until now, or null.
+  // Called before a child window is displayed for the first time, so that it can be moved and resized. `area`
+  // is the size of the area for child windows. `before` is the child window that has been active until now,
+  // or null.
   virtual void PlaceChildWindow(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
   // Called when a different document becomes active, and with null after the last one has been closed.
   virtual void OnActiveDocumentChanged(Document* /*document*/) {}
@@ -85,8 +86,8 @@ class MainWindow : public QMainWindow {
                 const std::vector<MenuItem>& menusWithDocument);
   QToolBar* AddToolBar(uint32_t titleId, const std::vector<MenuItem>& commands,
                        Qt::ToolBarArea area = Qt::TopToolBarArea);
-  // Deletes all documents without asking the user. Derived classes call this in their destructor if the
-  // documents must be deleted before their own members.
+  // Closes all open documents without asking whether to save them. Derived classes call this in their
+  // destructor if the documents must be deleted before the members of the derived class.
   void DestroyDocuments();
 
   void closeEvent(QCloseEvent* event) override;
@@ -121,7 +122,7 @@ class MainWindow : public QMainWindow {
   Document* activeDocument_ = nullptr;  // the document that was last passed to `OnActiveDocumentChanged`
   QString caption_;  // the caption that was last set; Qt adds the title of a maximized child window to it
   int newDocuments_ = 0;
-  // Collects the errors of a dropped file while it is being opened; otherwise null.
+  // While a dropped file is being opened, points to the list that collects its errors; otherwise null.
   std::vector<std::string>* openErrors_ = nullptr;
 };
 

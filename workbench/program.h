@@ -21,13 +21,14 @@ namespace workbench {
 
 struct Program {
   const char* name;       // name of the executable file and of the desktop entry
-  const char* resources;  // pattern of its resource modules, such as "Atl%s%s"; see `workbench_resources`
-  const char* key;        // settings key in the user's root
+  const char* resources;  // name pattern of its resource modules, such as "Atl%s%s"; see
+                          // `workbench_resources`
+  const char* key;        // key of the program's settings, which are stored separately for each user
   const char* extension;  // extension of documents, in lower case and with the dot
-  // Numbers of texts: the program's title; the word with which titles of new documents begin; the file type
-  // of documents, such as "Notes (*.note)|*.note|".
+  // IDs of three texts in the resources: the program's title; the word with which titles of new documents
+  // begin; the file type of documents, such as "Notes (*.note)|*.note|".
   uint32_t titleId, documentNameId, fileTypeId;
-  uint32_t iconId;  // number of a picture
+  uint32_t iconId;  // ID of the program's icon in the resources
   size_t maxRecentFiles;
 };
 
@@ -49,8 +50,8 @@ int ReportStartFailure(const Program& program, const std::string& message, const
 QString Text(uint32_t textId);
 QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts);
 
-// Displays a help topic, or an error message if that is not possible. The text with the number `topic`
-// contains the query that finds the topic.
+// Displays a help topic, or an error message if that is not possible. `topic` is the ID of the text that
+// contains the query for this topic.
 void ShowHelp(uint32_t topic);
 
 }  // namespace workbench

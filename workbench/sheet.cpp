@@ -61,7 +61,8 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
   for (Page* page : pages) WatchPageForChanges(page);
   apply_->setEnabled(false);
   connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::SwitchToPage);
-  // Qt handles these keys itself, but not while a combo box has the focus.
+  // Qt handles these keys itself, except while a combo box has the focus. These shortcuts make them work
+  // there, too.
   const int count = tabs_->count();
   for (const auto& [key, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+Shift+Tab", count - 1)})
     new QShortcut(QKeySequence(key), this,
@@ -139,8 +140,8 @@ void Wizard::EnterPage(int index) {
   back_->setEnabled(FindNextPage(-1) >= 0);
   FocusFirstControl(pages_[index]);
   AssignMnemonics(this);
-  // Screen readers read the page when the focus moves into it, but not if it moves to a field that already
-  // contains text.
+  // Screen readers read the page when the focus moves into it, but not if the focused field already contains
+  // text. In this case, and if the focus isn't on the page, read the labels to the user.
   const auto* field = qobject_cast<QLineEdit*>(focusWidget());
   const bool isRead = pages_[index]->isAncestorOf(focusWidget()) && !(field && !field->text().isEmpty());
   if (!isVisible() || isRead) return;

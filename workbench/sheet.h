@@ -1,5 +1,5 @@
-// Dialogs with several pages: property sheets, which have tabs, and wizards, which display one page after the
-// other.
+// Dialogs with several pages: property sheets, which have tabs, and wizards, which display one page at a
+// time.
 #pragma once
 
 #include <vector>
@@ -21,8 +21,8 @@ class Page : public QWidget {
 
   // Called before the page is displayed.
   virtual void OnSetActive() {}
-  // Called before the user leaves the page with another tab, OK, Apply, Next or Finish. Returns false if the
-  // user must stay on this page.
+  // Called before the user leaves the page by clicking another tab, OK, Apply, Next or Finish. Returns false
+  // if the user must stay on this page.
   virtual bool OnKillActive() { return true; }
   // Only in property sheets: called for OK and Apply on each page that the user has visited.
   virtual void OnApply() {}
@@ -65,8 +65,8 @@ class PropertySheet : public Dialog {
   QPushButton* apply_;
 };
 
-// A dialog whose pages are displayed one after the other. `Run` returns kOk if the user has clicked Finish.
-// The caption is the title of the current page.
+// A dialog that displays its pages one at a time. `Run` returns kOk if the user has clicked Finish. The
+// caption is the title of the current page.
 class Wizard : public Dialog {
  public:
   // The banner is a picture from the program's resources. It appears on the left side of all pages.

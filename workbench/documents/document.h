@@ -32,7 +32,8 @@ class Document {
   void SetModifiedFlag(bool modified = true) { modified_ = modified; }
 
   // If one of these functions fails, it tells the user why and returns false. After a document has been
-  // saved, it is no longer marked as modified. Otherwise, the mark stays as these functions leave it.
+  // saved, the caller marks it as unmodified. When a document is created or opened, these functions can mark
+  // it as modified themselves.
   virtual bool OnNewDocument() { return true; }
   virtual bool OnOpenDocument(const std::string& path) = 0;
   virtual bool OnSaveDocument(const std::string& path) = 0;
