@@ -10,7 +10,7 @@
 
 namespace production {
 
-// The values are the IDs of the captions.
+// The kinds of messages. Each value is the string ID of the message's caption.
 enum MessageKind : uint32_t {
   kError = msg::kAtelierError,
   kWarning = msg::kAtelierWarning,
@@ -66,7 +66,7 @@ bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::
 // Shows the message and always returns false, so that a function can report an error and fail in one
 // statement.
 bool ShowErrorAndFail(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
-// Returns the code if it is one of this program's own, and 0 if it comes from the filter framework.
+// Returns the result code if it is one of this program's own, and 0 if it comes from the filter framework.
 int32_t ATGetError(int32_t code);
 
 }  // namespace production

@@ -14,8 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Names and extensions that start with one of these characters are patterns such as "*", so they count as
-// missing.
+// Names and extensions that start with one of these characters are patterns such as "*", so they are treated
+// as missing.
 bool IsMissing(std::string_view part) {
   return part.empty() || std::string_view("*?:<>|").find(part.front()) != std::string_view::npos;
 }

@@ -21,8 +21,8 @@ std::string GetFileStem(std::string_view path);
 // Returns the full path of a folder, without a trailing separator. An empty path means `base`.
 std::string GetQualifiedDirectory(std::string_view path, const std::string& base);
 
-// Returns the full path of a file. The defaults replace a name or extension that is missing or given as "*";
-// they may be empty. The default name is a title in Windows-1252.
+// Returns the full path of a file. If the name or extension is missing or given as "*", it is replaced by its
+// default, which may be empty. The default name is a title in Windows-1252.
 std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view defaultName,
                              std::string_view defaultExtension);
 // Returns the part before the first separator or wildcard: "rtf" for "rtf;doc", and an empty string for
@@ -36,8 +36,8 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension);
 // does so. They show a message if this fails, and return whether the folder exists.
 bool AT_CreateDirectory(const std::string& path);
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path);
-// Offers to create the folder of this file. Returns the path of the file, or its path in `fallbackDirectory`
-// if the folder doesn't exist afterwards.
+// If the folder for this file is missing, asks the user whether to create it. If the folder still doesn't
+// exist, returns a path with the same file name in `fallbackDirectory`. Otherwise, returns `filePath`.
 std::string EnsureParentDirectory(const std::string& filePath, const std::string& fallbackDirectory);
 
 // The name of every validator directory. These directories contain the temporary files of the link checker.

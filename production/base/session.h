@@ -12,7 +12,8 @@ namespace production {
 
 constexpr char kResourcePattern[] = "Atl%s%s";
 
-// The functions of this library need a started session, and the resource module in `uikit::g_hinstResource`.
+// The functions in this library require a session that has been started, and the resource module in
+// `uikit::g_hinstResource`.
 class Session {
  public:
   explicit Session(User& user);
@@ -20,7 +21,7 @@ class Session {
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // Registers new tool libraries. Returns 0, or the ID of an error message.
+  // Starts the session, and registers new tool libraries. Returns 0, or the ID of an error message.
   int32_t Start(uint32_t locale);
 
  private:

@@ -9,7 +9,7 @@ namespace production {
 
 constexpr char kProgramKey[] = "Software\\Brixa\\4\\Atelier";
 
-// The key has the subkeys "Build", "Settings" and "Layout".
+// Returns the program's key in the settings. It has the subkeys "Build", "Settings" and "Layout".
 uikit::Key GetProgramKey();
 
 struct Preferences {
@@ -22,7 +22,7 @@ struct Preferences {
   bool showSourcePath = false;
   bool showCompletion = true;
   bool browseInProject = false;
-  std::string readerFolder;  // empty for the folder of this program
+  std::string readerFolder;  // empty if the reader is in the same folder as this program
   std::string projectFolder;
 };
 

@@ -17,8 +17,8 @@ constexpr size_t kMaxNameLength = 127;
 
 using Tools = std::vector<Tool>;
 
-// Returns the tools of a type, sorted by the framework. If `valueName` is given, returns only the tools whose
-// setting of that name has this value.
+// Returns the tools of a type, in the order that the framework specifies. If `valueName` is given, returns
+// only the tools whose setting `valueName` has this value.
 Tools ListTools(const char* toolType, const char* valueName = nullptr, uint32_t value = 0);
 inline Tools ListFileFilters() {
   return ListTools(FLTTYPE_FROM, "URL", 0);
@@ -52,7 +52,7 @@ std::string GetFilterPatternByName(const std::string& toolKey, const char* type)
 // Returns the extension from the filter's first file pattern, in lower case.
 std::string GetFilterExtension(const std::string& toolKey, const char* type);
 bool HasOptionPages(const std::string& toolKey, const char* toolType);
-// Reports whether the tool's name is one of the framework's own texts, so that users can't change it.
+// Reports whether the tool's name is one of the framework's own texts. Users can't change such a name.
 bool HasFixedName(const std::string& toolKey, const char* toolType);
 // Returns the options without passwords. Only this form may be stored.
 std::string RemovePassPhrases(const std::string& options);
@@ -72,7 +72,7 @@ std::string GetUniqueNewDescName(const std::string& toolKey, const char* type);
 // Creates a variant with all settings of this tool, and returns the variant's key.
 std::optional<std::string> CopyTool(const std::string& toolKey, const char* toolType,
                                     const std::string& name);
-// Members without a value leave the setting unchanged.
+// Changes to a tool's settings. Members without a value leave the setting unchanged.
 struct ToolChange {
   std::optional<std::string> name, patterns, editor;
 };
@@ -80,12 +80,13 @@ bool ChangeTool(const std::string& toolKey, const char* toolType, const ToolChan
 // Removes a tool. If it is the base of variants, these are removed as well.
 bool RemoveFilter(const std::string& toolKey, const char* type);
 
-// Returns the keys of the chain filters or transforms that run together with a filter, in order.
-// `attachedType` selects which of the two.
+// The maximum number of chain filters or transforms that can run together with a filter. GetAttachedTools
+// returns the keys of these tools in order. `attachedType` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM.
 constexpr size_t kMaxAttachedTools = 32;
 std::vector<std::string> GetAttachedTools(const std::string& filterKey, const char* type,
                                           const char* attachedType);
-// Replaces the list. Tools that were already in it keep their options.
+// Replaces the list of attached chain filters or transforms. Tools that were already in the list keep their
+// options.
 bool SetAttachedTools(const std::string& filterKey, const char* type, const char* attachedType,
                       const std::vector<std::string>& attachedKeys);
 

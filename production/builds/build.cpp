@@ -24,7 +24,8 @@ Key BuildsKey() {
   return GetProgramKey().GetSubkey("Build");
 }
 
-// These names are also the keys of the built-in step tools.
+// Returns the name under which steps of this type are stored. It is also the key of the built-in tool for
+// such steps.
 const char* StoredName(STEPTYPE type) {
   switch (type) {
     case kValidate:
@@ -46,7 +47,7 @@ void RegisterStep(const Key& build, const CStep& step) {
   key.Write("Options", RemovePassPhrases(step.options));
 }
 
-// Stores those default builds that are missing, and returns their keys.
+// Stores the default builds that are missing, and returns their keys.
 std::vector<std::string> RegisterDefaultBuilds(const KeyBatch& batch) {
   const std::pair<const char*, std::vector<STEPTYPE>> defaults[] = {{kInitialBuild, {kCreate}},
                                                                     {"Conversion Build", {kConvert, kCreate}},
@@ -133,7 +134,8 @@ CBuild CBuild::CopyAsNew() const {
 }
 
 void CBuild::Register(const KeyBatch& batch) {
-  // Another instance of the program may have used the key since the copy was made.
+  // This build may be a copy that was never stored. Another instance of the program may have taken its key in
+  // the meantime, so choose a new one.
   if (!std::exchange(isStored_, true)) AssignFreeKey();
   UnRegister(batch);
   const Key build = BuildsKey().GetSubkey(key_).InBatch(batch);

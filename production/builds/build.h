@@ -1,5 +1,5 @@
 // A build is a named list of steps that creates an infobase. Builds are stored in the user's settings, each
-// under its own key below "Build":
+// in its own subkey of "Build":
 //
 //   Name, Flags, Convert From Filter, Convert To Filter, FltOpt_LogMesType
 //   a subkey for each step, named after the step's type in English, with Name (the tool's key) and Options
@@ -29,8 +29,9 @@ std::string GetStoredBuildName(const std::string& displayName);
 
 class CBuild {
  public:
-  // Loads the build from the settings. Returns 0, or an error code from 2010 to 2012. If the tool of a step
-  // is missing, a message is shown. The step stays in the settings, but the build can't run without its tool.
+  // Loads the build from the settings. Returns 0, or the ID of an error message (2010 to 2012). If the tool
+  // of a step is missing, a message is shown. The step stays in the settings, but the build can't run without
+  // its tool.
   int32_t Init(const std::string& keyName);
   // Returns a copy with an unused name and key. The copy isn't stored yet.
   CBuild CopyAsNew() const;
@@ -71,8 +72,8 @@ class CBuild {
 // shown and the list stays unchanged.
 class BuildList {
  public:
-  // Creates the program's settings when it is started for the first time, and loads the builds. Returns 0,
-  // 2203 or 2207.
+  // Creates the program's settings when it is started for the first time, and loads the builds. Returns 0, or
+  // the ID of an error message: 2207 if the settings can't be written, and 2203 if there are no builds.
   int32_t InitBuilds();
 
   const std::vector<CBuild>& GetAll() const { return builds_; }

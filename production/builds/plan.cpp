@@ -85,9 +85,9 @@ Failure Clash(const std::string& path) {
   return {msg::kFileIsNeeded, GetMessageText(msg::kFileIsNeeded, {path})};
 }
 
-using NeededFiles = std::map<std::string, std::string>;  // paths of the files, by the result of `Identify`
+using NeededFiles = std::map<std::string, std::string>;  // keys: results of `Identify`; values: paths
 
-// The run deletes all files in this folder. Returns an error if one of them is needed.
+// Returns an error if this folder contains a needed file, because the run deletes all files in the folder.
 std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles& needed) {
   namespace fs = std::filesystem;
   std::string full;
@@ -125,8 +125,8 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   for (const std::string& output : outputs) {
     if (!needed.emplace(Identify(output), output).second) return Clash(output);
   }
-  // A build may be set to delete the intermediate file although its Convert step writes a different file. In
-  // this case, make sure that the file to delete isn't a source or another file that the project needs.
+  // A build may be set to delete the intermediate file even if its Convert step writes to a different path.
+  // The file that would be deleted may then be a source or another file that the project needs.
   for (const PlannedStep& step : plan.steps) {
     if (!step.fileToDelete.empty() && std::ranges::count(outputs, step.fileToDelete) == 0 &&
         needed.contains(Identify(step.fileToDelete)))

@@ -44,7 +44,7 @@ struct Plan {
   std::string validatorDirectory;  // the directory to empty before the run; empty if no step needs it
   bool writesInfobase = false;
   bool createsWithoutMaster = false;      // the run creates a new infobase that isn't based on any master
-  bool ignoresMaster = false;             // the same, although the project has a master
+  bool ignoresMaster = false;             // the run doesn't use the project's master, although there is one
   bool createsUnprotected = false;        // the run creates a new infobase that needs no password
   std::vector<std::string> otherOutputs;  // all outputs except the project's infobase and the log
   std::optional<Failure> failure;         // the reason why the run must not start

@@ -108,8 +108,8 @@ bool Run::Check() {
   return !plan_.failure;
 }
 
-// Reports whether the run starts with an existing infobase whose password nobody has entered. Project files
-// don't contain passwords.
+// Reports whether the run starts with an existing infobase whose password is needed but hasn't been entered.
+// Project files don't contain passwords.
 bool Run::LacksPassPhrase() const {
   return project_.buildInfo.passPhrase.empty() && !plan_.steps.empty() &&
          plan_.steps.front().inputKind == STEPIO_INFOBASE && NeedsPassPhrase(project_.GetInfobase());
@@ -155,7 +155,8 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
   if (!watcher_->Confirm(GetMessageText(msg::kCreateDirectory, {path})))
     return Failure{kUserCancelled, GetMessageText(kUserCancelled)};
-  // The new folder may complete a path that leads to a source, so check for conflicts again.
+  // A path that leads through the new folder may have been invalid so far. It may lead to a source now, so
+  // check for conflicts again.
   isChecked_ = false;
   if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, GetMessageText(kNoDirectory, {path})};
   return std::nullopt;
@@ -346,8 +347,8 @@ void Run::DeleteIntermediate(const std::string& path) const {
   if (!platform::GetFullPath(path, &full)) full = path;
   std::filesystem::remove(path, ignored);
   const std::string below = platform::GetDir(full) + '/';
-  // Opens the folder without following links, because someone may have replaced it with a link in the
-  // meantime.
+  // Deletes a file or an empty folder. Opens the parent folder without following links, because someone may
+  // have replaced it with a link in the meantime.
   const auto remove = [&](const std::string& made) {
     platform::FolderHandle folder;
     return folder.Open(platform::GetDir(made)) == 0 &&
@@ -360,8 +361,8 @@ void Run::DeleteIntermediate(const std::string& path) const {
   }
 }
 
-// Finishes the report. A report that lists problems counts as a success. However, files that couldn't be read
-// or checked are still failures.
+// Finishes the report. If the report lists problems, the run was still successful. It has failed only if
+// files couldn't be read or checked.
 void Run::FinishReport() {
   const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));

@@ -23,7 +23,7 @@ class RunWatcher {
   // Adds a line to the list of messages. This is called only for about the first thousand messages and for
   // the first failure.
   virtual void AddMessage(const std::string& line) = 0;
-  // Called whenever `Run::GetStatus` may have changed, which is as often as messages are logged. May call
+  // Called very often, for example for each message, because `Run::GetStatus` may have changed. May call
   // `Run::Stop`.
   virtual void OnProgress() = 0;
 
@@ -35,7 +35,7 @@ struct RunStatus {
   enum Outcome { kRunning, kDeclined, kUnsuccessful, kFinishedWithFailures, kSuccessful };
 
   Outcome outcome = kRunning;
-  int32_t result = 0;  // 0, an error code of the framework, or the ID of a message
+  int32_t result = 0;  // 0, an error code from the framework, or the ID of a message
   bool stopped = false;
   bool hasLog = false;  // this run has created the log file
   std::string closingLine;
@@ -92,7 +92,8 @@ class Run {
   RunStatus status_;
   std::filesystem::file_time_type oldInfobaseTime_;
   std::vector<std::string> convertedFiles_;
-  // Files that the user has agreed to overwrite, and folders, which end with a slash
+  // Paths that the run may overwrite because the user has agreed. A path that ends with a slash stands for
+  // all files in this folder.
   std::set<std::string> confirmedPaths_;
   RunWatcher* watcher_ = nullptr;
   std::optional<RunLog> log_;  // created by `Execute`

@@ -32,7 +32,8 @@ bool BeginsLikeLog(std::string_view text) {
          BeginsWithTime(text.substr(lineEnd + 1), msg::kStartTime);
 }
 
-// Doesn't follow a symbolic link (O_NOFOLLOW), and doesn't wait if the path is a pipe (O_NONBLOCK).
+// Creates or empties the log file. Fails if the path is a symbolic link (O_NOFOLLOW). If it is a pipe,
+// doesn't wait until another program reads from it (O_NONBLOCK).
 std::FILE* CreateLog(const std::string& path) {
   const int file =
       open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);

@@ -1,5 +1,4 @@
-// The messages of a run: writes them to the log file, adds them to the list in the status window, and counts
-// them
+// Writes the messages of a run to the log file, adds them to the list in the status window, and counts them
 #pragma once
 
 #include <cstddef>
@@ -14,8 +13,8 @@ namespace production {
 struct RunStatus;
 class RunWatcher;
 
-// Reports whether the file at this path exists but isn't a log of an earlier run. Logs are recognized in all
-// languages.
+// Reports whether the file at this path exists but isn't a log from an earlier run. Logs are recognized in
+// all languages.
 bool IsForeignLog(const std::string& path);
 
 class RunLog {

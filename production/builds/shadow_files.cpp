@@ -31,7 +31,8 @@ std::vector<std::string> FindShadowFiles(const std::string& infobase, const std:
   // Keep the infobase open, so that its shadow files can be opened without its pass phrase.
   const Infobase master = Open(infobase, passPhrase, kWithMaster);
   if (!master) return names;
-  // Don't open any other infobase that a shadow file names as its master.
+  // Reports whether a shadow file belongs to this infobase. Opens only the shadow file itself, because it may
+  // name any other infobase as its master.
   const auto namesInfobase = [&](const std::string& shadow) {
     char locator[TAV_PATH_SIZE] = "";
     const Infobase alone = Open(shadow, passPhrase, kFileAlone);

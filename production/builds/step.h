@@ -27,8 +27,8 @@ Tools ListStepTools(STEPTYPE type);
 bool CheckStepList(const Tools& tools, STEPTYPE type);
 
 struct CStep {
-  // Assigns a tool of this type to the step. Returns 0, or an error code from 2030 to 2032. For the last two
-  // codes, a message has already been shown.
+  // Assigns a tool of this type to the step. Returns 0, or the ID of an error message (2030 to 2032). The
+  // messages 2031 and 2032 have already been shown.
   int32_t Init(const std::string& toolKey, STEPTYPE stepType);
 
   STEPTYPE type = kCreate;

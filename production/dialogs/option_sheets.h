@@ -13,7 +13,7 @@ class QWidget;
 namespace production {
 
 struct SheetEntry {
-  const char* type = nullptr;  // null if the entry is `page` instead of a tool
+  const char* type = nullptr;  // type of the tool whose pages are shown; null to show `page` instead
   std::string key;
   // The options to change; null for those that are stored in the tool's settings
   std::string* options = nullptr;

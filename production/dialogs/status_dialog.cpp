@@ -240,8 +240,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
       ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.stepPercent));
   }
 
-  // Adds the new lines to the list. Only the longest line is measured, because the list uses the size of its
-  // last item for all items.
+  // Adds the new lines to the list. The list displays all items with the size of the last one, so the last
+  // item gets the width of the longest line.
   void ShowLines() {
     constexpr int kSlack = 8;  // characters
     if (waitingLines_.isEmpty()) return;

@@ -11,7 +11,8 @@
 namespace production {
 namespace {
 
-// The texts of the dialog for each type of step; 0 if the dialog doesn't have that part.
+// The string IDs and the help topic of the dialog for a type of step. An ID is 0 if the dialog doesn't have
+// that part.
 struct ToolKind {
   STEPTYPE type;
   uint32_t help, verb;
@@ -191,7 +192,8 @@ class CToolDlg : public Dialog {
 
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
   if (type == kCreate) document.ChooseFreeInfobaseName();
-  // The options of the step can change the build information immediately, for example select a master.
+  // The options of the step can change the build information immediately. For example, the user can select a
+  // master there. If the user cancels the dialog, these changes must be undone.
   const _FLTBUILDINFO before = document.GetProject().buildInfo;
   if (CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run() != kOk)
     document.GetProject().buildInfo = before;

@@ -16,7 +16,8 @@ bool IsType(const char* type, std::string_view other) {
   return type == other;
 }
 
-// `own` is the current name of the tool, which is valid although it is taken; empty for a new tool.
+// Reports whether the name in this field can be given to a tool, and shows a message if it can't. `own` is
+// the tool's current name, which the tool may keep; empty for a new tool.
 bool CheckName(QLineEdit* field, const char* type, const std::string& own) {
   field->setText(field->text().trimmed());
   const std::string name = GetFieldText(field);

@@ -67,7 +67,8 @@ void CAtelierDoc::SetTitle(const std::string& title) {
     SetValidatorPath({});
     defaults_.validatorDirectory = project_.buildInfo.validatorDirectory;
   }
-  // Opening a file doesn't count as a change: the file means the same without the defaults that were added.
+  // If an existing project is opened, adding defaults isn't a change, because the file means the same without
+  // them.
   if (!project_.file.empty()) SetModifiedFlag(wasModified);
 }
 
@@ -267,7 +268,8 @@ void CAtelierDoc::InsertFiles(const std::vector<std::string>& paths, const std::
   ADDFILES adding;
   std::vector<std::string> unreadable;
   for (const std::string& path : paths) {
-    // Without access to its content, every file would look like plain text.
+    // The type of an unreadable file can't be detected: without its content, it would look like plain text.
+    // So don't add it.
     if (filter.empty() && LacksReadPermission(JoinPath(project_.directory, path))) {
       unreadable.push_back(path);
     } else if (ATProject_InsertFile(project_, adding, path, filter) == kStopAdding) {

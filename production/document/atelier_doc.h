@@ -16,7 +16,7 @@ constexpr char kProjectExtension[] = ".atp";
 
 class CAtelierDoc : public workbench::Document {
  public:
-  // `onFileInfo` is called on any thread when `ApplyFileInfo` has new results to process.
+  // `onFileInfo` is called when `ApplyFileInfo` has new results to process. It may be called on any thread.
   explicit CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo = {});
 
   // Sets the title of a new project, and fills in all missing settings based on it. The document always has
@@ -73,13 +73,13 @@ class CAtelierDoc : public workbench::Document {
   void SetOptions(size_t row, const std::string& options);
   void ReplaceMissingFilters();
 
-  // Determines the size and date of the source files from row `first` on in the background.
+  // Determines the sizes and dates of the source files in the background, beginning at row `first`.
   void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }
   // Also contacts the servers of URLs. Use this only for sources that the user has just added, or if the user
   // requests it.
   void RefreshFileInfo(size_t first = 0) { RequestFileInfo(first, SIZE_MAX, true); }
-  // Assigns the results that have arrived so far to the sources that still wait for them. Returns false if
-  // there were none.
+  // Updates the sources with the sizes and dates that have been determined so far. Outdated results are
+  // ignored. Returns false if there are no new results.
   bool ApplyFileInfo();
 
  private:
@@ -108,8 +108,8 @@ class CAtelierDoc : public workbench::Document {
   uint64_t lastRequestId_ = 0;
 };
 
-// Fills a new document without a title from a project file of version 3.1. Returns 0, or the number of an
-// error message after showing it. In this case, the document contains everything that could be read.
+// Fills a new document without a title from a project file of version 3.1. Returns 0, or the ID of an error
+// message that has already been shown. After an error, the document contains everything that could be read.
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path);
 
 }  // namespace production

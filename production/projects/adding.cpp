@@ -70,7 +70,7 @@ int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::strin
     return kSkipped;
   }
   const std::string kind = GetKind(path);
-  // Several text filters accept .svg files, although these are pictures.
+  // Pictures are never treated as documents, although several text filters accept .svg files.
   const bool isDocument = isRecognized && kind != kPicture;
   if (!isDocument && addedFiles.skipped.contains(kind)) return kSkipped;
   std::set<std::string>& remembered = addedFiles.chosenForAll[isRecognized];

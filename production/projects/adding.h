@@ -26,16 +26,19 @@ struct ADDFILES {
   // Keys of the filters that the user chose with "Apply to All": [0] for files that no filter recognizes, [1]
   // for others
   std::set<std::string> chosenForAll[2];
-  std::set<std::string> skipped;  // groups of files that the user has skipped and that aren't documents
+  std::set<std::string> skipped;  // kinds of files, such as pictures, that the user has skipped; later files
+                                  // of the same kind are skipped without a question, unless they are
+                                  // documents
   std::map<std::string, std::optional<SourceType>> resolved;
-  int32_t stopReason = kNotLoaded;  // message for a project that isn't complete because of kStopAdding
+  int32_t stopReason = kNotLoaded;  // ID of the message to show if kStopAdding leaves a project incomplete
 };
 
-// Asks the user if several filters can read the file, or none. Returns 0, kSkipped or kStopAdding.
+// Detects the filter for a file. If several filters can read the file, or none can, asks the user. Returns 0,
+// kSkipped or kStopAdding.
 int32_t DetectFileType(const std::string& path, ADDFILES& addedFiles, std::string* filter);
 
-// Appends a source to the project. If no filter is given, or if the filter of a file doesn't exist, the
-// filter is detected from the file. The unknown filter of a URL is kept. Returns 0, kSkipped or kStopAdding.
+// Appends a source to the project. If `filter` is empty or doesn't exist, detects the filter from the file.
+// If the source is a URL, keeps the unknown filter instead. Returns 0, kSkipped or kStopAdding.
 int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std::string& path,
                              const std::string& filter, const std::string& options = {});
 

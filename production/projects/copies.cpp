@@ -26,9 +26,9 @@ bool IsBelow(const fs::path& place) {
   return !place.empty() && *place.begin() != "..";
 }
 
-// Returns all folders that may be the original of the project's folder, with the sources in each of them. A
-// folder is a candidate if it contains a source, and if the first name in the source's relative path also
-// exists next to the project file.
+// Returns all folders from which the project's folder may have been copied, with the sources in each of them.
+// For the source /old/texts/a.tmf, the folder /old is a candidate if "texts" also exists next to the project
+// file.
 std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
   std::set<fs::path> own;
   std::error_code ignored;

@@ -9,9 +9,9 @@
 
 namespace production {
 
-// Returns the folder from which the project reads its sources although most of them also exist next to the
-// project file. Returns an empty string if there is no such folder, or if the user has decided to keep using
-// it.
+// Returns the original folder if this project is a copy that still reads its sources from there, although
+// most of them also exist next to the project file. Returns an empty string if this isn't the case, or if the
+// user has decided to keep using the original folder.
 std::string FindOriginalFolder(const tagATPROJECT& project);
 void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder);
 // Changes the project so that it reads the files next to the project file, and writes its output there.

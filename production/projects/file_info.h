@@ -14,14 +14,14 @@ namespace production {
 // separate threads, so that slow servers don't delay the results for files.
 class FileInfoWorker {
  public:
-  // `onAnswers` is called on any thread when the first result since the last call of `TakeAnswers` is
-  // available. It is never called after the destructor has returned.
+  // `onAnswers` is called when the first result since the last call to `TakeAnswers` is available. It may be
+  // called on any thread, but never after the destructor has returned.
   explicit FileInfoWorker(std::function<void()> onAnswers);
   ~FileInfoWorker();
 
   // All paths must be absolute.
   void RequestInfo(std::vector<tagSOURCEFILENODE> sources);
-  // Returns the results by the `requestId` of their sources.
+  // Returns the results that have arrived. The keys are the `requestId`s of the sources.
   std::map<uint64_t, FileInfo> TakeAnswers();
 
  private:

@@ -18,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The name of the transform that runs a command, and also of its option with the command
+// The name of the transform that runs a command, and also the name of the option that contains this command
 constexpr char kCommandLine[] = "CmdLine";
 
 // Reports whether the value of an option is only a setting, not a program or file.
@@ -42,8 +42,10 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
 }
 
 // Something that the project does, such as running a command or writing to a folder. `given` is the text from
-// the project file, and `shown` is the text in the question to the user. `given` is empty for foreign
-// sources, and if a symbolic link causes the access. Such items always count as foreign.
+// the project file, and `shown` is the text in the question to the user.
+//
+// `given` is empty for foreign sources, and for paths that lead through a symbolic link. Such items always
+// need the user's confirmation.
 struct Item {
   std::string given, shown;
   // "read" for sources. It distinguishes the permission to read a file from the permission to write it.
@@ -64,8 +66,8 @@ bool IsLink(const std::string& path) {
   return fs::is_symlink(fs::symlink_status(path, missing));
 }
 
-// Returns the real path of a file, which may not exist yet. A project folder from someone else may contain
-// symbolic links.
+// Returns the real path of a file, which may not exist yet. This is necessary because a project folder from
+// someone else may contain symbolic links.
 std::string Resolve(fs::path path) {
   constexpr int kMaxLinks = 40;
   std::error_code error;
@@ -111,7 +113,7 @@ Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
   return places;
 }
 
-// Reports whether the path is in the project's folder and not hidden. Hidden files don't count, because the
+// Reports whether the path is in the project's folder and not hidden. Hidden files are excluded, because the
 // project may be in the user's home folder, where hidden files control programs.
 bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
   const fs::path place = fs::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
@@ -132,7 +134,8 @@ Items ListWritten(const tagATPROJECT& project, const std::string& options) {
         const size_t start = value.starts_with(kOutputFolder) ? kOutputFolder.size() : 0;
         if (std::ranges::any_of(kFolders, isName))
           places.push_back({value, Resolve(JoinPath(project.directory, value))});
-        // The codes in this format can stand for any path.
+        // This option is a pattern for file names. Its placeholders can stand for any path, so the pattern
+        // can't be resolved.
         else if (isName(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
           places.push_back({value, value});
       }

@@ -16,8 +16,8 @@ namespace production {
 // may contain a file name.
 std::vector<std::string> ListCommands(const std::string& options);
 
-// Marks everything in the project as foreign that the user hasn't confirmed yet. Call this after a project
-// was loaded.
+// Marks all items in the project as foreign, except for those that the user has already confirmed. Call this
+// after loading a project.
 void MarkForeignItems(tagATPROJECT& project);
 // Marks only the sources as foreign. Call this after importing a project file of version 3.1.
 void MarkForeignSources(tagATPROJECT& project);
@@ -29,8 +29,8 @@ std::vector<std::string> GetForeignPaths(const tagATPROJECT& project);
 void ApproveCommands(tagATPROJECT& project);
 void ApproveSources(tagATPROJECT& project);
 void ApprovePaths(tagATPROJECT& project);
-// Stores that the user's own items need no confirmation when this file is opened again. Foreign items still
-// do.
+// Stores that the user's own items don't need confirmation when this file is opened again. Foreign items
+// still need it.
 void RememberOwnItems(const tagATPROJECT& project);
 
 }  // namespace production

@@ -24,7 +24,8 @@ std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& pr
   if (project.file.empty()) return maker;
   const std::string own = FullPath(project.file);
   // If the other project file no longer exists but was in the same folder, it was probably renamed to this
-  // one. If it was in another folder, it may have created last year's edition.
+  // one. If it was in another folder, its infobase may be last year's edition, which must not be replaced by
+  // mistake.
   const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
   return maker == own || isRenamed ? "" : maker;
 }

@@ -11,7 +11,8 @@ namespace production {
 // Returns the project file that has built the existing infobase. Returns an empty string if it was this
 // project, or if it isn't known.
 std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& project);
-// If the project has no file yet, this only deletes the old entry.
+// Stores that this project has built the infobase. If the project has no file yet, only deletes the old
+// entry.
 void RecordBuilder(const std::string& infobase, const tagATPROJECT& project);
 
 }  // namespace production

@@ -68,8 +68,8 @@ struct tagATPROJECT {
 
 constexpr size_t kMaxTitleLength = 127, kMaxPassPhraseLength = 1023;
 
-// Returns a path with the title as its name, and with a number after it if the file already exists. It is
-// used for projects that may never be saved.
+// Returns the path for an infobase that is named after the title. If this file already exists, a number is
+// added to its name. Used for projects that may never be saved.
 std::string GetFreeInfobasePath(const std::string& directory, const std::string& title);
 
 // Returns a path in the log directory if that exists, and next to the infobase otherwise.

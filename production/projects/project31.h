@@ -1,4 +1,4 @@
-// Reads project files of version 3.1. They consist of items that are separated by white space:
+// Reads project files from version 3.1. They consist of items that are separated by white space:
 //
 //   -f FRTMF31.DLL -i FRSTYLE.INI     the filter library and its settings file for the following sources
 //   -d out.tav -e logs                the infobase and the folder for the log

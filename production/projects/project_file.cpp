@@ -34,8 +34,8 @@ std::string WithGuard(const std::string& path) {
   return isPlain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
 }
 
-// Names are written in UTF-8 like the paths in the same file; otherwise, no editor could display both. Older
-// files contain names in Windows-1252.
+// Converts a name from a project file. Names are written in UTF-8, like the paths in the same file;
+// otherwise, no editor could display both. Older files contain names in Windows-1252.
 std::string ReadName(const std::string& value) {
   return platform::IsUtf8(value) ? platform::FromUtf8(value) : value;
 }
@@ -231,8 +231,8 @@ class Writer {
                          path.find_first_of("/\\", below_.size()) != below_.size();
     return isBelow ? path.substr(below_.size()) : FromHomeBehindLink(path);
   }
-  // Finds paths in the project's directory that are written differently because they lead through a symbolic
-  // link.
+  // Returns a relative path if `path` leads into the project's directory through a symbolic link. Returns any
+  // other path unchanged.
   std::string FromHomeBehindLink(const std::string& path) const {
     const fs::path plain = fs::path(path).lexically_normal();
     const bool comesBack = plain.native() == path && plain.has_filename() && path.find('\\') == path.npos;

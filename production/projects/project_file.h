@@ -1,11 +1,11 @@
-// Reads and writes project files. Their lines end with CR, LF or both. Paths are stored as the bytes of the
-// file system, and other texts in UTF-8; older files contain texts in Windows-1252.
+// Reads and writes project files. Their lines end with CR, LF or both. Paths are stored as the bytes that the
+// file system uses, and other texts in UTF-8; older files contain texts in Windows-1252.
 //
 //   // Project Title        a comment
 //   /T Sales                an option: "/" or "-", a letter in upper or lower case, and its value
-//   /F BrixaFlatFile        the import filter of the following sources
+//   /F BrixaFlatFile        the import filter for the following sources
 //   /S 0f3c...              a hash of that filter's settings, if it is a variant
-//   /O {Options: ...}       the options of the next source
+//   /O {Options: ...}       the options for the next source
 //   /src/a.tmf              a source; "/." or "./" precedes it if it would look like another kind of line
 //   @more.atp               another file whose lines are inserted here
 //
@@ -23,7 +23,7 @@
 
 namespace production {
 
-// Returns 0, or the number of an error message if only part of the project could be read. Afterwards, the
+// Returns 0, or the ID of an error message if only part of the project could be read. Afterwards, the
 // project's directory is an absolute path.
 int32_t ATProject_Read(tagATPROJECT& project, const std::string& path);
 // Returns 0, or kNotWritten if the project couldn't be saved. In this case, the old file is unchanged, and

@@ -24,8 +24,8 @@ bool IsOption(std::string_view item);
 class Includes {
  public:
   // Reads a file, passes its text to `parse` and returns the result. Also returns false if the file can't be
-  // read, isn't a text file, is already being read, or if there are too many files. Relative names are based
-  // on `GetFolder`.
+  // read, isn't a text file, is already being read, or if there are too many files. Relative names are
+  // relative to the folder that `GetFolder` returns.
   bool Read(std::string_view name, const std::function<bool(std::string_view text)>& parse);
   // Returns the folder of the file that is currently being read.
   std::string GetFolder() const;

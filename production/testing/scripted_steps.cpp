@@ -1,6 +1,7 @@
 // Tools that tests control with options. Each step appends its name to "steps.txt", writes its output file
 // and does what its options say. The URL filter "Web" reports a size and a date for every address. If the
-// address ends with "slow", the filter first waits as long as the file exists that its option "Hold" names.
+// address ends with "slow", the filter first waits until the file that its option "Hold" specifies has been
+// deleted.
 #include <unistd.h>
 
 #include <fstream>

@@ -676,7 +676,8 @@ TEST_F(Atelier, StoresPreferencesAndLayout) {
   EXPECT_EQ(uikit::Key(uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Server\\SwapPath").Read(),
             folder_ + "/swap");
   List().setColumnWidth(CSourceList::kPath, 77);
-  frame_->NewDocument();  // this window doesn't change the width that the other one stores
+  frame_->NewDocument();  // when this window is closed, it must not replace the width that the other one has
+                          // stored
   frame_->setGeometry(40, 50, 800, 600);
   ExpectMessageBox("No");
   ExpectMessageBox("No");

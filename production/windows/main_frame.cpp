@@ -193,7 +193,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
 QWidget* CMainFrame::MakeView(Document& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
   AssignMnemonics(form, menuLetters_);
-  form->ShowFileInfo();  // file information that arrived while a message was shown
+  form->ShowFileInfo();  // shows file information that arrived while a message box was open
   return form;
 }
 
@@ -222,8 +222,8 @@ std::string CMainFrame::GetStartFolder() const {
   return project.file.empty() ? platform::GetDir(project.GetInfobase()) : project.directory;
 }
 
-// Runs a configuration dialog. The build information of the active project is detached in the meantime,
-// because these settings apply to all projects.
+// Runs a configuration dialog. Its settings apply to all projects, so the dialog has no access to the build
+// information of the active project.
 void CMainFrame::RunConfigurationDialog(const std::function<void()>& showDialog) {
   OnActiveDocumentChanged(nullptr);
   showDialog();

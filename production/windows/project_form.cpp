@@ -165,8 +165,8 @@ void CProjectForm::UpdateInfobaseField() {
   if (!infobaseBeforeEdit_) infobase_->SetPath(project_.infobase);
 }
 
-// Updates the list of builds. If the selected build or the project's default build has been renamed, it stays
-// selected or the default.
+// Updates the list of builds. A selected build remains selected, even if it has been renamed. If the
+// project's default build has been renamed, it also remains the default.
 void CProjectForm::UpdateBuildList() {
   const auto shown = [](const std::string& name) { return desk::ToQt(GetDisplayBuildName(name)); };
   const QString chosen = build_->currentText(), chosenKey = build_->currentData().toString(),
