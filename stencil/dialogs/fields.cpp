@@ -41,8 +41,8 @@ void QueryField::keyPressEvent(QKeyEvent* event) {
   Memo::keyPressEvent(event);
 }
 
-// Removes characters before the caret if the text gets too long. A longer query is allowed if it came from
-// the file.
+// If the text gets too long, removes the characters before the caret, which were inserted last. If the query
+// in the file was already longer than this, its length is the limit.
 void QueryField::CutToMaxLength() {
   constexpr int kMaxCharacters = 16384;
   const int excess =

@@ -16,7 +16,7 @@ namespace {
 
 using templates::Purpose;
 
-// Shows the search animation as a still picture, half finished.
+// Shows the search animation as a still picture at 50 percent.
 void HoldStill(QProgressBar* busy) {
   busy->setRange(0, 2);
   busy->setValue(1);
@@ -31,7 +31,7 @@ Metrics GetCanvasMetrics() {
 }
 
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
-  // Underline the control's mnemonic without making it a shortcut, because it would conflict with the
+  // Underline the control's mnemonic, but don't make it a shortcut, because it would conflict with the
   // shortcuts of the menu bar.
   qt_set_sequence_auto_mnemonic(false);
   QWidget* widget = desk::Wnd_Widget(desk::Dlg_CreateStoredItem(ToStoredItem(item, Purpose::kPreview).value(),

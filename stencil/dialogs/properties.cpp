@@ -84,7 +84,8 @@ class CTextDlg : public Page {
 
  private:
   enum : int { kPage = 156, kChoice = 1021 };
-  // Bits of the style, which are also the positions in the list of alignments
+  // Bits of the style. The list of alignments has the entries Left, Centered and Right, so the position of an
+  // entry is also the value for the style.
   static constexpr uint32_t kCentered = 1, kRight = 2;
 
   uint32_t style_;
@@ -139,14 +140,13 @@ struct CQryDlg : Page {
   QueryField* query;
 };
 
-// The caller reads the pages after the dialog was closed, so it needs no Apply button.
+// The Apply button is hidden, because the caller doesn't read the pages until the sheet has been closed.
 struct Sheet : PropertySheet {
   Sheet(QWidget* parent, const std::vector<Page*>& pages)
       : PropertySheet(parent, kPropertiesSheet, Text(msg::kProperties), pages) {
     auto* apply = findChild<QPushButton*>(QString::number(kApply));
     apply->hide();
-    // Remove the caption, because its mnemonic would otherwise be reserved and not be available for the
-    // pages.
+    // Remove the caption of the hidden button. Otherwise, its mnemonic couldn't be used on the pages.
     apply->setText({});
   }
 };

@@ -1,4 +1,4 @@
-// Help topics. The texts with these IDs are queries that find the topic in the infobase with the help.
+// Help topics. The texts with these IDs are queries that find the topics in the help infobase.
 #pragma once
 
 #include <cstdint>

@@ -14,7 +14,8 @@ namespace {
 
 using namespace templates;
 
-// This text is correct wherever a query can contain a word, a name, a value or a distance.
+// A reader could type this text into any edit box, because it is valid as a word, a name, a value and a
+// distance.
 constexpr char kTypedText[] = "1";
 
 struct RadioButton {
@@ -23,7 +24,8 @@ struct RadioButton {
   bool isFirst;
 };
 
-// Consecutive radio buttons belong to the same group, in which only one of them can be selected.
+// Returns the radio buttons with their groups. Consecutive radio buttons belong to the same group, in which
+// only one of them can be selected.
 std::vector<RadioButton> FindRadioButtons(const std::vector<CDlgItem>& items) {
   std::vector<RadioButton> buttons;
   size_t group = 0;
@@ -50,7 +52,8 @@ std::string FindQueryError(const TemplateFile& file) {
   if (const std::optional<int> range = FindRangeWithoutEnd(file.query))
     return common::FormatPrintf(uikit::FastString(msg::kRangeWithoutEnd), {*range, *range});
 
-  // Finds the error if the reader selects this radio button, and the first one in each of the other groups.
+  // Returns the error in the query that results if the reader selects this radio button and, in each of the
+  // other groups, the first one.
   const std::vector<RadioButton> buttons = FindRadioButtons(file.items);
   const auto findError = [&](const RadioButton& selected) {
     const auto getValue = [&](int id) -> ControlValue {

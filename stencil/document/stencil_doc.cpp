@@ -36,8 +36,9 @@ std::optional<std::string> Decode(const std::string& stored) {
   return query.c_str();
 }
 
-// Replaces the plain texts, which are in the author's language, with the decoded ones, which are in the
-// user's language. If one of them can't be decoded, both stay unchanged.
+// The template contains the query and the help query twice: as plain text in the author's language, and in an
+// encoded form for all languages. Replaces the plain text with the decoded one, which is in the user's
+// language. If one of the two queries can't be decoded, both stay unchanged.
 void TakeEncodedTexts(templates::TemplateFile& file) {
   const auto query = Decode(file.encodedQuery), help = Decode(file.encodedHelp);
   if (!query || !help) return;
@@ -45,7 +46,7 @@ void TakeEncodedTexts(templates::TemplateFile& file) {
   if (!help->empty()) file.help = *help;
 }
 
-// Returns an empty string if readers can use the query.
+// Returns a warning if readers can't use the query, and otherwise an empty string.
 std::string GetQueryWarning(const templates::TemplateFile& file) {
   if (file.query.find_first_not_of(' ') == file.query.npos) return FastString(msg::kTemplateHasNoQuery);
   const std::string error = FindQueryError(file);

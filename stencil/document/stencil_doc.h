@@ -1,4 +1,4 @@
-// A query template as a document that is loaded from a file and saved to it
+// A document that contains a query template. It can be loaded from a file and saved
 #pragma once
 
 #include "stencil/editing/insertion.h"

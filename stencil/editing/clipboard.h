@@ -11,9 +11,9 @@ constexpr char kClipboardFormat[] = "Query Template Editor";
 // window.
 std::string CopyControls(const Editor& editor, std::string_view title);
 
-// Adds the controls and selects them. This can be undone in a single step. If they were copied from a window
-// with the same title, they are placed below the originals. Returns false if the template couldn't accept
-// some of them. Damaged data changes nothing.
+// Adds the controls and selects them. This can be undone in a single step. If the controls were copied from a
+// window with the same title, they are placed below the originals. Returns false if the template couldn't
+// accept some of the controls. If the data is damaged, nothing changes.
 bool PasteControls(Editor& editor, std::string_view bytes, std::string_view title);
 
 }  // namespace stencil

@@ -12,8 +12,8 @@ namespace stencil {
 using templates::CDlgItem;
 using templates::Kind;
 
-// If any controls are selected, exactly one of them is the primary one. Others are aligned with it, for
-// example.
+// If any controls are selected, exactly one of them is the primary control. For example, the others can be
+// aligned with it.
 enum class Selection { kNone, kSelected, kPrimary };
 
 struct CControl {
@@ -27,14 +27,15 @@ struct CControl {
 
 class Editor {
  public:
-  // `onModified` is called after every change that would change the saved file.
+  // `onModified` is called after every change that affects the saved file.
   explicit Editor(
       const Metrics& metrics, std::function<void()> onModified = [] {});
 
   // Loads a template. Call this only once, for a new editor. Returns the number of items that were left out
   // because their type is unknown.
   size_t Load(const templates::TemplateFile& file);
-  // The result contains no encoded texts; the document adds them.
+  // Returns the template as it is stored in a file, except for the encoded form of its queries, which the
+  // document adds.
   templates::TemplateFile ToTemplateFile() const;
 
   // --- Properties of the dialog. These changes can't be undone ---
@@ -45,8 +46,8 @@ class Editor {
   void SetCaption(std::string caption);
   void SetQuery(std::string query);
   void SetHelp(std::string help);
-  // Resizes the dialog. A width or height that is the same as in `GetDocumentRect` keeps its exact value in
-  // dialog units.
+  // Resizes the dialog. If the width or height in pixels stays the same, its exact value in dialog units
+  // doesn't change, either.
   void ResizeDocument(ZSIZE pixels);
 
   // --- Positions on the canvas, in pixels ---
@@ -56,9 +57,9 @@ class Editor {
   ZRECT GetCaptionRect() const;
   ZRECT GetFrameRect() const;  // the client area and the caption bar, including the line around them
   ZRECT GetControlRect(size_t position) const { return metrics_.ToPixels(controls_[position].GetUnitRect()); }
-  // Returns the control at this point, including the border with its handles. If several controls overlap,
-  // the primary one is returned, otherwise the first in tab order. The inside of a group box counts only if
-  // there is no other control.
+  // Returns the control at this point. The border with the handles is part of the control. If several
+  // controls overlap, returns the primary control if it is one of them, and otherwise the first one in tab
+  // order. A group box whose inside is at this point is only returned if there is no other control.
   std::optional<size_t> ControlFromPoint(ZPOINT point) const;
 
   // --- Controls ---

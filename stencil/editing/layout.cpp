@@ -5,7 +5,7 @@
 namespace stencil {
 namespace {
 
-// One of the two directions: the edges where a rectangle begins and ends in this direction
+// Horizontal or vertical. `near` and `far` are the edges where a rectangle begins and ends in this direction.
 struct Direction {
   int32_t ZRECT::*near, ZRECT::*far;
 

@@ -20,7 +20,7 @@ class Mouse {
  public:
   explicit Mouse(Editor& editor) : editor_(editor) {}
 
-  // The current tool. nullopt means the selection tool, which becomes active again after a control was
+  // The current tool. nullopt means the selection tool, which becomes active again after a control has been
   // inserted.
   std::optional<Kind> tool;
   GridSettings grid;
@@ -33,7 +33,7 @@ class Mouse {
   // Returns false if the user drew a control that the template can't have.
   bool Release(ZPOINT point);
   void Cancel() { drag_.reset(); }
-  // Returns whether the properties should be shown.
+  // Returns true if the caller should show the properties of what was double-clicked.
   bool DoubleClick(ZPOINT point);
 
   bool IsDragging() const { return drag_.has_value(); }
@@ -54,8 +54,7 @@ class Mouse {
   };
 
   HitPart GetDocumentHandle(ZPOINT point) const;
-  // Returns the moves that would put the selected controls in the positions to which the user has dragged
-  // them.
+  // Returns the moves that must be made so that the selected controls end up where the user has dragged them.
   std::vector<CMove> GetControlMoves(const Drag& drag) const;
 
   Editor& editor_;

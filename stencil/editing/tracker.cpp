@@ -6,7 +6,8 @@
 namespace stencil {
 namespace {
 
-// The position of a handle in one direction. It determines which edge the handle moves.
+// The position of a handle in one direction: at the left or top edge, between the edges, or at the right or
+// bottom edge. Dragging a handle moves the edge on which it is located.
 enum Side { kNear, kBetween, kFar };
 
 struct Sides {

@@ -36,7 +36,8 @@ class CUndo {
  public:
   void Push(CToken token);
   CToken Pop();
-  // All tokens that are pushed between the outermost pair of these calls are undone in a single step.
+  // All tokens that are pushed between these two calls are undone in a single step. Pairs of calls can be
+  // nested; only the outermost pair counts.
   void BeginBlock();
   void EndBlock();
   // Returns the number of tokens in the latest step, or 0 if there is nothing to undo.
@@ -45,7 +46,7 @@ class CUndo {
  private:
   struct Entry {
     CToken token;
-    size_t block;  // index of the first entry of the same step
+    size_t block;  // index of the first entry that is undone in the same step
   };
 
   std::vector<Entry> entries_;

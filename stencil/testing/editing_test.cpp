@@ -331,7 +331,7 @@ TEST_F(Editing, WizardPlacesChosenControls) {
 
 void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
   const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
-  // Never start at the handles of the dialog itself.
+  // `from` is never on the handles of the dialog itself, so that dragging doesn't resize the dialog.
   const ZPOINT from{below(280), below(200)}, to{below(600) - 100, below(500) - 100};
   switch (below(12)) {
     case 0:

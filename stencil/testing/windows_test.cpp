@@ -70,8 +70,8 @@ class Stencil : public DeskTest {
     ProcessPendingEvents();
     frame.Refresh();
   }
-  // These tests don't run a main loop, which would enable and disable the commands. So this updates them
-  // before pressing the key.
+  // Updates which commands are enabled before it presses the key. The main loop normally does this, but these
+  // tests don't run one.
   void Key(uint32_t key, uint32_t modifiers = 0) {
     Activate();
     PressAndReleaseKey(key, modifiers);
@@ -180,7 +180,7 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
   const std::pair<const char*, const char*> kCases[] = {
       {"#E1 #R2and [Field City: #E2]#R2#R101 not draft#R101", ""},
       {"#R201oak#R201 #R202| elm#R202",
-       "next to an operator"},  // only if the second radio button is selected
+       "next to an operator"},  // this error occurs only if the second radio button is selected
       {"#R201oak#R201#R202elm#R202 | \"#E1 old\"/#E2", ""},
       {"#R1#E1 #E2", "begins with #R1"},
       {"[Field City: #E2", "closing bracket"},
@@ -194,7 +194,9 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
 
   OpenBytes(*WriteTemplate(file));
   for (int save = 0; save < 2; ++save) {
-    if (save == 0) ExpectMessageBox();  // the second time, the user already knows
+    if (save == 0)
+      ExpectMessageBox();  // the warning doesn't appear again when the same query is saved a
+                           // second time
     Key(VK_TAB), Key(VK_RIGHT);
     Key('S', kCtrlModifier);
   }
@@ -270,7 +272,7 @@ TEST_F(Stencil, CanvasHandlesMouseAndKeyboard) {
   Place(Kind::kHelp, {20, 50});
   EXPECT_FALSE(frame.GetCommands().IsEnabled(GetToolCommand(Kind::kHelp)) ||
                frame.GetView()->GetMouse().tool);
-  Key('H', kAltModifier);  // both the menu and the button have this mnemonic
+  Key('H', kAltModifier);  // a menu and a button on the canvas have the same mnemonic; it must open the menu
   EXPECT_TRUE(QApplication::activePopupWidget());
   PressAndReleaseKey(VK_ESCAPE);
 }

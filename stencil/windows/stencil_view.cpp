@@ -102,7 +102,7 @@ void CStencilView::ScrollToPrimaryControl() {
   const auto primary = GetEditor().GetPrimaryControl();
   if (!primary) return;
   canvas_->Update();
-  // Resize the scroll area now, because the canvas may have grown.
+  // The canvas may have grown. Update the scroll area now, so that it can scroll to the control.
   QCoreApplication::sendPostedEvents(this, QEvent::LayoutRequest);
   const ZPOINT center = GetEditor().GetControlRect(*primary).Center();
   ensureVisible(center.x, center.y);
@@ -136,8 +136,8 @@ void CStencilView::Paste() {
 
 bool CStencilView::event(QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !mouse_.IsDragging()) return QScrollArea::event(event);
-  // Treat it as a normal key press, so that no command can change the controls while the user is dragging
-  // them.
+  // Treat the shortcut as a normal key press, so that no command can change the controls while the user is
+  // dragging them.
   event->accept();
   return true;
 }
