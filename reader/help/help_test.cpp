@@ -19,11 +19,12 @@ namespace {
 
 constexpr uint32_t kUsEnglish = 1033, kLastText = 65535;
 
-// Adds a caption without what the help can leave out: mnemonics, keys, "...", ":" and remarks in parentheses.
+// Adds a caption without the parts that the help can leave out: mnemonics, keys, "...", ":" and remarks in
+// parentheses.
 void AddCaption(std::string_view text, QSet<QString>* captions) {
   static const QRegularExpression kOmitted("&(?!&)|\\t.*|(\\.\\.\\.|:)?\\s*$"), kRemark(" \\(.*\\)$");
   QString caption = QString::fromStdString(platform::ToUtf8(text));
-  caption.replace("„", "‚").replace("“", "‘");  // the help quotes the caption
+  caption.replace("„", "‚").replace("“", "‘");  // inside its own quotation marks, the help uses single ones
   captions->insert(caption.remove(kOmitted));
   captions->insert(caption.remove(kRemark));
 }
@@ -33,7 +34,7 @@ void AddCaptions(const desk::FormNode& node, QSet<QString>* captions) {
   for (const desk::FormNode& child : node.children) AddCaptions(child, captions);
 }
 
-// Returns the texts of all programs, menus and dialogs.
+// Returns all captions in the menus and dialogs of all programs.
 QSet<QString> ListCaptions(uint32_t locale) {
   QSet<QString> captions;
   for (const char* pattern :
@@ -173,7 +174,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"where are my notes stored", "Stored Notes"},
       {"turn off the highlighting of search results", "Clear Search"},
       {"how do I open a second document", "Open Books"},
-      {"damaged book", "Damaged Book"},  // as recommended by a message
+      {"damaged book", "Damaged Book"},  // a message tells users to search for this
       {"my file is corrupt", "Damaged Book"},
       {"the computer crashed before I saved", "After a Crash"},
       {"letters are tiny", "Text Size"},
@@ -263,7 +264,7 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
       {"wo sind meine Notizen gespeichert", "Stored Notes"},
       {"Hervorhebung der Suchergebnisse ausschalten", "Clear Search"},
       {"wie öffne ich ein zweites Dokument", "Open Books"},
-      {"beschädigtes Buch", "Damaged Book"},  // as recommended by a message
+      {"beschädigtes Buch", "Damaged Book"},  // a message tells users to search for this
       {"mein Buch ist kaputt", "Damaged Book"},
       {"Brevio ist abgestürzt", "After a Crash"},
       {"Datum in einer Suchanfrage", "Dates"},
@@ -320,7 +321,8 @@ TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
 
 TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
   constexpr uint32_t kFirstDialogTopic = 25000;
-  // The splash screen and the progress dialogs have no help because F1 doesn't work there.
+  // These are the splash screen and the progress dialogs. They have no help, because F1 doesn't work while
+  // they are displayed.
   const std::set<uint32_t> without{118, 10019, 10020, 10021, 10022};
   const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), "Bqr%s%s");
   for (const uint32_t dialog : desk::Res_ListIds(module->GetHandle(), "dialog"))
@@ -351,8 +353,8 @@ TEST_P(Help, TopicsAboutDialogsSayWhereToClick) {
   EXPECT_GT(count, 50);
 }
 
-// Checks all menu paths. In German, also checks captions after words such as "Option" and "Wählen Sie". Other
-// quotation marks can contain anything.
+// Checks all menu paths. In German, also checks captions after words such as "Option" and "Wählen Sie". All
+// other quoted text is ignored, because it doesn't have to be a caption.
 TEST_P(Help, QuotedCaptionsExist) {
   const bool isEnglish = GetParam() == kUsEnglish;
   const QRegularExpression quoted(

@@ -1,5 +1,5 @@
-// make_help OUTPUT LOCALE FLAT_FILE...: creates a read-only help infobase. LOCALE is the number of its language,
-// such as 1031 for German. Any warning or error during the import makes the program fail.
+// make_help OUTPUT LOCALE FLAT_FILE...: creates a read-only help infobase. LOCALE is the number of its
+// language, such as 1031 for German. Any warning or error during the import makes the program fail.
 #include <cstdio>
 #include <filesystem>
 #include <string>
@@ -19,7 +19,7 @@ bool ReportError(const char* text) {
 }
 
 struct ImportErrors {
-  std::string file;  // the file that is currently imported
+  std::string file;  // the file that is being imported
   bool any = false;
 };
 

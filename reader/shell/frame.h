@@ -37,7 +37,7 @@ const std::string& Brevio_GetCmdLine();
 //   FM_ACTIVATEDOC      The view has been activated (wparam is 1) or deactivated (0).
 //   FM_ACTIVATEAPP      The program has been activated (wparam is 1) or deactivated (0).
 //   FM_IDLE             The program is idle. Returns nonzero if the view has more work to do.
-//   FM_WININICHANGE     The settings of the desktop, such as its colors, have changed.
+//   FM_WININICHANGE     The desktop settings, such as the colors, have changed.
 //   FM_GETMENU          Returns the `tagPZRMENU*` for the menu bar. The frame also handles this message.
 //   FM_STATUSBAR        The status bar is visible again.
 constexpr uint32_t FM_QUERYENDSESSION = desk::WM_USER + 102;
@@ -47,7 +47,7 @@ constexpr uint32_t FM_IDLE = desk::WM_USER + 109;
 constexpr uint32_t FM_WININICHANGE = desk::WM_USER + 110;
 constexpr uint32_t FM_GETMENU = desk::WM_USER + 116;
 constexpr uint32_t FM_STATUSBAR = desk::WM_USER + 118;
-// Sent to the frame if the active view now has another menu, so that the menu bar is updated.
+// Sent to the frame when the active view has a different menu than before, so that the menu bar is updated.
 constexpr uint32_t FM_UPDATEUI = desk::WM_USER + 115;
 
 // --- The views' windows ---
@@ -57,9 +57,9 @@ ZWND ViewSite_GetActiveView();
 // Sets the active view and updates the menu bar. Call this function again whenever the view would return a
 // different menu for FM_GETMENU.
 void ViewSite_SetActiveView(ZWND window);
-// Creates a view window, displays and activates it, and gives it the focus. With WM_CREATE, its window
-// procedure receives `createParam` in `desk::WindowSpec::param`. Returns null if the procedure returns -1 for
-// this message.
+// Creates a view window, displays and activates it, and gives it the focus. Its window procedure receives
+// `createParam` in `desk::WindowSpec::param` with the message WM_CREATE. If the procedure returns -1 for this
+// message, returns null.
 ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam);
 void ViewSite_DestroyMDIChild(ZWND view);
 // The window procedure of a view calls this function instead of `Wnd_CallDefault`. It also sends
@@ -79,14 +79,15 @@ ZWND Frame_GetStatusBar();
 void Frame_ShowStatusBar(bool show);
 desk::Font Frame_GetToolbarFont();
 
-// Shows a context menu with the current texts, shortcuts, pictures and states of its commands. If the user
+// Shows a context menu with the current captions, shortcuts, pictures and states of its commands. If the user
 // chooses a command, WM_COMMAND is posted to the frame.
 void Frame_ShowContextMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
-// Returns true while the frame determines which commands its menus and toolbars offer. Commands that act on
-// the view must then report whether they would be enabled if the view had the focus, because the view
-// receives the focus when the user chooses one of them.
+// Returns true while the frame asks for the state of a command that it displays in a menu or on a toolbar.
+// During this time, each command that acts on the view must report whether it would be enabled if the view
+// had the focus. When the user chooses such a command, the view receives the focus.
 bool Frame_IsOfferingCommands();
-// Notifies every toolbar control that another infobase is active. `infobase` is null if no view is active.
+// Notifies every toolbar control that a different infobase has become active. `infobase` is null if no view
+// is active.
 void Frame_ResetToolBarControls(tagTAV* infobase);
 // Returns an empty picture if the command has none.
 desk::Picture Frame_GetCommandPicture(uint32_t id);
@@ -100,8 +101,8 @@ void Frame_PostRequest(std::function<void()> request);
 
 void Frame_AddToRecentFileList(std::string_view locator);
 
-// Returns the folder in which file dialogs start. This is the folder that was used last since the program
-// started, or initially the infobase directory.
+// Returns the folder in which file dialogs start. This is the folder that was last used since the program
+// started, or the infobase directory if no folder has been used yet.
 std::string Frame_GetCurrentDirectory();
 void Frame_SetCurrentDirectory(std::string_view directory);
 
@@ -113,8 +114,8 @@ std::string Frame_GetWebBrowserPath();
 void Frame_SetWebBrowserPath(std::string_view path);
 bool Frame_GetWelcomeDialog();
 void Frame_SetWelcomeDialog(bool show);
-// Reports whether links and the history replace the infobase in the current view, instead of opening a new
-// view.
+// Reports whether infobases that are opened through a link or the history replace the infobase in the current
+// view. Otherwise, they open in a new view.
 bool Frame_GetRecycleView();
 void Frame_SetRecycleView(bool recycle);
 ZSIZE Frame_GetQueryDialogSize();

@@ -1,6 +1,6 @@
-// The menus of the reader, which users can customize. Each menu is a flat list of items. Settings store the
-// names of the commands, not their IDs. The resource module contains the defaults of all twelve menus.
-// Commands that aren't registered are not displayed.
+// The reader's menus, which users can customize. Each menu is a flat list of items. Settings store the names
+// of the commands, not their IDs. The resource module contains the defaults for all twelve menus. Commands
+// that aren't registered are not displayed.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +30,8 @@ enum MenuId : uint32_t {
 
 constexpr size_t kMaxMenuTextLength = 63;
 
-// An item in the list of a menu. A submenu begins with a kPopup item and ends with a kEnd item. The whole
-// list ends with another kEnd item.
+// An item in the flat list that describes a menu. A submenu begins with a kPopup item and ends with a kEnd
+// item. The whole list ends with another kEnd item.
 struct tagZRMENUITEM {
   enum Type { kCommand, kSeparator, kPopup, kEnd };  // the settings store these numbers
 
@@ -51,8 +51,9 @@ struct tagPZRMENU {
 
 // Loads the default menu from the reader's resource module. Returns null if there is no such menu.
 std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t menuId, bool popup);
-// Reads a menu from the user's settings, or loads the default menu if the user hasn't changed it. Returns
-// null if the stored menu is missing or damaged. Register all commands before you read or write a menu.
+// Reads a menu from the user's settings. If the user hasn't changed the menu, loads the current default menu
+// instead. Returns null if the stored menu is missing or damaged. Register all commands before you read or
+// write a menu.
 std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t menuId);
 bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId);
 

@@ -19,7 +19,7 @@ void ExtMgr_FirePreClose(ZWND view, bool keepWindow);
 void ExtMgr_FireClose(ZWND view);
 void ExtMgr_FirePostClose(ZWND view, bool keepWindow);
 
-// Returns false if an extension vetoes the query. Extensions can also change the text and the type.
+// Returns false if an extension vetoes the query. Extensions can also change its text and type.
 bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type);
 void ExtMgr_FireQuery(ZWND view);
 void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type);

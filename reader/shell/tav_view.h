@@ -18,16 +18,16 @@ namespace reader {
 
 inline constexpr char kViewClass[] = "Brixa Infobase View";
 
-// --- Starting and ending ---
+// --- Starting and exiting ---
 //
-// These functions are called in this order when the reader starts, and in reverse order when it ends. `key`
+// These functions are called in this order when the reader starts, and in reverse order when it exits. `key`
 // contains the settings and can be null.
 
 bool TavView_Register();  // registers the window classes of the views
-// Initializes the library of controls, and registers the window classes of the reader's own controls.
+// Initializes the controls library, and registers the window classes of the reader's own controls.
 bool TavView_InitializeControls(uint32_t locale);
 void TavView_TerminateControls();
-// All functions from here on can use the manager and `g_pSession`.
+// All functions from here on can use the manager library and `g_pSession`.
 void QueryTool_Initialize(const uikit::Key* key);
 void QueryTool_Terminate(const uikit::Key* key);
 bool TavView_RegisterCommands();
@@ -41,10 +41,10 @@ void TavView_SetRegistryCommitState(bool write);
 // --- Opening and closing ---
 
 // Opens an infobase in a new view. Returns null if this fails. `options` and `result`, which receives the
-// manager's error code, can be null.
+// manager library's error code, can be null.
 ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options = nullptr,
                   int32_t* result = nullptr);
-// Opens an infobase in an existing view, in place of the one that the view displays.
+// Opens an infobase in an existing view, replacing the infobase that the view displays.
 bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA* options = nullptr,
                   int32_t* result = nullptr);
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
@@ -96,17 +96,18 @@ tagPZRMENU* TavView_GetMenu(uint32_t menuId);
 // if the last change has no name, or if there is nothing to undo.
 std::string TavView_GetUndoName(ZWND view);
 
-// Call this function before each change. If two people who edit the infobase at the same time could lose
-// changes, it asks the user to confirm that nobody else is editing. Returns false if the user decides only to
-// read the infobase.
+// Call this function before each change to the infobase. If the file is in the folder of a cloud service, for
+// example, changes could be lost if two people edited it at the same time. In this case, the function asks
+// the user to confirm that nobody else is editing. Returns false if the user chooses to only read the
+// infobase.
 bool TavView_ConfirmEditing(ZWND view);
 
 struct ObjectVerbs {
   std::string objectName;  // empty if the object has no name
   std::vector<std::string> verbs;
 };
-// Returns the verbs of the object that is selected in the active document. Without such an object, `verbs` is
-// empty.
+// Returns the actions (verbs) for the object that is selected in the active document, such as Open. If no
+// object is selected, `verbs` is empty.
 ObjectVerbs TavView_GetObjectVerbs(ZWND view);
 bool TavView_DoObjectVerb(ZWND view, int32_t verbIndex);
 

@@ -1,4 +1,4 @@
-// UrlFetch: an extension of the reader that adds the command "Import URL", which imports web pages.
+// UrlFetch, a reader extension that adds the command "Import URL", which imports web pages.
 #include "filters/kit/filter.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/module.h"

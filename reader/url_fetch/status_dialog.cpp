@@ -12,7 +12,7 @@ namespace {
 using namespace desk;
 
 constexpr uint32_t kDialog = 102, kBegin = WM_USER;
-constexpr uint32_t kRetrievingText = 3132;  // number of a text in the resources of the import filters
+constexpr uint32_t kRetrievingText = 3132;  // string ID in the resources of the import filters
 enum Control { kDocument = 1003, kActivity, kBar = 1007 };
 
 }  // namespace

@@ -3,8 +3,8 @@
 
 #include "uikit/extension/command.h"
 
-// Executes a command. Returns 1 if that succeeded or if there was nothing to do. Returns 0 after setting the
-// current error.
+// Executes a command. Returns 1 if the command succeeded or had nothing to do. If it fails, sets the current
+// error and returns 0.
 #define EXECUTE_PROC(name)                                                                   \
   int32_t name([[maybe_unused]] const tagZRCMDINFOA* command, [[maybe_unused]] ZWND control, \
                [[maybe_unused]] uint32_t code)

@@ -21,9 +21,9 @@ EXECUTE_PROC(TavView_DoPageSetup);
 // Lets the user import, export, rename and delete query templates. Returns false only if the dialog can't be
 // created.
 bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);
-// `zoom` and the result are percentages. Returns nothing if the user cancels.
+// `zoom` and the result are percentages. Returns nullopt if the user cancels.
 std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t max = 500);
-// Expands the contents down to the level that the user chooses. Returns false if the user cancels.
+// Expands the table of contents down to the level that the user chooses. Returns false if the user cancels.
 bool ExpandToLevelDialog(ZWND owner, tagTAV* infobase, ZWND contents);
 
 }  // namespace reader

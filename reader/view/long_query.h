@@ -11,9 +11,9 @@ namespace reader {
 
 enum class QueryOutcome { kFound, kCancelled, kFailed };
 
-// Runs a query in this binder. After a second, a progress dialog with a Cancel button appears. When the query
-// has finished, `acceptResult` is called before the pages of the binder are updated. If it returns false, or
-// if the user cancels, the binder keeps its previous query and hits.
+// Runs a query in a binder, which holds the query and its results. After a second, a progress dialog with a
+// Cancel button appears. When the query has finished, `acceptResult` is called before the pages of the binder
+// are updated. If it returns false, or if the user cancels, the binder keeps its previous query and hits.
 QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                          const std::function<bool()>& acceptResult = {});
 

@@ -19,8 +19,8 @@ namespace reader {
 // Follows a link that a document or picture has reported, for example after a click.
 bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
-// Sets the error that a link cannot be followed, and returns false. `typeName` is the type that the link
-// stores.
+// Sets the error that a link cannot be followed, and returns false. `typeName` is the name of the link's
+// type, as it is stored in the link.
 bool FailToFollowLink(std::string_view typeName);
 
 // A copy of a link, including its data and content.
@@ -31,9 +31,9 @@ LinkCopy GetLinkAtCaret(ZWND document);
 // Selects the whole link at the caret. Returns false if there is none.
 bool SelectLinkAtCaret(ZWND document);
 
-// Finds the style that has the same name as this type of link, and creates it if the infobase doesn't have
-// it. If another user has created it but not saved it yet, the name of the style contains a number, such as
-// "Popup (2)". Returns the manager's result code.
+// Finds the style that has the same name as this type of link. If the infobase doesn't contain such a style,
+// creates one. If another user has already created this style but not saved it yet, the name of the new style
+// contains a number, such as "Popup (2)". Returns the manager library's result code.
 int32_t TavView_FindLinkStyle(tagTAV* infobase, common::LinkType type, tagTAVID* style);
 // Adds the styles for all types of links to a new infobase. Otherwise, two users could later add the same
 // style at the same time, and the infobase would then contain two styles for this type.
@@ -49,7 +49,7 @@ bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const ta
 // Sets a link to a popup on the selected text, and then clears the selection. If nothing is selected, the
 // word at the caret becomes the link. If the caret isn't at a word, or if the word already has a link,
 // inserts `title` with the link. Text that the user types next doesn't become part of the link. Returns the
-// code of the document window.
+// document window's result code.
 int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style, const std::string& title);
 
 // Hides the selection while the caret is moved. The destructor moves the caret back to its original position,
@@ -71,13 +71,13 @@ class CaretRestorer {
 using TextAnchor = std::shared_ptr<const tagDOCUMENTPLACE>;
 TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* link);
 
-// Converts the query that is stored in a link to the form that users type. Returns nothing if the query is
+// Converts the query that is stored in a link to the form that users type. Returns nullopt if the query is
 // damaged.
 std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& storedQuery, bool isOlderFormat);
 
 // --- Popups ---
 
-// Registers the window class of popups.
+// Registers the window class for popups.
 bool Popup_Register();
 
 // Opens a popup, note, named popup or end note on top of those that are already open. `source` is the
@@ -89,12 +89,12 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& anchor, const t
 
 enum PopupKind : int32_t { kNotePopup = 1, kLinkPopup = 2, kNamedPopup = 3, kEndNotePopup = 4 };
 int32_t Popup_GetType(ZWND popup);  // 0 if the window isn't a popup
-// Return false if a popup remains open, for example because the user has canceled.
+// These functions return false if a popup remains open, for example because the user has canceled.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
-// Sets whether the text in the view's popups can be edited, according to `editing` of the view.
+// Updates whether the text in the view's popups can be edited, according to the view's `editing` state.
 void Popup_UpdateReadOnlyState(ZWND view);
-// Closes all popups of the view without saving, because the view's infobase is about to be closed.
+// Closes all of the view's popups without saving, because its infobase is about to be closed.
 void Popup_CloseAllWithoutSaving(ZWND view);
 std::string Popup_GetCaption(ZWND popup);
 void Popup_SetCaption(ZWND popup, const std::string& caption);

@@ -25,8 +25,8 @@ namespace reader {
 
 struct tagTAVVIEW;
 
-// Call this function after a search, and after moving to a hit. It applies to the contents and all texts of
-// the view.
+// Call this function after a search, and after moving to a hit. It affects the table of contents and all
+// documents in the view, including popups.
 void OnSearched(ZWND view);
 // Call this function after a click in the text, and when the user opens a popup to write in it.
 void OnTextClicked(ZWND document);

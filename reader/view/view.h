@@ -1,7 +1,7 @@
 // The data of an infobase view, and functions that its components share in addition to those in
-// reader/shell/tav_view.h. Functions that return false have set the current error. The record is deleted
-// together with its window. That can happen while a link is followed, a dialog is open or an extension is
-// notified, so call `TavView_GetViewData` again afterwards.
+// reader/shell/tav_view.h. Functions that return false have set the current error. The data is deleted
+// together with the view's window. This can happen while a link is followed, a dialog is open or an extension
+// is notified, so call `TavView_GetViewData` again afterwards.
 #pragma once
 
 #include <array>
@@ -21,7 +21,8 @@
 
 namespace reader {
 
-// The infobase versions that introduced check boxes in the contents, and the current query syntax.
+// The infobase version that introduced check boxes in the table of contents, and the version that introduced
+// the current query syntax.
 constexpr uint32_t kCurrentFormat = 780, kCurrentQuerySyntax = 1024;
 
 enum ScrollBarIndex {
@@ -79,8 +80,8 @@ struct tagTAVVIEW {
   std::optional<desk::Font> infobaseFont;
   int32_t wheelRemainder = 0;  // mouse wheel movement that hasn't added up to a full notch yet
 
-  // Shared with other views of the same infobase; the last one closes it. Null while the user is changing
-  // discs.
+  // Shared with other views of the same infobase, and closed together with the last of these views. Null
+  // while the user is changing discs.
   std::shared_ptr<tagTAV> infobase;
   tagTAVID infobaseId{};
   uint32_t version = 0;
@@ -89,19 +90,20 @@ struct tagTAVVIEW {
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE* documentPage = nullptr;
   tagTAVPAGE *hitListPage = nullptr, *contentsPage = nullptr;  // null if `paneDamage` isn't empty
-  // The manager's message about damage that prevents the contents and the hit list from being shown.
+  // The manager library's message about damage that prevents the table of contents and the hit list from
+  // being shown.
   std::string paneDamage;
-  std::string reportedDamage;  // the manager's message about damage of which the user knows
+  std::string reportedDamage;  // the manager library's message about damage that the user already knows about
 
   struct LabeledQuery : Query {
-    uint32_t label = 0;         // number of the text before the query in the status bar
+    uint32_t label = 0;         // string ID of the label before the query in the status bar
     std::string reportedFault;  // the last error in this query that the user has seen
-    // True if changes of other users were loaded in another window since the query was last checked.
+    // True if other users' changes were loaded in another window since the query was last checked.
     bool isUnchecked = false;
   };
   std::optional<LabeledQuery> lastQuery;
-  // True if the user has clicked or pressed an arrow key in the contents since the last search. Letters and
-  // digits that are typed there then open branches. Otherwise, they go into the query box.
+  // True if the user has clicked or pressed an arrow key in the table of contents since the last search. In
+  // this case, letters and digits that are typed there open branches. Otherwise, they go into the query box.
   bool isContentsInUse = false;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
@@ -155,21 +157,21 @@ template <uint32_t needs>
 UPDATE_PROC(ViewUI) {
   return TavView_GetActive(needs) != nullptr;
 }
-// Returns whether text is selected. Always returns false while the highlighter pen is on, because the
-// selection then only marks text.
+// Returns whether text is selected. Always returns false while the highlighter pen is on, because selected
+// text is then only highlighted.
 bool IsSelectionOK(const tagTAVVIEW* view);
-// Returns whether `resultCode`, a result of the controls library, is 0. If it isn't, sets the current error
-// to the library's error message.
+// Returns whether `resultCode`, a result code from the controls library, is 0. If it isn't, sets the current
+// error to the library's error message.
 bool ControlSucceeded(int32_t resultCode);
 
 // --- Its infobase ---
 
-// Opens an infobase, and asks for its password if necessary. Returns the manager's result code.
+// Opens an infobase, and asks for its password if necessary. Returns the manager library's result code.
 int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 ZWND TavView_Clone(ZWND view);
-// Save typed text to the infobase, for one document window or for all views of the same infobase. If somebody
-// else has changed the same record, the user is asked which version to keep. If the user cancels, these
-// functions return false without an error message.
+// These functions save typed text to the infobase, for one document window or for all views of the same
+// infobase. If somebody else has changed the same record, the user is asked which version to keep. If the
+// user cancels, the functions return false without an error message.
 bool TavView_StoreTypedText(ZWND document);
 bool TavView_StoreTypedTextOfAllViews(const tagTAVVIEW* view);
 // Handles DOCUMENT_EVENT_ERROR: shows the error message, or asks the user which version of the record to
@@ -181,7 +183,7 @@ bool TavView_Save(tagTAVVIEW* view);
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);
 // Reads the user's rights and the query templates again, and refreshes the panes. Records that were edited in
 // the text pane remain there, even if they no longer contain hits, and the hit list keeps its columns. If
-// `dropChangedRecords` is true, neither is preserved.
+// `dropChangedRecords` is true, neither these records nor the columns are preserved.
 bool TavView_Refresh(tagTAVVIEW* view, bool dropChangedRecords = false);
 // Reads the infobase's font and sets it in the controls. If the infobase has none, uses the font from the
 // view's preferences.
@@ -190,7 +192,7 @@ void TavView_SetWindowCaption(tagTAVVIEW* view);
 // Returns the number of views that share this infobase handle.
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);
 uint32_t TavView_GetSecurity(ZWND view);
-// Closes all views whose infobases are below this mount point, after asking about unsaved changes. If `view`
+// Closes all views whose infobases are under this mount point, after asking about unsaved changes. If `view`
 // is one of them, only its infobase is closed, and its window stays open. `view` may be null. If `wasAsked`
 // is true, the user isn't asked about `view` again. Returns false if the user cancels.
 bool CloseTavsOnDrive(ZWND view, std::string_view mountPoint, bool wasAsked = false);
@@ -199,13 +201,14 @@ bool CloseTavsOnDrive(ZWND view, std::string_view mountPoint, bool wasAsked = fa
 std::string GetLocator(tagTAV* infobase);
 // Returns an empty string if the infobase isn't a shadow.
 std::string GetMasterLocator(tagTAV* infobase);
-// Reads a property of the infobase itself, not of an object in it. Returns nothing if there is no such
+// Reads a property of the infobase itself, not of an object in it. Returns nullopt if there is no such
 // property.
 std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name);
-// Returns all zeros if the page is null or can't be read.
+// Returns how many records a binder page contains, how many of them are tagged, and similar numbers. All
+// numbers are 0 if the page is null or can't be read.
 tagTAVCOUNT GetCount(tagTAVPAGE* page);
-// Returns the index of the record in this page. If the page doesn't contain the record, returns the index of
-// the nearest record before it, or else of the first one. Returns nothing if the page is empty.
+// Returns the index of the record in this binder page. If the page doesn't contain the record, returns the
+// index of the nearest record before it, or else of the first one. Returns nullopt if the page is empty.
 std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record);
 
 // --- Queries ---
@@ -219,12 +222,12 @@ std::optional<Query> TavView_GetLastQuery(ZWND view);
 // Updates the heading strip and the status bar immediately. They are normally updated during idle processing,
 // which doesn't happen before a dialog opens.
 void TavView_UpdatePositionDisplay(ZWND view);
-// Selects the current record of the text in the hit list. Does nothing if the hit list doesn't contain the
+// Selects the text pane's current record in the hit list. Does nothing if the hit list doesn't contain this
 // record.
 void TavView_SelectCurrentRecordInHitList(ZWND view);
-// Expands the branches that lead to this record in the contents, and selects the nearest heading.
+// Expands the branches of the table of contents that lead to this record, and selects the nearest heading.
 void TavView_SelectHeadingInContents(ZWND view, const tagTAVID& record);
-// Translates a typed query to the query language of the engine. Returns nothing if the query is invalid.
+// Translates a typed query to the query language of the engine. Returns nullopt if the query is invalid.
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches);
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view);

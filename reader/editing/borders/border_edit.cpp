@@ -27,7 +27,7 @@ constexpr PresetRow kTablePresets[kPresetCount] = {
     {msg::kColumns, {15, 15, 15, 15, 0, 15}},
     {msg::kRows, {0, 30, 0, 30, 15}},
 };
-// Replaces the last paragraph preset if the border belongs to a table cell.
+// For table cells, this preset replaces the last entry of `kParagraphPresets`.
 constexpr PresetRow kShadedCell = {msg::kShadedTopAndBottom, {0, 30, 0, 30}, true};
 
 }  // namespace

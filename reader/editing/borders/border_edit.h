@@ -1,4 +1,4 @@
-// Changes the selected sides of a border, as the user requests with the controls of the border page.
+// Changes the selected sides of a border when the user edits them on the dialog page for lines and shading.
 #pragma once
 
 #include <bit>
@@ -8,7 +8,7 @@
 
 namespace reader {
 
-// The object that has the border. The low bits are the sides that this kind of border can have.
+// The type of object that has the border. The low bits represent the sides that its border can have.
 enum class BorderKind : uint32_t { kParagraph = 0xF, kCell = 0x800F, kTable = 0x803F };
 
 constexpr uint32_t GetSides(BorderKind kind) {
@@ -16,7 +16,7 @@ constexpr uint32_t GetSides(BorderKind kind) {
 }
 
 struct BorderPreset {
-  uint32_t textId;  // the number of the text that describes the preset
+  uint32_t textId;  // the string ID of the preset's description
   tagFULLBORDER border;
 };
 constexpr int kPresetCount = 6;
@@ -27,8 +27,8 @@ class SelectedSides {
  public:
   SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
-  // These functions return the value that all selected sides have, or no value if the sides differ or don't
-  // specify it.
+  // These functions return the value that all selected sides have in common, or no value if the sides differ
+  // or don't specify it.
   std::optional<int32_t> GetCommonWidth() const {
     return GetCommonValue(GetWidthMask(sides_), &tagTAVBORDER::width);
   }
@@ -38,13 +38,13 @@ class SelectedSides {
   std::optional<uint32_t> GetCommonColor() const {
     return GetCommonValue(GetColorMask(sides_), &tagTAVBORDER::color);
   }
-  // These functions report whether some or all of the selected sides are completely unspecified. Such a side
-  // keeps the line that each paragraph or cell has there.
+  // These functions report whether some or all of the selected sides are completely unspecified. On such a
+  // side, each paragraph or cell keeps the line that it already has.
   bool HasUnspecifiedSides() const { return CountUnspecifiedSides() > 0; }
   bool AreAllSidesUnspecified() const { return CountUnspecifiedSides() == std::popcount(sides_); }
 
-  // Each of these functions changes one value of all selected sides, and leaves the other two values
-  // unchanged. Without a value, every side gets its original value back.
+  // Each of these functions changes one property of all selected sides, and leaves the other two properties
+  // unchanged. If no value is given, each side gets its original value back.
   void SetWidth(std::optional<int32_t> width) { Set(GetWidthMask(sides_), &tagTAVBORDER::width, width); }
   void SetSpace(std::optional<int32_t> space) { Set(GetSpaceMask(sides_), &tagTAVBORDER::space, space); }
   void SetColor(std::optional<uint32_t> color) { Set(GetColorMask(sides_), &tagTAVBORDER::color, color); }

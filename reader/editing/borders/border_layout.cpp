@@ -38,7 +38,8 @@ ZRECT GetInnerRect(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, k
           std::max(text.bottom, shaded.bottom - half(kBottom))};
 }
 
-// Centers a line in a gap. The line is never thicker than the gap.
+// Returns the start and end of a line that is centered between `from` and `to`. If the line is thicker than
+// this gap, it only fills the gap.
 std::pair<int32_t, int32_t> CenterInGap(int32_t from, int32_t to, int32_t thickness) {
   const int32_t start = std::max(from, from + (to - from - thickness) / 2);
   return {start, std::min(start + thickness, to)};
@@ -68,8 +69,8 @@ void ScaleToFit(tagBORDERRECTS* rects, const ZRECT& outside) {
   std::ranges::for_each(rects->shadedAreas, fit);
 }
 
-// Reports whether the user has clicked a line. The user can click anywhere along the line, even beyond its
-// ends, and also a little outside an outer line.
+// Reports whether a click at `point` selects the line on this side. The user can click anywhere along the
+// line, even beyond its ends. For the four outer lines, a click slightly outside the border also works.
 bool IsHit(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
   constexpr int32_t kMinThickness = 8, kOutside = 16;
   const ZRECT& line = rects.lines[side];
@@ -138,7 +139,7 @@ uint32_t GetNextSelectedSides(uint32_t selectedSides, BorderKind kind, int direc
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
   }
   const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selectedSides) - order.begin();
-  // If the current selection isn't in the list, continue as if it were the first one.
+  // If the current selection isn't in the list, start from the first entry.
   return order[(index + count + direction) % count];
 }
 

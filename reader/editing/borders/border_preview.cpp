@@ -170,7 +170,8 @@ Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
   for (tagTAVBORDER& line : bold.lines) line.width *= 2;
   std::string svg;
   const auto fill = [&](const ZRECT& rect, ZCOLOR color) {
-    // At half the size, even coordinates are whole pixels.
+    // Round to even coordinates. When the picture is displayed at half its size, odd ones would fall between
+    // two pixels.
     const auto even = [](int32_t at) { return at & ~1; };
     svg += MakeSvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
   };

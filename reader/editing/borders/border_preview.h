@@ -20,7 +20,7 @@ void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind k
 uint32_t BorderCtrl_GetSelection(ZWND window);
 void BorderCtrl_SetSelection(ZWND window, uint32_t sides);
 
-// Returns a small picture of the same sketch, for a button.
+// Returns a small picture of this border, to be displayed on a button.
 desk::Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind);
 
 }  // namespace reader

@@ -7,25 +7,25 @@
 namespace reader {
 
 constexpr uint32_t kNeedsEditing = kNeedsDocumentFocus | kNeedsWriteable;
-// Popups don't contain records, so commands that need records can't be used there.
+// Popups don't contain records. So a command that needs records can't be used in a popup.
 constexpr uint32_t kNeedsEditingRecords = kNeedsEditing | kNeedsNoPopup;
 
-// Returns the document window of the active view or, if popups are open, that of the topmost popup. Returns
-// null if the view doesn't meet the requirements in `requirements`.
+// Returns the document window of the active view. If popups are open, returns the document window of the
+// topmost popup instead. Returns null if the view doesn't meet these requirements.
 inline ZWND FindActiveDocument(uint32_t requirements) {
   const tagTAVVIEW* view = TavView_GetActive(requirements);
   return view ? view->activeDocument : nullptr;
 }
 
-// Calls a function of the document window that changes the text or its format. Afterwards, typed letters go
-// into this text, and not into the query box.
+// Calls a document window function that changes the text or its format. From then on, letters that the user
+// types go into this text, and not into the query box.
 template <class Function, class... Arguments>
 bool EditDocument(ZWND document, Function function, Arguments... arguments) {
   OnTextEdited(document);
   return ControlSucceeded(function(document, arguments...));
 }
 
-// Executes a command that only has to call one function of the document window.
+// Executes a command that only has to call a single document window function.
 template <class Function, class... Arguments>
 bool RunOnActiveDocument(uint32_t requirements, Function function, Arguments... arguments) {
   const ZWND document = FindActiveDocument(requirements);

@@ -14,7 +14,8 @@ namespace {
 constexpr uint32_t kNoteNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
 constexpr uint32_t kHighlighterNeeds = kNeedsDocumentFocus | kNeedsHighlighterRight;
 
-// Returns the note at the caret, or an empty one if there is none. Returns null if the note can't be read.
+// Returns the note at the caret, or a new, empty note if there is none. Returns null if the note can't be
+// read.
 LinkCopy GetNoteAtCaret(ZWND document) {
   const uint32_t size = Document_GetNoteSize(document);
   if (size == 0) return MakePopupLink();
@@ -52,7 +53,8 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
                                : RunWithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
-// Removes each field from all of the text around the caret that belongs to this field.
+// Removes these fields from the text at the caret. Each field is removed from the whole passage around the
+// caret that it marks.
 int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) {
   int32_t result = ZRCTRL_OK;
   Document_JoinCommands(document, true);

@@ -13,7 +13,7 @@ UPDATE_PROC(Doc_DoRemoveNoteUI);
 EXECUTE_PROC(Doc_DoBookmark);
 UPDATE_PROC(Doc_DoBookmarkUI);
 
-// Lets the user choose or add a highlighter. Returns no value if the user cancels the dialog.
+// Lets the user choose or add a highlighter. Returns nullopt if the user cancels the dialog.
 std::optional<tagTAVID> AskForHighlighter(const tagTAVVIEW& view);
 EXECUTE_PROC(Doc_DoHighlighter);
 UPDATE_PROC(Doc_DoHighlighterUI);

@@ -1,5 +1,5 @@
-// This file also contains functions that the frame needs to display the Undo command and the verbs of the
-// selected object in its menus.
+// `TavView_GetUndoName` and `TavView_GetObjectVerbs` provide text for the frame's menus: the name of the
+// change that Undo would undo, and the actions (verbs) that the selected object supports.
 #include "reader/editing/commands/clipboard_commands.h"
 
 #include "controls/document_editing.h"
@@ -58,8 +58,8 @@ UPDATE_PROC(Doc_DoPasteUI) {
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  // After a search, users may undo a change before they type the next query. So this doesn't count as
-  // editing.
+  // Don't call `EditDocument` here, because it would send typed letters to the text. After a search, users
+  // may undo a change and then type the next query.
   const ZWND document = FindActiveDocument(kNeedsEditing);
   return !document || ControlSucceeded(Document_UndoCommand(document));
 }

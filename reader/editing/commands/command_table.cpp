@@ -1,6 +1,6 @@
 // The commands that act on the text. Menus, toolbars, keyboard shortcuts and command links store the names of
-// these commands. For a new command, add a row here, a line with its number and texts to commands.enu.txt and
-// commands.deu.txt, and an item to reader/shell/resources/frame.forms.
+// these commands. For a new command, add a row here, a line with its ID, caption and description to
+// commands.enu.txt and commands.deu.txt, and an item to reader/shell/resources/frame.forms.
 #include "reader/editing/commands/annotation_commands.h"
 #include "reader/editing/commands/clipboard_commands.h"
 #include "reader/editing/commands/commands.enu.h"

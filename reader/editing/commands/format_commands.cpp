@@ -125,7 +125,8 @@ EXECUTE_PROC(Doc_DoPageBreak) {
 EXECUTE_PROC(Doc_DoSetHeading) {
   return RunOnActiveDocument(kNeedsEditingRecords, [](ZWND document) {
     const int32_t result = Document_SetHeading(document);
-    // The table of contents shows the new heading once the record is stored.
+    // Store the record now, because a new heading doesn't appear in the table of contents until its record is
+    // stored.
     return result != ZRCTRL_OK ? result : Document_Flush(document);
   });
 }

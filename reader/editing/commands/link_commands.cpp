@@ -34,8 +34,8 @@ bool OpenPopupOfLink(const tagTAVVIEW& view, LinkType type, const tagTAVLINKA& l
   return style && OpenPopupEditor(view, link, &*style);
 }
 
-// If the user chooses a new popup, this function opens a window for its text. The link is set when the user
-// saves this text.
+// Lets the user choose a popup as the link target. If the user chooses to create a new popup, this function
+// opens a window for its text and returns kCancelled. The link is then added when the user saves the text.
 LinkDialogResult AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
   const dialogs::NamedPopupChoice choice =
       dialogs::NamedPopupDialog(Frame_GetWindow(), view.infobase.get(), nullptr, &data->id, false);
@@ -186,8 +186,8 @@ EXECUTE_PROC(Doc_DoJumpDest) {
       (ControlSucceeded(Document_SelectPlace(document, place.get())) &&
        ControlSucceeded(Document_SetDestination(document, &destination))))
     return 1;
-  // The dialog has already added the new name to the infobase, but setting it in the text has failed. So
-  // remove the name again.
+  // The dialog has already added the new destination to the infobase, but setting it in the text has failed.
+  // So remove it from the infobase again.
   if (Tav_GetDestinationNameA(infobase, &destination, name) == TAV_OK) Tav_RemoveDestinationA(infobase, name);
   return 0;
 }

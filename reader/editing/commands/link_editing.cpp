@@ -33,7 +33,7 @@ std::optional<tagTAVID> FindOrAddDefaultStyle(tagTAV* infobase, LinkType type) {
   return std::nullopt;
 }
 
-// Returns the position of the text for the link. This is the selected text or, if nothing is selected, the
+// Returns the position of the text for the link. This is the selected text. If nothing is selected, it is the
 // whole link of this type at the caret.
 TextAnchor CreateLinkAnchor(ZWND document, LinkType type) {
   const LinkCopy old = Document_IsSelection(document) ? nullptr : GetLinkOfType(document, type);

@@ -1,6 +1,6 @@
-// Functions that the commands for all types of links use. A `type` such as kJump also includes the links of
-// this type that lead to another infobase (kInterJump). If one of these functions fails, it sets the current
-// error.
+// Functions for the commands that edit links of all types. `type` is the type for links within an infobase,
+// such as kJump. It also stands for the corresponding links to other infobases, such as kInterJump. If one of
+// these functions fails, it sets the current error.
 #pragma once
 
 #include <functional>
@@ -11,26 +11,28 @@
 namespace reader {
 
 enum class LinkDialogResult { kAccepted, kCancelled, kFailed };
-// A dialog that displays the data of a link, and changes only what the user has changed.
+// A function that displays a dialog for a link. It changes only those members of `data` that the user has
+// edited.
 using LinkDialog = std::function<LinkDialogResult(const tagTAVVIEW& view, common::LinkData* data)>;
 
-// Adds a link to the selected text, or changes the whole link of this type at the caret.
+// Displays the dialog, and then applies the link to the selected text. If nothing is selected, changes the
+// link of this type at the caret.
 bool EditLink(common::LinkType type, const LinkDialog& dialog);
-// The update procedure of the command for this type of link.
+// The update procedure for the command that edits this type of link.
 bool DoLinkUI(tagCMDUI* ui, common::LinkType type);
 // Returns the link at the caret, or null if it doesn't have this type.
 LinkCopy GetLinkOfType(ZWND document, common::LinkType type);
-// Returns the style of the link of this type at the caret. If there is none, returns the style that has the
-// name of the type. If the infobase doesn't contain this style, adds it.
+// If there is a link of this type at the caret, returns its style. Otherwise, returns the style that is named
+// after the type. If the infobase doesn't contain this style, adds it.
 std::optional<tagTAVID> FindOrAddLinkStyle(const tagTAVVIEW& view, common::LinkType type);
 // Returns null if a part of the link is too long to be stored.
 LinkCopy MakeLinkRecord(const common::LinkData& data);
 
-// Returns a popup link without text, which has the default size.
+// Returns a link to a new, empty popup that has the default size.
 LinkCopy MakePopupLink();
 bool CanWritePopups(const tagTAVVIEW& view);
-// Opens a popup next to the selection, so that the user can edit its text. Saving the popup sets the link. If
-// `style` is null, the popup is a note.
+// Opens a popup next to the selection, so that the user can edit its text. The link is added to the selected
+// text when the user saves the popup. If `style` is null, the popup is a note.
 bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style);
 
 }  // namespace reader

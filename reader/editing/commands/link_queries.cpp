@@ -38,9 +38,9 @@ std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
   }
 }
 
-// The parameters of a query dialog, and the buffer for its text. A query, whether typed or stored, can begin
-// with a prefix that names the component that interprets it. The dialog returns the edited query without this
-// prefix, and `Query` adds it again, unless it names the default component.
+// The parameters of a query dialog, and the buffer for the query text. A query can begin with a prefix that
+// names the component that interprets the query. The dialog returns the edited query without this prefix.
+// `Query` adds the prefix again, unless it names the default component.
 class QueryRequest {
  public:
   QueryRequest(const tagTAVVIEW& view, const std::string& query, uint32_t flags)

@@ -1,5 +1,5 @@
-// The dialogs for the two types of links that contain a query. If the user changes the query, the component
-// that interprets it stays the same.
+// The dialogs for links that run a query, and for end notes, which also contain a query. If the user edits
+// the query, it is still interpreted by the same component.
 #pragma once
 
 #include "reader/editing/commands/link_editing.h"

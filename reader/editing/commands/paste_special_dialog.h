@@ -7,7 +7,7 @@
 
 namespace reader {
 
-// Lets the user choose one of the formats on the clipboard. Returns no value if the user cancels the dialog.
+// Lets the user choose one of the formats on the clipboard. Returns nullopt if the user cancels the dialog.
 std::optional<uint32_t> PasteSpecialDialog(ZWND owner);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// Commands that open a dialog for formats.
+// Commands that open the format dialogs.
 #pragma once
 
 #include "reader/editing/commands/table_commands.h"

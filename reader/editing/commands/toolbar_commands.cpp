@@ -17,8 +17,8 @@ using namespace desk;
 
 static_assert(kPenLatched == kPenOn);
 
-// Reports whether the user is typing into the control or looking through its list. Its text must not be
-// changed in the meantime.
+// Reports whether the user is typing into the control or looking through its list. In this case, its text
+// must not be changed.
 bool IsInUse(ZWND control) {
   return Wnd_IsWithin(Wnd_GetFocus(), control);
 }
@@ -29,7 +29,8 @@ void ReturnFocusToText() {
   Wnd_SetFocus(window);
 }
 
-// Handles the notifications of a toolbar control. `apply` returns the error code of the document window.
+// Handles notifications from a toolbar control. If the user has chosen a value, calls `apply`, which returns
+// the document window's error code.
 bool HandleNotification(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
   if (code == kBoxCancelled && IsInUse(box)) ReturnFocusToText();
   if (code != kBoxAccepted) return true;
@@ -76,7 +77,7 @@ void ShowStyles(ZWND list, ZWND document) {
 
 // --- Font and size ---
 //
-// The controls display rounded values, so only text that the user has entered is applied.
+// The boxes display rounded values. So a value is only applied to the document if the user has entered it.
 
 tagTAVCHARA GetCharacterFormat(ZWND document) {
   tagTAVCHARA format{.size = sizeof format};
@@ -118,7 +119,7 @@ bool UpdateBox(ZWND box, std::string (*getText)(const tagTAVCHARA& format)) {
 
 // --- The highlighter pen ---
 
-// Lets the user add the first highlighter of the infobase, and then uses it.
+// Lets the user add a highlighter to an infobase that has none, and then selects this highlighter in the pen.
 void AddFirstHighlighter(ZWND window, ZWND pen) {
   if (!TavView_ConfirmEditing(window)) return;
   const tagTAVVIEW* view = TavView_GetViewData(window);
@@ -138,7 +139,8 @@ UPDATE_PROC(Doc_DoStyleListUI) {
   return TavView_GetActive(kNeedsWriteable) != nullptr;
 }
 
-// This control doesn't have to return the focus to the text, because it never receives the focus.
+// The highlighter pen never receives the focus. Unlike the other controls, it therefore doesn't have to
+// return the focus to the text.
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
@@ -166,8 +168,8 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
     if (view) {
       Highlighter_SetReadOnly(control, !TavView_IsWriteable(view->window));
       Highlighter_SetSel(control, view->highlighter);
-      // If the highlighter has been deleted in another window, the pen has selected "no highlighter" instead
-      // and is no longer latched.
+      // If the highlighter was deleted in another window, the pen has just switched to "no highlighter" and
+      // is no longer latched. So update the view's data.
       view->highlighter = Highlighter_GetSel(control);
       view->penFlags = Highlighter_GetFlags(control);
     }

@@ -12,7 +12,8 @@ namespace {
 
 constexpr uint32_t kTagNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
 
-// Turns a setting of the active view on or off. `setInPopup` does the same in an open popup, and can be null.
+// Turns a setting of the active view on or off. `setInPopup` changes the same setting in each open popup. It
+// is null if the setting doesn't affect popups.
 int32_t Toggle(bool (*get)(ZWND view), void (*set)(ZWND view, bool on),
                int32_t (*setInPopup)(ZWND, int32_t)) {
   const tagTAVVIEW* view = TavView_GetActive();
@@ -34,8 +35,9 @@ int32_t ViewRecords(uint32_t mode) {
   return !view || TavView_ViewRecords(view->window, static_cast<int32_t>(mode));
 }
 
-// Updates a command that filters the records. The command is enabled if the filter would leave any records,
-// or if `records` is null.
+// Updates the menu item for a command that filters the records. `records` is the number of records that the
+// filter would display. If it is 0, the command is disabled. If `records` is null, the command is always
+// enabled.
 int32_t UpdateFilter(tagCMDUI* ui, uint32_t mode, uint32_t tagTAVCOUNT::*records) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   ui->SetRadio(ui, view && GetRecordViewMode(view->document) == mode);

@@ -45,8 +45,8 @@ void ShowOptions(ZWND page, const ExportOptions& options, size_t type) {
                    FastString(msg::kExport), kIconStop);
 }
 
-// Reports whether the file name belongs to a format that can't be exported, such as PDF. Other programs would
-// expect this format in the file.
+// Reports whether the file name has the extension of a format that can't be exported, such as PDF. Other
+// programs couldn't open such a file, because it wouldn't contain this format.
 bool HasUnsupportedFormat(const std::string& path, const std::vector<FileFilter>& types) {
   const std::vector<FileFilter> others{
       {"", "*.docx;*.odt;*.xlsx;*.xls;*.ods;*.csv;*.html;*.htm;*.pdf;*.epub;*.md"}};
@@ -92,8 +92,8 @@ bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice
   choice->typeIndex = request.filter;
   if (!confirmed) return false;
   choice->path = request.path;
-  // Use the file type that belongs to the name. Otherwise, the name and the contents of the file might not
-  // match.
+  // Use the file type that matches the file name extension, even if the user has selected another type.
+  // Otherwise, the file would contain a different format than its name suggests.
   choice->typeIndex = static_cast<int>(uikit::FindFilterForFile(choice->path, options.types, request.filter));
   return true;
 }

@@ -1,4 +1,4 @@
-// The dialog that asks which records to export, to which file and with which filter.
+// The dialog in which the user chooses what to export: the records, the file and the export filter.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ namespace reader {
 
 enum EXPORT_RANGE { kExportAll, kExportShown, kExportTagged, kExportSelection, kExportChecked };
 
-// What the user can choose from.
+// The options from which the user can choose.
 struct ExportOptions {
   std::string folder;
   bool hasSelection = false, hasTagged = false, hasChecked = false;
@@ -21,11 +21,12 @@ struct ExportOptions {
   std::vector<std::string> toolNames;  // the name of the export filter for each type
 };
 
-// The default values when the dialog opens, and the user's choice afterwards.
+// The initial values when the dialog opens, and the user's choice after it has closed.
 struct ExportChoice {
   // If the user types a name without an extension, it gets the extension of the file type.
   std::string path;
-  // Also updated if the user cancels the dialog.
+  // The selected file type, as an index into `ExportOptions::types`. It is updated even if the user cancels
+  // the dialog.
   int typeIndex = 0;
   EXPORT_RANGE range = kExportShown;
 };

@@ -1,6 +1,6 @@
-// Keeps track of a format while the user edits it on a page, and of the members that the user has changed.
-// Only these members are written later. Their values come from the controls of the page, never from the
-// sample text that displays the format.
+// Keeps track of a format while the user edits it on a dialog page, and of the members that the user has
+// changed. Only these members are written later. Their values come from the controls on the page, never from
+// the sample text that displays the format.
 #pragma once
 
 #include "reader/editing/formats/members.h"
@@ -23,8 +23,8 @@ struct FormatChange {
 template <class Format>
 class FormatEdit {
  public:
-  // If the mask of `original` lacks a member, the selected text contains different values or, in a style, the
-  // member is unspecified. `unspecifiedAllowed` is true if the user may clear members.
+  // `original` is the format before editing. Its mask lacks a member if the selected text has several values
+  // for it, or if a style doesn't specify it. `unspecifiedAllowed` is true if the user may clear members.
   explicit FormatEdit(const Format& original, bool unspecifiedAllowed = false)
       : original_(original), current_(original), unspecifiedAllowed_(unspecifiedAllowed) {}
 

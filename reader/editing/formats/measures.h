@@ -9,16 +9,17 @@ namespace reader {
 
 constexpr int32_t kMaxWidth = 31680, kWidthStep = 360;
 constexpr int32_t kMaxSpace = 7200, kSpaceStep = 180;
-// A column width below zero is a percentage, in hundredths of a percent.
+// Negative column widths are percentages, in hundredths of a percent.
 constexpr int32_t kMinColumnWidth = -25000;
 
-// Returns the next width up (`direction` is 1) or down (-1). A width of 0 means "automatic", and no step
-// skips it.
+// Returns the next larger width (`direction` is 1) or the next smaller one (-1). A width of 0 means
+// "automatic", and is never skipped.
 int32_t GetNextColumnWidth(int32_t width, int direction);
 // Returns the next multiple of 5 twips in this direction, from 0 to `max`.
 int32_t StepLengthBy5Twips(int32_t twips, int direction, int32_t max);
 
-// A stored line spacing contains whole lines in the low byte, and 256ths of a line in the next byte.
+// A stored line spacing contains the number of whole lines in the low byte, and the rest in the next byte, in
+// 256ths of a line.
 constexpr int32_t kSingleLineSpacing = 256, kMaxLineSpacing = 5 * kSingleLineSpacing;
 // Converts a stored line spacing to 256ths of a line, or back.
 constexpr int32_t ConvertStoredLineSpacing(int32_t spacing) {
@@ -35,10 +36,11 @@ class PictureScale {
   explicit PictureScale(ZSIZE naturalSize);
 
   ZSIZE GetNaturalSize() const { return naturalSize_; }
-  // Returns the size at which the picture is displayed. A width or height of 0 represents the natural one.
+  // Returns the size at which the picture is displayed. A stored width or height of 0 stands for the natural
+  // one.
   ZSIZE GetDisplayedSize(ZSIZE storedSize) const;
   int32_t GetMaxPercent() const;
-  // Returns the percentage for the width of the picture.
+  // Returns the width of the picture as a percentage of its natural width.
   int32_t GetWidthPercent(ZSIZE pictureSize) const;
   bool HasNaturalProportions(ZSIZE pictureSize) const;
 

@@ -82,11 +82,11 @@ constexpr bool kHasMask = requires(Format format) {
   format.mask;
 };
 
-// Calls `visit` for each line and for the shading. The arguments are the bits in the mask of the border, the
-// bit in the mask of the format, and the member in both records.
+// Calls `visit` for each line and for the shading of a border. The arguments are the bits in the mask of
+// `border`, the bit in the mask of `format`, and the corresponding members of `border` and `format`.
 template <class Format>
 void ForEachBorderMember(auto& border, Format& format, auto visit) {
-  // Tables and cells use the same bits.
+  // The masks of tables and cells use the same bits.
   constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
   const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
   visit(GetLineMask(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0],

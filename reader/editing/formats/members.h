@@ -1,5 +1,5 @@
-// The records that the format pages edit. Each record has a mask with one bit for each member. If the bit
-// isn't set, the value of the member doesn't count.
+// The structs that store formats while the user edits them in a dialog. Each struct has a mask with one bit
+// for each member. If the bit isn't set, the value of the member is ignored.
 #pragma once
 
 #include <array>
@@ -45,7 +45,7 @@ struct tagFULLBORDER {
   tagTAVSHADE shade;
 };
 
-// The settings that the page for table cells edits.
+// The settings on the dialog page for table cells.
 struct CellSettings {
   enum : uint32_t { kHeight = TAVCELL_HEIGHT, kAlignment = TAVCELL_ALIGNMENT };
   enum : uint32_t { kHeaderColumn = 0x10, kHeaderRow = 0x20 };
@@ -65,7 +65,7 @@ struct PictureSize {
   int32_t height;
 };
 
-// Copies the values of `memberMask`, and their bits in the mask. Works for the records above, tagTAVCHARA,
+// Copies the members in `memberMask`, and their bits in the mask. Works for the structs above, tagTAVCHARA,
 // tagTAVPARA and tagTAVTABLE.
 template <class Format>
 void CopyMembers(const Format& from, uint32_t memberMask, Format* to);
@@ -78,8 +78,8 @@ tagFULLBORDER ResetColorsOfInvisibleLines(tagFULLBORDER border);
 // tagTAVXPICTURE, which has no mask and therefore always specifies all members.
 template <class Format>
 tagFULLBORDER GetBorder(const Format& format);
-// Writes the members that are specified in `border` to a format. If a line already exists there, its other
-// members don't change.
+// Writes the lines and the shading to a format. Members that `border` doesn't specify, such as the color of a
+// line, keep their values in the format.
 template <class Format>
 void SetBorder(const tagFULLBORDER& border, Format* format);
 

@@ -44,8 +44,8 @@ class CodeListDialog : public CZRDialog {
   }
 };
 
-// Returns the kind of generated text that the user has chosen, such as the page number, or 0 if the user
-// cancels.
+// Lets the user choose which kind of generated text to insert, such as the page number. Returns its number in
+// the list, starting with 1, or 0 if the user cancels.
 uint32_t CodesDialog(ZWND owner) {
   CodeListDialog dialog(owner);
   dialog.DoModal();
@@ -101,7 +101,7 @@ class PagePartDialog : public CZRDialog {
     Dlg_FocusControl(Window(), kText);
   }
 
-  // If the text can't be read, the user can't edit it. Otherwise, OK would overwrite the stored text.
+  // If the text can't be read, don't let the user edit it. Otherwise, OK would overwrite the stored text.
   void Load() {
     const ZWND text = GetControl(kText);
     if (HeaderFooter_Read(parameters_.infobase, parameters_.part, text, stored_))
@@ -161,7 +161,8 @@ class PagePartDialog : public CZRDialog {
 
   const tagHDFTDLGSTRUCT parameters_;
   std::string stored_;
-  std::optional<std::string> loaded_;  // the text in the document window before the user could change it
+  std::optional<std::string> loaded_;  // the initial text in the document window, before the user can change
+                                       // it
   Subscription keys_;
 };
 

@@ -24,7 +24,7 @@ constexpr int kListId = 186, kMaxRows = 5;
 constexpr int kMargin = 3;
 
 // Returns the ID of the highlighter in this row, or a zero ID for the first row, which is "no highlighter".
-// The list only needs the IDs of visible rows.
+// IDs are only looked up when they are needed, because most rows may never become visible.
 tagTAVID GetId(tagTAV* infobase, const QModelIndex& index) {
   tagTAVID id{};
   if (index.row() > 0) Tav_GetHighlighterIDA(infobase, FromQt(index.data().toString()).c_str(), &id);
@@ -104,7 +104,7 @@ class List : public QListView {
   const std::function<void(const tagTAVID&)> onChosen_;
 };
 
-// Returns the position of the list, which is below the pen or, if the screen ends there, above it.
+// Returns the position of the list. The list is below the pen, or above it if there isn't enough space below.
 ZRECT GetListRect(ZWND pen, int height) {
   const ZRECT penRect = Wnd_GetScreenRect(pen);
   const int top =

@@ -25,8 +25,8 @@ constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kPenPart = 1, kArrowPart = 2;
 constexpr int kArrowWidth = 17, kPictureSize = 22, kGap = 4;
 
-// One of the two buttons of the pen. A click doesn't change whether the button looks pressed, and `paint`
-// draws what is on it.
+// One of the pen's two buttons. A click doesn't switch the button between its pressed and normal look,
+// because this depends on whether the pen is latched. `paint` draws the button's contents.
 class PenButton : public QToolButton {
  public:
   PenButton(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
@@ -62,8 +62,8 @@ struct tagHIGHLIGHTERCTRL {
 };
 using Control = tagHIGHLIGHTERCTRL;
 
-// Returns null if the pen has been destroyed. Qt's widgets can exist longer than this record, so they only
-// store the handle of the pen.
+// Returns null if the pen has been destroyed. Qt's widgets can outlive the struct with the pen's data. So
+// they store only the pen's window handle, and call this function to get the struct.
 Control* GetControl(ZWND window) {
   return Wnd_IsClass(window, kHighlighterClass) ? Wnd_GetDataAs<Control>(window) : nullptr;
 }
@@ -129,8 +129,8 @@ void SelectHighlighter(ZWND window, const tagTAVID& id) {
   Wnd_NotifyParent(window, kPenHighlighterChanged);
 }
 
-// Asks the parent for the first highlighter of the infobase. The user may add one without using it. The pen
-// then selects it, so that the next click marks text.
+// Notifies the parent that the infobase has no highlighters, so that the user can add one. If the user adds a
+// highlighter without using it, the pen selects this highlighter, so that the next click marks text.
 void AskForFirstHighlighter(ZWND window) {
   Wnd_NotifyParent(window, kPenNeedsHighlighter);
   if (IsNone(Highlighter_GetSel(window)))
@@ -139,7 +139,7 @@ void AskForFirstHighlighter(ZWND window) {
 
 void OnPenClicked(ZWND window) {
   const Control* const clicked = GetControl(window);
-  // Even without highlighters, a latched pen must be turned off.
+  // If the pen is latched, the click must turn it off, even if the infobase has no highlighters.
   if (!(clicked->flags & kPenLatched) && IsNone(FindAnyHighlighter(clicked->infobase)))
     return AskForFirstHighlighter(window);
   if (!CanHighlight(window)) return;
@@ -159,7 +159,7 @@ void OnArrowClicked(ZWND window) {
                                       [window](const tagTAVID& id) { Highlighter_Choose(window, id); });
 }
 
-// The manager calls this in the middle of a change, so the pen is updated later.
+// The manager library calls this in the middle of a change, so the pen is updated later.
 void Highlighter_TavEventProc(void* window, uint32_t event, uintptr_t, uintptr_t) {
   if (event & TAV_EVENT_HIGHLIGHTER || event == TAV_EVENT_REFRESHED)
     Wnd_Post(static_cast<ZWND>(window), kUpdateMessage);

@@ -25,7 +25,7 @@ constexpr uint32_t kPenLatched = 2;
 bool Highlighter_Initialize();
 
 // Sets the infobase whose highlighters the pen uses. Before this infobase is closed, pass null or destroy the
-// pen. Returns the manager's error code. If this function fails, it also sets the current error.
+// pen. Returns the manager library's error code. If this function fails, it also sets the current error.
 int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase);
 tagTAV* Highlighter_GetInfobase(ZWND pen);
 void Highlighter_SetDocument(ZWND pen, ZWND document);
@@ -34,10 +34,10 @@ ZWND Highlighter_GetDocument(ZWND pen);
 // infobase doesn't contain the highlighter, uses a zero ID instead, and the pen is no longer latched.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
-// Does the same as if the user had chosen this highlighter from the list: highlights the selected text or, if
-// nothing is selected, latches the pen.
+// Does the same as if the user had chosen this highlighter from the list. If text is selected, highlights
+// this text. Otherwise, latches the pen.
 void Highlighter_Choose(ZWND pen, const tagTAVID& highlighter);
-// Sets whether the infobase can't be edited. The pen is then disabled.
+// Specifies whether the infobase is read-only. If it is, the pen is disabled.
 void Highlighter_SetReadOnly(ZWND pen, bool isReadOnly);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);
 uint32_t Highlighter_GetFlags(ZWND pen);

@@ -81,8 +81,8 @@ std::string ItemKind::FindName(tagTAV* infobase, const tagTAVID& id) const {
   return getName(infobase, &id, name) == TAV_OK ? name : "";
 }
 
-// Renaming an item locks it, even if the name stays the same. But the manager finds the item by its name,
-// which could belong to another item by now. So check the name again afterwards.
+// Locks the item by renaming it to the name that it already has. The manager library finds the item by this
+// name, which could belong to another item by now. So the function checks the name again afterwards.
 int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
   for (std::string name = FindName(infobase, id);;) {
     const int32_t code = rename(infobase, name.c_str(), name.c_str());
@@ -92,8 +92,8 @@ int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
     const std::string oldName = std::exchange(name, FindName(infobase, id));
     if (name == oldName) return code;
     if (!name.empty()) continue;
-    // The item was deleted. Try the old name again, so that the error message contains it. This succeeds if
-    // another item has this name now.
+    // The item was deleted. Call `rename` with its old name, so that this name appears in the error message.
+    // If another item has the name now, the call succeeds, and `getName` provides the error code instead.
     const int32_t result = rename(infobase, oldName.c_str(), oldName.c_str());
     char unused[TAV_NAME_SIZE];
     return result == TAV_OK ? getName(infobase, &id, unused) : result;

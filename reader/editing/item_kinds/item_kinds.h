@@ -1,5 +1,5 @@
 // The kinds of items in an infobase that have names, such as styles and bookmarks. Each kind lists the
-// manager's functions for these items, and the messages about them.
+// manager library's functions for these items, and the messages about them.
 #pragma once
 
 #include <span>
@@ -11,14 +11,14 @@
 namespace reader {
 
 struct ItemKind {
-  // A message that contains the name of an item, and one without the name. If an infobase has its own font,
-  // the second one is used, because message boxes can't display this font.
+  // Two variants of a message, with and without the name of an item. If an infobase has its own font,
+  // `withoutName` is used, because message boxes can't display this font.
   struct MessageVariants {
     uint32_t withName, withoutName;
   };
   struct Texts {
     uint32_t caption;
-    uint32_t proposedName;  // a name for a new item, with a number
+    uint32_t proposedName;  // the default name for a new item, which contains a number
     MessageVariants exists;
     uint32_t addFailed;
     MessageVariants deleteQuestion;
@@ -37,8 +37,8 @@ struct ItemKind {
   // Returns an empty string if there is no such item.
   std::string FindName(tagTAV* infobase, const tagTAVID& id) const;
   // Call this before you read an item that you want to change. It loads the changes that other users have
-  // already saved, and prevents further changes by them until the infobase is saved. Returns the manager's
-  // error code.
+  // already saved, and prevents further changes by them until the infobase is saved. Returns the manager
+  // library's error code.
   int32_t LockForEditing(tagTAV* infobase, const tagTAVID& id) const;
   // Reports whether the infobase contains an item with this name. Ignores case.
   bool HasName(tagTAV* infobase, const std::string& name) const;
@@ -48,7 +48,7 @@ extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlight
     kBookmarks;
 
 // Proposes a numbered name for an item of the first kind, such as "Style 1". Returns the first such name that
-// no item of any of these kinds has yet.
+// isn't used yet by an item of any of these kinds.
 std::string ProposeItemName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
 
 // Reports whether a field has one of the names that are reserved for the text of notes and popups. Ignores

@@ -1,6 +1,6 @@
-// The user types or selects a name. If a bookmark with this name exists, the user can go to it or move it to
-// the caret. Otherwise, the dialog adds a new bookmark there. In a read-only infobase, the user can only go
-// to bookmarks.
+// In this dialog, the user types or selects a name. If a bookmark with this name exists, the user can go to
+// it or move it to the caret. Otherwise, the dialog adds a new bookmark at the caret. In a read-only
+// infobase, the user can only go to bookmarks.
 #include <algorithm>
 
 #include "controls/document_editing.h"
@@ -94,7 +94,7 @@ class CBookmarkDlg : public CItemDlg {
     const std::string nameAtCaret = NameAtCaret();
     if (nameAtCaret.empty())
       return LockRecord() && AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
-    // Locking the record loads the changes of other users, so read the name again.
+    // Locking the record loads other users' changes, so read the name again.
     return Confirm(kReplaceQuestion, nameAtCaret) && LockRecord() &&
            (Tav_RenameBookmarkA(context_.infobase, NameAtCaret().c_str(), name.c_str()) == TAV_OK ||
             ShowManagerError(kind_.texts.renameFailed));
@@ -110,12 +110,13 @@ class CBookmarkDlg : public CItemDlg {
     if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
         (!replacedName.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
       return ShowManagerError(msg::kCannotMoveBookmark);
-    // The bookmarks are locked now, so other users can't change their names any more. Read the names again,
+    // The bookmarks are locked now, so other users can't change their names anymore. Read the names again,
     // because they may have changed before.
     const std::string nameAtCaret = NameAtCaret(), temporaryName = Propose(),
                       movedName = kBookmarks.FindName(infobase, item.id);
-    // `Document_MoveBookmark` removes all undo steps up to the last changes of both records. Undoing them
-    // wouldn't restore the names, and could remove the text or the mark of the moved bookmark.
+    // Moving a bookmark can't be undone. `Document_MoveBookmark` also removes the last changes to the
+    // bookmark's old and new record, and all older changes, from the undo steps. Undoing them wouldn't
+    // restore the names, and could remove the text or the mark of the moved bookmark.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };
@@ -133,7 +134,8 @@ class CBookmarkDlg : public CItemDlg {
   bool LockRecord() {
     tagTAVPAGE* page = Document_GetBinderPage(document_);
     tagTAVCOUNT count{.size = sizeof count};
-    // If the page is empty, the document contains a new record that isn't stored yet and can't be locked.
+    // If no records are displayed, the document contains only a new record that isn't stored yet and can't be
+    // locked.
     if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
     const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
     return Tav_LockPageRecords(page, record, 1) == TAV_OK || ShowManagerError(msg::kCannotSetBookmark);

@@ -26,7 +26,7 @@ struct Indexing {
   uint32_t options;
   uint32_t text;
 };
-// The first entry of each type is the default.
+// The ways to index a field of each type. The first entry for each type is the default.
 constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, msg::kStandardIndexing},
                                    {kText, kWholeValue, msg::kWholeTextEverywhere},
                                    {kText, 0, msg::kNotIndexed},
@@ -128,7 +128,7 @@ class CFieldDlg : public CItemDlg {
   }
 
   void List(const NamedItem* selected) override {
-    // With a blank picture, all names are aligned with those that have a check mark.
+    // Names without a check mark get a blank picture, so that all names are aligned.
     const Picture blank = Picture::FromInitials(" ");
     const auto add = [&](const char* name) {
       if (!IsAnnotationField(name)) List_SetPicture(Window(), kList, List_Add(Window(), kList, name), blank);
@@ -177,8 +177,8 @@ class CFieldDlg : public CItemDlg {
 
   std::optional<NamedItem> AskForNewItem() override { return CNewFieldDlg(MakeChildDialogContext()).Run(); }
 
-  // Reads the stored field again and applies `change` to it. Thus, changes by the other page or by other
-  // users aren't lost.
+  // Reads the stored field again and applies `change` to it. This preserves changes that were made on the
+  // dialog's other page or by other users.
   bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
     if (kFields.LockForEditing(context_.infobase, id) != TAV_OK)
       return ShowManagerError(msg::kCannotChangeFieldFormat, page);

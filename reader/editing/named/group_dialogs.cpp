@@ -126,7 +126,8 @@ class CUngroupDlg : public uikit::CZRDialog {
 
   const ItemContext context_;
   const ZWND document_;
-  std::map<int, std::vector<NamedItem>> groups_;  // the groups in each list that has been filled
+  std::map<int, std::vector<NamedItem>> groups_;  // the groups displayed in each list, by control ID; a list
+                                                  // is only filled when it is first shown
 };
 
 template <class Dialog>

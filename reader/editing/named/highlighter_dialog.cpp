@@ -74,7 +74,7 @@ class CHighlighterDlg : public CItemDlg {
     tagTAVCHARA shown{.size = sizeof shown};
     if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK)
       return void(ShowManagerError(msg::kCannotReadHighlighter));
-    // Reads the stored format again, so that changes by other users aren't lost.
+    // Reads the stored format again and applies the change to it, so that changes by other users aren't lost.
     const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
       tagTAVCHARA stored{.size = sizeof stored};
       if (kHighlighters.LockForEditing(context_.infobase, item.id) != TAV_OK ||

@@ -138,7 +138,8 @@ bool CItemDlg::LockAndChange(const NamedItem& item, uint32_t failureTextId, ZWND
     return true;
   const std::string reason = Tav_GetErrorA();
   if (wasSaved) {
-    // Locks are released when the infobase is saved, but the user now has nothing to save.
+    // Normally, saving the infobase releases the lock on the item. But there is nothing to save now, so
+    // release the lock here.
     Tav_Rollback(infobase);
     const NamedItem current{item.kind, item.kind->FindName(infobase, item.id), item.id};
     List(current.name.empty() ? nullptr : &current);

@@ -39,10 +39,10 @@ class CItemDlg : public uikit::CZRDialog {
   CItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
       : CZRDialog(dialogId, context.owner), context_(context), kind_(kind) {}
 
-  // Fills the list, and selects this item or, if it is null, the first one.
+  // Fills the list, and selects this item. If `selected` is null, selects the first item.
   virtual void List(const NamedItem* selected);
   virtual std::string GetSelectedName() const;
-  // Returns no value if nothing is selected, or if the infobase no longer contains an item with the selected
+  // Returns nullopt if nothing is selected, or if the infobase no longer contains an item with the selected
   // name.
   virtual std::optional<NamedItem> Current() const;
   // Enables the buttons that can be used for the current item, and displays details about this item.
@@ -65,12 +65,12 @@ class CItemDlg : public uikit::CZRDialog {
   void Enable(std::initializer_list<int> buttonIds, bool enabled);
   // Fills a virtual list with the current names.
   void FillNameList(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*));
-  // These functions display an error message and return false. The first one inserts the manager's last error
-  // message into the text.
+  // These functions display an error message and return false. `ShowManagerError` inserts the manager
+  // library's last error message into the text.
   bool ShowManagerError(uint32_t textId, ZWND parent = nullptr);
   bool ShowError(uint32_t textId, std::string_view insert, ZWND parent = nullptr);
   bool Confirm(const ItemKind::MessageVariants& question, const std::string& name);
-  // Returns the parameters for a dialog that is opened by this one.
+  // Returns the parameters for a dialog that this dialog opens.
   ItemContext MakeChildDialogContext() const { return {Window(), context_.infobase, context_.font}; }
 
   const ItemContext context_;
@@ -82,19 +82,19 @@ class CItemDlg : public uikit::CZRDialog {
   void RenameItem(const NamedItem& item);
   void Delete(const NamedItem& item);
   // Locks the item and calls `change` with its current name, because `item.name` could belong to another item
-  // by now. If one of them fails, displays the manager's error message and returns false. If nothing was
-  // unsaved before, the item is then unlocked again.
+  // by now. If locking or changing the item fails, displays the manager library's error message and returns
+  // false. In this case, the item is also unlocked again if the infobase had no unsaved changes before.
   bool LockAndChange(const NamedItem& item, uint32_t failureTextId, ZWND parent,
                      const std::function<int32_t(const char* name)>& change);
 
   std::unique_ptr<dialogs::NameList> names_;
 };
 
-// Asks for the name of a new item. The item is added before the dialog closes. Thus, the user doesn't have to
-// enter the name again if this fails.
+// Asks for the name of a new item, and adds the item before the dialog closes. If the item can't be added,
+// the dialog stays open, so that the user doesn't have to enter the name again.
 class CNewItemDlg : public uikit::CZRDialog {
  public:
-  // Returns no value if the user cancels the dialog.
+  // Returns nullopt if the user cancels the dialog.
   std::optional<NamedItem> Run();
 
  protected:
@@ -105,9 +105,9 @@ class CNewItemDlg : public uikit::CZRDialog {
   CNewItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
       : CNewItemDlg(dialogId, context, std::array{&kind}) {}
 
-  // Returns the number of the text that explains why the item can't have this name. Returns 0 if it can.
+  // Returns the string ID of the reason why the item can't have this name, or 0 if it can.
   virtual uint32_t GetNameErrorTextId(const std::string& name) const;
-  // Adds the item, and returns the manager's error code.
+  // Adds the item, and returns the manager library's error code.
   virtual int32_t Add(const char* name, tagTAVID* id) = 0;
 
   void OnInitDialog() override;

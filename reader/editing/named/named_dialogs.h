@@ -1,4 +1,4 @@
-// The dialogs for the styles, highlighters, bookmarks, fields and groups of an infobase. The dialogs display
+// The dialogs for the styles, highlighters, bookmarks, fields and groups in an infobase. The dialogs display
 // their own error messages. If the user adds, renames, deletes or formats items and then clicks Cancel, these
 // changes are kept. Names are displayed in `font`, which can be null. `unit` is the unit for lengths.
 #pragma once
@@ -14,28 +14,29 @@
 namespace reader {
 
 // `styleKinds` specifies which kinds of styles to offer (StyleKind). Returns true if the user has applied a
-// style to the selection of the document.
+// style to the selection in the document.
 bool StyleDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document, int32_t lengthUnit,
                  uint32_t styleKinds);
 
-// In these two dialogs, the user only chooses an item, and the caller applies it. `appliedHighlighter`
-// contains the items at the caret, and can be null or empty.
+// In these two dialogs, the user only chooses an item, and the caller applies it. `appliedHighlighter` is the
+// highlighter at the caret, and can be null or an empty ID. `appliedFields` contains the fields at the caret,
+// and can be empty.
 bool HighlighterDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosenHighlighter,
                        const tagTAVID* appliedHighlighter, int32_t lengthUnit);
 bool FieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosenField,
                  std::span<const tagTAVID> appliedFields, int32_t lengthUnit);
-// Displays the fields of the selection. Returns those that the user has chosen, and the caller removes them.
-// The result is empty if the user cancels.
+// Displays the fields in the selection. Returns the fields that the user has chosen to remove, and the caller
+// removes them. The result is empty if the user cancels.
 std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
-// Lets the user add a bookmark at the caret of the document, move an existing bookmark there, or choose one
-// to go to. Returns the chosen bookmark, and the caller goes there. The dialog sets bookmarks itself, so that
-// no name without a position remains if this fails.
+// Lets the user add a bookmark at the caret in the document, move an existing bookmark there, or choose one
+// to go to. Adding and moving is done by the dialog itself. If the user wants to go to a bookmark, this
+// function returns it, and the caller scrolls to it.
 std::optional<tagTAVID> BookmarkDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
 struct GroupChoice {
   tagTAVID group{};
-  bool selectionOnly = true;  // false for the tagged records
+  bool selectionOnly = true;  // true for the selected records, false for the tagged ones
 };
 // The user chooses a group, and the caller adds the records to this group or removes them from it. If records
 // are tagged, the option for these records is already selected when the dialogs open. The dialogs remember

@@ -21,7 +21,7 @@ namespace {
 
 using namespace desk;
 
-// The numbers of the texts that describe a kind of style in the dialogs, and the zoom of its sample.
+// The string IDs of the texts that describe a kind of style in the dialogs, and the zoom for its sample.
 struct KindDescription {
   StyleKind kind;
   uint32_t singular, plural;
@@ -177,7 +177,8 @@ class CStyleDlg : public CItemDlg {
     return StyleList_SetCurSel(GetControl(kList), &style.id, GetDescription(style).kind);
   }
 
-  // Marks the styles that the text at the caret has, and selects the last one of them that is in the list.
+  // Marks the styles that the text at the caret has, and selects the last of these styles that the list
+  // contains.
   void MarkApplied() {
     constexpr std::pair<StyleKind, int32_t (*)(ZWND, tagTAVID*)> kGetters[] = {
         {kLevelKind, Document_GetLevel},
@@ -269,8 +270,9 @@ class CStyleDlg : public CItemDlg {
     tagTAVPARA format = ReadFormats(context_.infobase, kParaStyleKind, style).paragraph;
     format.mask &= GetFormat(document_, Document_GetParaFormat).mask;
     const int32_t result = Document_SetParaStyle(document_, &style);
-    // A new style was made from the selected paragraph. If the user has already modified the style, the
-    // paragraph's own formats, which the style had at first, must not override the new ones.
+    // A new style starts with the formats of the selected paragraph. If the user has modified the style since
+    // then, the paragraph's own formats would override the modified ones. So also set the paragraph to the
+    // style's current formats.
     return result == ZRCTRL_OK && style == newParaStyle_ ? Document_SetParaFormat(document_, &format)
                                                          : result;
   }

@@ -69,7 +69,7 @@ void CBorderDlg::ShowCustomControls() {
 }
 
 void CBorderDlg::RefreshAfterApply() {
-  ShowSample();  // first, because this sets which sides the preview has
+  ShowSample();  // first, because this determines which sides the preview has
   ShowSideSettings();
   ShowShading();
 }

@@ -1,4 +1,4 @@
-// The page for the lines and the shading of paragraphs, pictures, tables and cells.
+// The dialog page for the lines and the shading of paragraphs, pictures, tables and cells.
 #pragma once
 
 #include "reader/editing/borders/border_edit.h"

@@ -16,7 +16,8 @@ using namespace desk;
 using namespace uikit;
 
 constexpr int kFace = 175, kStyle = 176, kSize = 177;
-// The difference between the ID of one of these fields and the ID of the list below it.
+// Each of these text fields has a list below it. The ID of the list is the ID of the text field plus this
+// number.
 constexpr int kFieldToList = 11;
 constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;
@@ -37,7 +38,8 @@ constexpr struct {
 } kColors[] = {{178, TAVCHAR_TEXTCOLOR, &tagTAVCHARA::textColor, ColorUse::kForeground},
                {179, TAVCHAR_BACKCOLOR, &tagTAVCHARA::backColor, ColorUse::kBackground}};
 
-// Returns the bits for bold and italic. Their value is also the position of this style in the list.
+// Returns the bits for bold and italic. Their value is also the index of this font style in the list:
+// regular, bold, italic, bold italic.
 uint32_t GetStyleBits(const tagTAVCHARA& format) {
   return ((format.bold ? TAVCHAR_BOLD : 0) | (format.italic ? TAVCHAR_ITALIC : 0)) & format.mask;
 }
@@ -83,8 +85,9 @@ void CharacterPage::RefreshAfterApply() {
 
 void CharacterPage::ShowFont() {
   if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFontFaceName(Current()));
-  // In a style, either bold or italic can be unspecified. In selected text, an unspecified value means that
-  // the text is mixed, and the list has no entry for this.
+  // In a style, it is enough if either bold or italic is specified. In selected text, an unspecified value
+  // means that only part of the text is bold or italic. The list has no entry for this, so the field remains
+  // empty.
   if (edit_.AllowsUnspecifiedMembers() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
     Dlg_SetText(Window(), kStyle, GetString(kFirstStyleName + GetStyleBits(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);

@@ -1,4 +1,4 @@
-// The page for the font and appearance of characters. For example, this code edits the format of a
+// The dialog page for the font and appearance of characters. For example, this code edits the format of a
 // highlighter:
 //
 //   CharacterPage page({stored, unit, [&](const auto& change, ZWND) {

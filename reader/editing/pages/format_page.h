@@ -1,4 +1,4 @@
-// The base class of all pages on which the user edits a format.
+// The base class of all dialog pages on which the user edits a format.
 #pragma once
 
 #include <algorithm>
@@ -25,7 +25,7 @@ struct PageBlock {
   bool unspecifiedAllowed = false;
 };
 
-// A text field for a length, which edits one member of the format.
+// A text field in which the user enters a length. It edits one member of the format.
 template <class Format>
 struct LengthControl {
   int id;
@@ -65,10 +65,10 @@ class FormatPage : public uikit::CZRPage {
   virtual std::span<const LengthControl<Format>> GetLengthControls() const { return {}; }
   virtual std::span<const FlagControl<Format>> GetFlagControls() const { return {}; }
   virtual std::span<const RadioControls<Format>> GetRadioControls() const { return {}; }
-  // Prepares and fills the controls that aren't in these three tables.
+  // Prepares and fills the controls that aren't listed in the three tables above.
   virtual void ShowCustomControls() {}
-  // Called when the user has changed a control that isn't in these tables. Stores the new value, and returns
-  // false if no member of the format has changed.
+  // Called when the user has changed a control that isn't listed in the tables above. Stores the new value.
+  // Returns false if no member of the format has changed.
   virtual bool ReadCustomControl(int /*id*/, int /*code*/) { return false; }
   virtual void ShowSample() {}
   // Called after the user has clicked OK or Apply and the changes have been stored. Replaces invalid input,
@@ -166,8 +166,8 @@ class FormatPage : public uikit::CZRPage {
     }
     for (const auto& radios : GetRadioControls()) {
       if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
-      // If the user clicks the button that is already selected, its value is cleared, provided that the
-      // member can be unspecified.
+      // A click on the radio button that is already selected clears the selection, provided that the member
+      // can be unspecified.
       const uint32_t value = radios.values[id - radios.firstId];
       const bool wasChecked = GetValue(radios.bit, radios.member) == value;
       if (!wasChecked) SetValue(radios.bit, radios.member, value);

@@ -17,7 +17,8 @@ constexpr int kName = 132, kFile = 100, kHandler = 101, kBytes = 133, kThumbnail
 constexpr int kWidth = 100, kHeight = 101, kScale = 102, kProportions = 197, kReset = 159;
 constexpr int kNaturalWidth = 132, kNaturalHeight = 133;
 constexpr uint32_t kBothSides = PictureSize::kWidth | PictureSize::kHeight;
-constexpr int32_t kOnePercent = -100;  // length fields represent percentages as negative numbers
+constexpr int32_t kOnePercent = -100;  // length fields represent percentages as negative numbers, in
+                                       // hundredths of a percent
 
 }  // namespace
 

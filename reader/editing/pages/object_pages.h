@@ -1,5 +1,5 @@
-// The pages that display the properties of an object in the text, and set the size at which the object is
-// displayed.
+// The dialog pages for an object in the text, such as a picture. One page displays the properties of the
+// object. On the other page, the user sets the size at which the object is displayed.
 #pragma once
 
 #include "manager/tav.h"

@@ -1,4 +1,4 @@
-// The page for the alignment, indents and spacing of paragraphs.
+// The dialog page for the alignment, indents and spacing of paragraphs.
 #pragma once
 
 #include "reader/editing/pages/format_page.h"

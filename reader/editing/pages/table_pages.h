@@ -1,4 +1,4 @@
-// The pages for a table as a whole, and for its selected cells.
+// The dialog pages for a table as a whole, and for its selected cells.
 #pragma once
 
 #include <vector>
@@ -39,7 +39,8 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
   void StoreColumnWidths();
 
   TableShape shape_;
-  std::vector<int32_t> widths_;  // kept even while automatic widths are selected
+  std::vector<int32_t> widths_;  // the current width of each column, including the user's changes; kept even
+                                 // while automatic widths are selected
 };
 
 class CellFormatPage : public FormatPage<CellSettings> {
@@ -53,8 +54,8 @@ class CellFormatPage : public FormatPage<CellSettings> {
   void ShowSample() override;
 };
 
-// Applies the settings to the selected cells of a document window. If one of them can't be applied, returns
-// its error code and ignores the rest.
+// Applies the settings to the selected cells in a document window. If one of the settings can't be applied,
+// returns its error code and ignores the rest.
 int32_t SetCellSettings(ZWND document, const CellSettings& settings);
 // Sets the widths of the outer and inner lines. The lines get the automatic color, and no space between them
 // and the text.

@@ -68,8 +68,9 @@ void TabsPage::UpdateFromTyping() {
   EnableButtons();
 }
 
-// Returns the position that the user has entered. The text of a list entry is rounded, so this function
-// returns the exact position of that entry. A result below 1 means that the input is invalid.
+// Returns the position of the tab stop that the user has selected or typed. The list displays rounded
+// positions, but for a selected entry, this function returns the exact one. A result below 1 means that the
+// input is invalid.
 int32_t TabsPage::GetEnteredTabPosition() const {
   if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
     return static_cast<int32_t>(*exact);
@@ -103,8 +104,9 @@ void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
   ListTabStops(selected);
 }
 
-// Called when the user selects another tab stop in the list. If the user has clicked an alignment or a leader
-// for the previous one, changes that tab stop. A position that was only typed is ignored.
+// Called when the user selects another tab stop in the list. If the user has clicked a new alignment or
+// leader for the previously selected tab stop, this change is applied now. A position that the user has typed
+// without clicking Set is discarded.
 bool TabsPage::SetPendingTabStop() {
   const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
   const bool isClicked =

@@ -1,5 +1,5 @@
-// The page for the tab stops of paragraphs. The buttons Set, Clear and Clear All change the tab stops. If the
-// user has entered or changed a tab stop but not clicked Set, OK sets it.
+// The dialog page for the tab stops of paragraphs. The buttons Set, Clear and Clear All change the tab stops.
+// If the user has entered or changed a tab stop but not clicked Set, clicking OK also sets this tab stop.
 #pragma once
 
 #include "reader/editing/formats/tab_stops.h"
@@ -30,7 +30,8 @@ class TabsPage : public FormatPage<tagTAVPARA> {
   bool SetPendingTabStop();
   void Store(const std::vector<tagTAVTAB>& stops, int selected);
 
-  // The position of the tab stop that the user has entered but not set yet, or 0. OK sets it.
+  // The position of the tab stop that the user has entered but not set yet, or 0. It is set when the user
+  // clicks OK.
   int32_t pendingPosition_ = 0;
 };
 

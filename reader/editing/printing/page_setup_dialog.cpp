@@ -22,7 +22,8 @@ constexpr struct MarginField {
                 {1157, &tagPAGEMARGINS::right},
                 {1158, &tagPAGEMARGINS::bottom}};
 
-// The area of the page inside the margins. Its width and height can be negative.
+// The area of the page inside the margins. Its width and height are negative if the margins are larger than
+// the page.
 struct TextArea {
   TextArea(ZSIZE paper, const tagPAGEMARGINS& margins)
       : width(int64_t{paper.width} - margins.left - margins.right),

@@ -22,7 +22,7 @@ using namespace desk;
 
 constexpr char kTreeDescription[] = "[include:[toc,1][branchinfo][toctag][heading]]";
 
-// Returns the current record of the pane that has the focus, or no value if the pane has no records.
+// Returns the current record of the pane that has the focus, or nullopt if the pane has no records.
 std::optional<tagTAVID> GetCurrentRecordId(const tagTAVVIEW& view) {
   const ZWND pane = TavView_GetActiveCtl(view.window, view.activeTab);
   tagTAVID id;
@@ -36,8 +36,8 @@ std::optional<tagTAVID> GetCurrentRecordId(const tagTAVVIEW& view) {
 
 class CPrintDlg : public uikit::CZRDialog {
  public:
-  // `treePage` contains the headings for the tree in which the user can check branches. Null if the view has
-  // no contents.
+  // In the dialog, the user can check branches of the table of contents. `treePage` contains the headings for
+  // this tree. It is null if the view has no table of contents.
   CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
       : CZRDialog(128, Frame_GetWindow()),
         view_(view),
@@ -56,7 +56,8 @@ class CPrintDlg : public uikit::CZRDialog {
     kCollate = 1041,
     kTree = 237,
     kPreview = 263,
-    // The IDs of these controls in the first tab. In each further tab, kPerTab is added again.
+    // The IDs that these controls have on the first tab. On each following tab, the IDs are higher by
+    // kPerTab.
     kFirstRange = 1059,
     kLastRange = 1063,
     kFrom = 1155,

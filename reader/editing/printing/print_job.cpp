@@ -68,7 +68,7 @@ struct Job {
     return PrintText();
   }
 
-  // Prints the contents or the hit list.
+  // Prints the table of contents or the hit list.
   bool PrintLines(decltype(&Contents_Print) print, ZWND pane, tagTAVPAGE* page) const {
     uint32_t first = 0, count = GetCount(page).view;
     if (count == 0) return uikit::Brevio_Fail(msg::kNothingToPrint);

@@ -6,9 +6,9 @@
 
 namespace reader {
 
-// Returns the chosen printer. If it no longer exists, returns the default printer or, without any printer, a
-// PDF file. For a PDF file, `desk::PrintSetup::file` isn't empty, but doesn't contain the final name, because
-// the Print dialog always asks for it.
+// Returns the printer that the user has chosen. If it no longer exists, returns the default printer. If there
+// are no printers at all, the result stands for a PDF file. In this case, `desk::PrintSetup::file` isn't
+// empty, but it doesn't contain the final name, because the Print dialog always asks for it.
 desk::PrintSetup GetPrinterChoice();
 void SetPrinterChoice(const desk::PrintSetup& setup);
 

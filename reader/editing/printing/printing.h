@@ -1,4 +1,4 @@
-// Prints the panes of a view, and sets up its pages. All views use the same printer and paper.
+// The dialogs for printing and for page setup. All views use the same printer and paper.
 #pragma once
 
 #include "reader/view/view.h"

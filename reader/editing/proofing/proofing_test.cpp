@@ -191,7 +191,8 @@ TEST_F(Spelling, ChangesEverywhereOnlyInOneInfobase) {
   EXPECT_EQ(Text(), "teh end");
 }
 
-// In GNOME, only a tool window can move away from the word. KDE hides tool windows.
+// The dialog must be able to move away from the misspelled word. In GNOME, only tool windows can do so. In
+// KDE, the dialog must not be a tool window, because KDE hides these.
 TEST_F(Spelling, UsesSuitableWindowTypeForDesktop) {
   ShowRecords({"teh end"});
   for (const auto& [desktop, kind] : {std::pair("ubuntu:GNOME", Qt::Tool), {"KDE", Qt::Dialog}}) {

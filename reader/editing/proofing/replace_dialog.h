@@ -7,8 +7,8 @@
 
 namespace reader {
 
-// The dialog displays its own error messages, and opens with the last texts and options. `onMoved` is called
-// whenever the position in the document may have changed.
+// The dialog displays its own error messages, and opens with the texts and options that were used last.
+// `onMoved` is called whenever the position in the document may have changed.
 int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> onMoved = {});
 
 }  // namespace reader

@@ -1,7 +1,7 @@
 // The base class of the dialogs that search through the text of a document. During a search, the user can
-// only click Cancel to stop it. If a search takes long, the dialog displays the progress. Afterwards, the
-// dialog moves if it covers the text that was found. When a search reaches the end of the text, the cursor
-// returns to where the user was writing.
+// only click Cancel to stop it. If a search takes long, the dialog displays the progress. When some text is
+// found, the dialog moves if it covers this text. When a search reaches the end of the document, the caret
+// returns to its position before the dialog opened.
 #pragma once
 
 #include <functional>
@@ -26,10 +26,13 @@ class CSearchDlg : public uikit::CZRDialog {
   };
   // Runs a search, and displays its error message unless it has only reached the end of the text.
   Outcome RunSearch(const std::function<int32_t(int32_t* found)>& search);
-  // A DOCUMENTSTOPPROC. The parameter is a pointer to the dialog.
+  // Pass this function and a pointer to the dialog to the functions that search the document. They call it
+  // regularly (see DOCUMENTSTOPPROC), so that the dialog can display the progress and the user can stop the
+  // search.
   static int32_t AbortProc(void* dialog);
 
-  // Called when the user uses a control while no search is running. OK doesn't close the dialog.
+  // Called when the user uses a control while no search is running. This includes the OK button, which
+  // doesn't close the dialog.
   virtual void OnIdleCommand(int id, int code) = 0;
 
   const ZWND document_;

@@ -23,7 +23,7 @@ using namespace desk;
 
 constexpr char kDictionaryValue[] = "UserDictionary";
 
-// What the dialog remembers until the reader ends. All words are in lower case.
+// What the dialog remembers until the reader exits. All words are in lower case.
 struct Spelling {
   std::string userDictionary, storedDictionary;
   std::set<std::string> ignored;
@@ -54,7 +54,7 @@ std::string GetDictionaryPath(const std::string& name) {
   return folder + "/" + name;
 }
 
-// The dictionaries of the language, and the one of the user.
+// The dictionaries for the language, and the user's own dictionary.
 class Dictionaries {
  public:
   explicit Dictionaries(uikit::NLSOBJECT language) : language_(std::move(language)) {}

@@ -8,8 +8,8 @@
 
 namespace reader {
 
-// Call these functions when the reader starts and ends. `configuration` contains the path of the user's
-// dictionary, and can be null. Until the reader ends, the dialog remembers which words to ignore and which
+// Call these functions when the reader starts and exits. `configuration` contains the path of the user's
+// dictionary, and can be null. Until the reader exits, the dialog remembers which words to ignore and which
 // ones to change everywhere.
 void SpellDialogStart(const uikit::Key* configuration);
 void SpellDialogStop(const uikit::Key* configuration);

@@ -1,4 +1,5 @@
-// The page that displays information from the file system, such as the size of the file.
+// The page of the infobase properties dialog that displays information from the file system, such as the size
+// of the file.
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>

@@ -1,4 +1,5 @@
-// The page that displays how the infobase was created and how it is protected.
+// The page of the infobase properties dialog that displays how the infobase was created and how it is
+// protected.
 #include <QLocale>
 #include <cstring>
 
@@ -15,7 +16,7 @@ namespace {
 
 using namespace desk;
 
-// No value means that the answer is unknown.
+// nullopt if the answer is unknown
 using Answer = std::optional<bool>;
 
 const char* GetVersionName(uint32_t version) {

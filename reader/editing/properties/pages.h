@@ -1,4 +1,4 @@
-// The three pages of the dialog for the properties of an infobase.
+// The three pages of the infobase properties dialog.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ class CTavPage : public uikit::CZRPage {
  protected:
   CTavPage(uint32_t dialogId, tagTAV* infobase) : CZRPage(dialogId), infobase_(infobase) {}
 
-  // Returns an empty string if the infobase doesn't have this property, and no value if the property can't be
+  // Returns an empty string if the infobase doesn't have this property, and nullopt if the property can't be
   // read.
   std::optional<std::string> GetProperty(const char* name) const;
   // Returns the path of the infobase's file.
@@ -23,7 +23,7 @@ class CTavPage : public uikit::CZRPage {
   void ShowIconAndName();
   // Sets a gray text that appears while the field is empty.
   void SetHint(int field, std::string_view hint);
-  // Displays an error message that includes the manager's last error. Returns false.
+  // Displays an error message that includes the manager library's last error. Returns false.
   bool ShowManagerError(uint32_t textId);
 
   tagTAV* const infobase_;

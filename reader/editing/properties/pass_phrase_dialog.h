@@ -1,5 +1,5 @@
-// Asks for the current password of an infobase, and twice for a new one. Only checks whether the two new
-// passwords are the same.
+// Asks for the current password of an infobase, and twice for a new one. The dialog only checks that the user
+// has typed the same new password twice. The caller must check the current password.
 #pragma once
 
 #include <cstddef>

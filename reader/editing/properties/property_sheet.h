@@ -1,4 +1,4 @@
-// The dialog for the properties of an infobase. The user can change some of them: the title, the author and
+// The infobase properties dialog. The user can change some of the properties: the title, the author and
 // similar texts, the title page, the default query, the default partition and the password.
 #pragma once
 

@@ -1,5 +1,6 @@
-// The page with the author's description of the infobase. Changes are stored when the user clicks OK or
-// Apply. If a change can't be stored, the page keeps it, so that the user can try again.
+// The page of the infobase properties dialog that contains the author's description of the infobase. Changes
+// are stored when the user clicks OK or Apply. If a change can't be stored, the page keeps it, so that the
+// user can try again.
 #include <map>
 
 #include "common/bytes.h"
@@ -216,7 +217,7 @@ class CTavSummaryPage : public CTavPage {
 
   const Font* const font_;
   const std::string queryComponent_;
-  std::map<int, std::string> shown_;  // the stored texts as the fields display them
+  std::map<int, std::string> shown_;  // the stored text of each field as the field displays it, by control ID
   // Changes that haven't been stored yet.
   std::optional<tagTAVID> titlePage_, partition_;
   std::optional<MarkedQuery> query_;

@@ -25,8 +25,8 @@ struct ColorEntry {
 // Adds the sixteen standard colors. Entries that are added later appear above them.
 void ColorList_Initialize(ZWND list, ColorUse use);
 
-// These functions return the position of the new entry or, if there already is such an entry, the position of
-// that one.
+// These functions add an entry unless the list already contains it. They return the position of the new or
+// existing entry.
 int ColorList_AddSpecialColor(ZWND list, SpecialColor special);
 int ColorList_AddCustomColor(ZWND list, uint32_t color);
 void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special);

@@ -9,9 +9,9 @@
 
 namespace reader {
 
-// Call `Preview_BeginUpdate` before you write a new sample, and `Preview_EndUpdate` afterwards. The first
-// function removes the old sample, and the window is painted again when the second one is called. If
-// `infobase` isn't null, the sample can use its styles.
+// To write a new sample, first call `Preview_BeginUpdate`, which removes the old one. When the new sample is
+// complete, call `Preview_EndUpdate`, which repaints the window. If `infobase` isn't null, the sample can use
+// its styles.
 void Preview_BeginUpdate(ZWND document, tagTAV* infobase = nullptr);
 void Preview_EndUpdate(ZWND document, bool scrollToTop = true);
 void Preview_ShowZoom(ZWND document, ZWND label);

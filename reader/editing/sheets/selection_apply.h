@@ -1,4 +1,4 @@
-// Applies the changes from the pages of a dialog to the selection of a document window.
+// Applies the changes from the pages of a dialog to the selection in a document window.
 #pragma once
 
 #include "controls/document_editing.h"
@@ -19,11 +19,12 @@ class SingleUndoStep {
   const ZWND document_;
 };
 
-// Returns true if `resultCode` is 0. Otherwise, displays the error message of the controls library.
-// `captionId` is the number of the text for the caption.
+// Returns true if `resultCode` is 0. Otherwise, displays the error message from the controls library.
+// `captionId` is the string ID of the message box's caption.
 bool CheckFormatResult(int32_t resultCode, ZWND page, uint32_t captionId);
 
-// Returns the format that one of the document window's getters provides.
+// Returns a format of the selected text. `get` is one of the document window's functions, such as
+// `Document_GetCharFormat`.
 template <class Format, class Result>
 Format GetFormat(ZWND document, Result (*get)(ZWND, Format*)) {
   Format format{.size = sizeof format};
@@ -40,9 +41,9 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
   };
 }
 
-// Returns a function for `PageBlock::apply` of the border page. There, the user can change the width, color
-// or space of a line separately. `change` is a function of the document window that modifies the format of
-// each selected paragraph or cell. Thus, everything else about its lines remains as it is there.
+// Returns a function for `PageBlock::apply` on the dialog page for borders. If the user changes only the
+// width, color or space of a line, its other properties must stay as they are in each selected paragraph or
+// cell. `change` is therefore a document window function that modifies each of these formats separately.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
                          uint32_t captionId) {

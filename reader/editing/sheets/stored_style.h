@@ -16,7 +16,7 @@ constexpr bool HasParagraphFormat(StyleKind kind) {
   return kind == kParaStyleKind || kind == kLevelKind;
 }
 
-// These functions return the manager's error code.
+// These functions return the manager library's error code.
 int32_t ReadStyle(tagTAV* infobase, const tagTAVID& id, StyleKind kind, StoredStyle* style);
 int32_t WriteStyle(tagTAV* infobase, const tagTAVID& id, StyleKind kind, const StoredStyle& style);
 

@@ -21,8 +21,8 @@ struct FormatLayer {
   std::optional<tagTAVPARA> paragraph;
 };
 
-// Finds everything that determines the format at the caret, from the most specific to the most general. What
-// can't be read is left out.
+// Finds everything that determines the format at the caret, from the most specific to the most general.
+// Anything that can't be read is left out.
 class FormatLayers {
  public:
   FormatLayers(tagTAV* infobase, ZWND document) : infobase_(infobase), document_(document) {}

@@ -20,7 +20,8 @@ void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>*
   });
 }
 
-// The entries for "no style", which have no ID, come first, in the order of their kinds.
+// Sorts the styles by name. The entries for "no style", which have no ID, come first, in the order of their
+// kinds.
 void Sort(std::vector<StyleEntry>* entries) {
   const auto named = std::ranges::stable_partition(*entries, IsNone, &StyleEntry::id);
   std::ranges::sort(entries->begin(), named.begin(), {}, &StyleEntry::kind);
@@ -47,8 +48,8 @@ desk::Picture GetStylePicture(StyleKind kind) {
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted) {
   std::vector<StyleEntry> entries;
   if (!infobase) return entries;
-  // Imported books have levels and paragraph styles with the same names. A user who picks the first one gets
-  // the level, so that the heading appears in the table of contents.
+  // Imported books have levels and paragraph styles with the same names. Levels come first, so a user who
+  // picks the first of two equal names gets the level, and the heading appears in the table of contents.
   for (const StyleKind kind : {kLevelKind, kCharStyleKind, kParaStyleKind, kLinkStyleKind}) {
     if (kinds & kind) IterateStyleType(infobase, kind, &entries);
   }

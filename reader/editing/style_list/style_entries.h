@@ -20,7 +20,8 @@ struct StyleEntry {
 const ItemKind& GetItemKind(StyleKind kind);
 desk::Picture GetStylePicture(StyleKind kind);
 
-// Also returns the entries for "no style". Styles that can't be read are left out.
+// Returns all styles of these kinds. For paragraph and character styles, the result also contains an entry
+// for "no style". Styles that can't be read are left out.
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted);
 
 }  // namespace reader

@@ -136,7 +136,8 @@ class CStyleList {
   }
 
  private:
-  // Takes a handle instead of a reference, because Qt can keep the widgets after this object has been
+  // Notifies the parent that the user has selected or double-clicked an entry, for example. `window` is a
+  // handle instead of a reference to this object, because Qt can keep the widgets after the object has been
   // destroyed.
   static void Report(ZWND window, int code) {
     const auto* list = Wnd_GetDataAs<CStyleList>(window);
@@ -145,8 +146,8 @@ class CStyleList {
              reinterpret_cast<intptr_t>(Wnd_FromWidget(list->Child())));
   }
 
-  // The manager calls this in the middle of a change. So this function only marks the list as outdated, and
-  // the list is updated later.
+  // The manager library calls this in the middle of a change. So this function only marks the list as
+  // outdated, and the list is updated later.
   static void StyleList_TavEventProc(void* user, uint32_t event, uintptr_t, uintptr_t) {
     auto* list = static_cast<CStyleList*>(user);
     const bool namesChange =

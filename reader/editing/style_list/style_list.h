@@ -4,8 +4,8 @@
 //   custom 186 class="Brixa Style List" style=0x8000 grow
 //
 // It sends WM_COMMAND to its parent with the codes desk::kSelectionChanged, desk::kDoubleClicked, and the two
-// codes below. lparam is a child window of the control. When you create it, the parameter is a desk::Font* or
-// null.
+// codes below. lparam is a child window of the control. To create the control in code, pass a desk::Font* or
+// null as the creation parameter.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +18,11 @@
 namespace reader {
 
 inline constexpr char kStyleListClass[] = "Brixa Style List";
-// Window styles. A list with the first one is always open. A drop-down list with the second one can get
-// narrower than its text.
+// Window styles. kStyleListOpen creates a list that is always open. With kStyleListCompact, a drop-down list
+// can get narrower than its text.
 constexpr uint32_t kStyleListOpen = 0x8000, kStyleListCompact = 0x4000;
-// The user has chosen an entry of a drop-down list, or has closed the list without choosing one.
+// Notification codes. The user has chosen an entry from a drop-down list, or has closed the list without
+// choosing one.
 constexpr int kStyleListChosen = 9, kStyleListDismissed = 10;
 
 enum StyleKind : uint32_t {
@@ -35,9 +36,9 @@ enum StyleKind : uint32_t {
 bool StyleList_Initialize();
 void StyleList_Terminate();
 
-// Fills the list again and removes the selection and all marks. This also happens whenever styles may have
-// been added, deleted or renamed, unless `ignoreChanges` is true. Before the infobase is closed, pass null or
-// destroy the list.
+// Fills the list with the styles of `infobase`, and removes the selection and all marks. The same happens
+// whenever styles may have been added, deleted or renamed. To prevent this, set `ignoreChanges` to true.
+// Before the infobase is closed, pass null or destroy the list.
 void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool ignoreChanges = false);
 // By default, the list contains all kinds except link styles, and is sorted. This function has no effect if
 // the list already displays these kinds.
@@ -46,8 +47,8 @@ void StyleList_SetFilter(ZWND list, uint32_t kinds, bool sorted);
 // Returns false if nothing is selected. If the result is a zero ID, the user has selected "no style" of this
 // kind. `kind` and `name` can be null.
 bool StyleList_GetCurSel(ZWND list, tagTAVID* id, StyleKind* kind = nullptr, std::string* name = nullptr);
-// Selects an entry, or the first one if `id` is null. If the list doesn't contain the entry, this function
-// and the next one return false and change nothing.
+// Selects an entry, or the first one if `id` is null. If the list doesn't contain the entry,
+// `StyleList_SetCurSel` and `StyleList_SetApplied` return false and change nothing.
 bool StyleList_SetCurSel(ZWND list, const tagTAVID* id, StyleKind kind);
 // Marks an entry as the applied style of its kind, instead of the one that was marked before.
 bool StyleList_SetApplied(ZWND list, const tagTAVID& id, StyleKind kind);

@@ -1,4 +1,4 @@
-// Tests what all dialogs of the commands have in common.
+// Tests the common features of all dialogs that the commands open.
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {

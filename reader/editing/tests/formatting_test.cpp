@@ -123,7 +123,7 @@ TEST_F(Formatting, EditMenuWorksInSearchBox) {
   EXPECT_EQ(ReadStoredText(kPlain), "xred apples and green pears|");
 
   ExpectDialog(127, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
-  choose('r');  // this command needs the text, which receives the focus
+  choose('r');  // this command acts on the text, so the text receives the focus
   EXPECT_EQ(Wnd_GetFocus(), Text());
   choose('p');
   choose('u');

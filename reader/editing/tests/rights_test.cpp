@@ -1,5 +1,5 @@
-// Tests all commands that act on the text without certain rights, in a read-only infobase, in a popup, and in
-// records that another user has locked.
+// Tests all commands that act on the text in situations in which they may not be allowed: if the user lacks
+// certain rights, in a read-only infobase, in a popup, and in records that another user has locked.
 #include <linux/capability.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -170,7 +170,8 @@ TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   });
   RunCommand("Bookmark");
 
-  // Command links and extensions can send a command even if it is disabled.
+  // Command links and extensions can send a command even if it is disabled. So the commands must also check
+  // themselves whether the infobase can be changed.
   const Texts before = GetStoredRecords();
   AllowUnexpectedDialogs(true);
   for (const Row& row : rows_) {

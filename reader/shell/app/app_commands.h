@@ -1,4 +1,4 @@
-// The frame's own commands: files, windows, customizing and help.
+// The frame's own commands for files, windows, customization and help.
 #pragma once
 
 namespace reader::shell {

@@ -42,8 +42,9 @@ Service& TheService() {
   return *service;
 }
 
-// Looks for a help file in the program's folder, which the manager doesn't search. Returns its path, or
-// `name` if it isn't there. The German version of "Name.tav" is called "NameDeu.tav".
+// Looks for a help file in the program's folder, which the manager library doesn't search. Returns its path,
+// or `name` if the file isn't there. Prefers the file in the user's language, such as "NameDeu.tav" instead
+// of "Name.tav" for German.
 std::string FindHelpFile(const std::string& name) {
   if (name.find_first_of("/\\<") != std::string::npos) return name;
   const uint32_t locale = Brevio_GetLocale();
@@ -63,8 +64,9 @@ bool Displays(ZWND view, const std::string& locator) {
   return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
 }
 
-// Returns a view that displays the infobase. Returns null if the infobase can't be opened, or if the user
-// cancels closing another one. The help viewer always uses the same view.
+// Returns a view that displays the infobase, or null if the infobase can't be opened. The help viewer uses a
+// single view, so it first closes the infobase that is open there. If the user cancels this, also returns
+// null.
 ZWND GetHelpView(const std::string& locator) {
   const ZWND view = g_bBrixaHelp ? GetActiveInfobaseView() : nullptr;
   if (!view) return TavView_Open(locator);
@@ -134,7 +136,7 @@ bool ForwardArgumentsToRunningReader(const Arguments& arguments) {
   std::error_code ignored;
   const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
   const uint64_t start = platform::GetMonotonicMilliseconds();
-  // A reader that has already acquired the service name may not accept commands yet, or may be about to end.
+  // A reader that has already acquired the service name may not accept commands yet, or may be about to exit.
   // So try again until it responds or the name is free.
   for (uint64_t waited = 0; waited < kTimeLimit; waited = platform::GetMonotonicMilliseconds() - start) {
     if (TheService().server.Listen(kService, kTopic) !=

@@ -22,8 +22,8 @@ intptr_t ToWord(T* pointer) {
   return reinterpret_cast<intptr_t>(pointer);
 }
 
-// The arguments of a request. Each call of `Take` returns the next one. An expression must not contain two
-// calls, because their order would be undefined.
+// The arguments of a request. Each call to `Take` returns the next argument. Don't call it twice in the same
+// expression, because the order of the calls would be undefined.
 class Words {
  public:
   explicit Words(va_list* list) : list_(list) {}
@@ -45,8 +45,8 @@ class Words {
   va_list* list_;
 };
 
-// Calls `use` with the record and returns 0. If the extension has passed null instead of a record, returns
-// kRefused.
+// For requests whose argument is a pointer to a struct. Calls `use` with this struct and returns 0. If the
+// extension has passed null, returns kRefused.
 template <class Record, class Use>
 intptr_t WithRecord(Words& words, Use use) {
   Record* record = words.Take<Record*>();
@@ -135,7 +135,7 @@ intptr_t QueryComponent(int32_t request, Words& words) {
   });
 }
 
-// Handles requests that don't refer to a view. Returns no value for all others.
+// Handles requests that don't refer to a view. Returns nullopt for all other requests.
 std::optional<intptr_t> HandleReaderRequest(int32_t request, Words& words) {
   tagFRAME& frame = GetFrameState();
   switch (request) {

@@ -32,7 +32,8 @@ constexpr SingleValue kSingleValues[] = {
     {KXM_SET_RANK_DISPLAY, kRankDisplay},
 };
 
-// The settings that each record contains after its size, in the order of the record.
+// Extensions read and change several settings at once by passing a struct. These lists contain the settings
+// in the order of the members in each struct. The first member, which isn't listed, is the size.
 constexpr Setting kViewWords[] = {kTabStyle,         kTabs,           kZoom,          kUnits,
                                   kShowCurrentQuery, kViewAfterQuery, kShadowCaption, kAutoOpenPopups};
 constexpr Setting kDocumentWords[] = {kRuler,

@@ -1,4 +1,4 @@
-// Handles the requests with which extensions read and change settings.
+// Handles requests from extensions to read or change settings.
 #pragma once
 
 #include "uikit/extension/kx.h"
@@ -6,12 +6,14 @@
 namespace reader::shell {
 
 void GetFrameSettings(tagKXFRAMESETTINGS& record);
-// A path can be too long for the record, which then contains only its beginning. If the extension hasn't
-// changed this beginning, the setting keeps the complete path.
+// Applies the settings that an extension has changed. A path that was too long for the struct was passed to
+// the extension without its end. If the extension hasn't changed this shortened path, the setting keeps the
+// complete path.
 void SetFrameSettings(const tagKXFRAMESETTINGS& record);
 
-// Requests for the settings of a view. `argument` is a value or the address of a record, depending on the
-// request. `DoViewSettingsRequest` returns false if this address is null.
+// `IsViewSettingsRequest` reports whether a request reads or changes the settings of a view, and
+// `DoViewSettingsRequest` executes such a request. `argument` is a value or the address of a struct,
+// depending on the request. If this address is null, `DoViewSettingsRequest` returns false.
 bool IsViewSettingsRequest(int32_t request);
 bool DoViewSettingsRequest(int32_t request, ZWND view, intptr_t argument);
 

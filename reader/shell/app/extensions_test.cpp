@@ -15,7 +15,7 @@ class Extensions : public ReaderTest {
     InstallTestExtension();
     key_.GetSubkey("Extensions\\1").Write("", "absent.dll");
   }
-  // End the reader before `command_` is destroyed, because the reader keeps a pointer to this record.
+  // Shut down the reader before `command_` is destroyed, because the reader keeps a pointer to it.
   ~Extensions() override { Brevio_CleanupInstance(); }
 
   KxMsgProc& kx_ = testExtension.reader;

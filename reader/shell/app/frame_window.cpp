@@ -56,7 +56,8 @@ void OnTimer(uintptr_t timer) {
 }  // namespace
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  // As long as there are no toolbars, the frame is still being created or is already being destroyed.
+  // As long as there are no toolbars, the frame is still being created or is already being destroyed. So it
+  // doesn't handle any messages itself.
   if (!GetFrameState().bars) return Wnd_CallDefault(window, message, wparam, lparam);
   switch (message) {
     case WM_SIZE:

@@ -1,4 +1,4 @@
-// The window procedure of the frame, and the last step when the reader starts.
+// The frame's window procedure, and the last step of the reader's startup.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@ namespace reader::shell {
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
-// Call this if no infobase is open after the reader has started. Another program may have started the reader
-// and be about to send a command. So the frame ignores input for half a second. Then it notifies the
-// extensions that it has loaded, and displays the Welcome dialog.
+// Call this if no infobase is open after startup. Half a second later, the frame accepts input, notifies the
+// extensions that it has loaded, and displays the Welcome dialog. Before that, the frame ignores input,
+// because another program may have started the reader and be about to send a command.
 void Frame_ScheduleWelcomeDialog();
 void Frame_CancelScheduledWelcomeDialog();
 

@@ -38,14 +38,14 @@ using uikit::KeyRoot;
 
 constexpr uint32_t kProgramIcon = 1, kSplashDialog = 118;
 
-// Where a step saves its settings when the reader ends. After a failed start, both pointers are null, and
-// nothing is saved.
+// Tells the `end` function of a step (see below) where to save the settings. After a failed startup, both
+// pointers are null, and nothing is saved.
 struct Saving {
   const uikit::KeyBatch* batch = nullptr;
   const Key* key = nullptr;
 };
 
-// A step of the reader's start, and the function that undoes this step when the reader ends.
+// A step of the reader's startup, and the function that undoes this step when the reader exits.
 struct Step {
   bool (*start)(const Key* key);
   void (*end)(Saving saving);
@@ -119,8 +119,8 @@ ZWND SplashDialog() {
   return splash;
 }
 
-// Returns the key with the settings of the user or, if there are none, of the installation. Returns no value
-// if neither exists.
+// Returns the key with the user's settings. If there is no such key, returns the key with the installation's
+// settings. Returns nullopt if neither exists.
 std::optional<Key> OpenConfiguration() {
   for (const KeyRoot root : {KeyRoot::kUser, KeyRoot::kMachine}) {
     if (const Key key(root, Brevio_GetConfigurationPath()); key.Exists()) return key;
@@ -128,9 +128,9 @@ std::optional<Key> OpenConfiguration() {
   return std::nullopt;
 }
 
-// Waits until no other reader is saving its settings, but for two seconds at most. Several readers end at the
-// same time when the user logs out, for example. By saving one after the other, each reader keeps the changes
-// that the others have just stored.
+// Waits until no other reader is saving its settings, but no longer than two seconds. Several readers can
+// exit at the same time, for example when the user logs out. They save their settings one at a time, so that
+// each reader keeps the changes that the others have just stored.
 void AcquireSettingsLock(platform::CFile* lock) {
   constexpr int kMaxTries = 100;
   const std::string path = platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";

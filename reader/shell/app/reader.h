@@ -1,4 +1,4 @@
-// Starts and ends the reader.
+// Starts and shuts down the reader.
 #pragma once
 
 #include "reader/shell/model/command_line.h"
@@ -14,8 +14,8 @@ bool Brevio_LoadResources(const Arguments& arguments);
 bool Brevio_InitializeApplication();
 // Creates the frame and everything that it needs, and opens the infobases from the command line.
 bool Brevio_InitializeInstance(const Arguments& arguments);
-// Saves the settings, and undoes everything that was done at the start. If some of the settings can't be
-// saved, none are. Calling this function again has no effect.
+// Saves the settings and shuts down the reader. If any of the settings can't be saved, none are. Calling this
+// function again has no effect.
 void Brevio_CleanupInstance();
 
 }  // namespace reader::shell

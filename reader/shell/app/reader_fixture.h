@@ -1,5 +1,5 @@
-// For tests of the shell: runs the reader in the process of the test, with the replacement for the view from
-// reader/shell/testing/.
+// For tests of the shell: runs the reader in the test process, with the mock view from reader/shell/testing/
+// instead of the real one.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -69,7 +69,7 @@ class ReaderTest : public DeskTest {
 
   std::vector<std::string> TakeLog() { return std::exchange(view_.log, {}); }
 
-  // Returns an open dialog that isn't modal. Such a dialog is a separate window, or it is inside the frame.
+  // Returns an open modeless dialog, which is either a separate window or inside the frame.
   static ZWND FindDialog() {
     for (const ZWND window : Wnd_Children(nullptr)) {
       if (Wnd_IsVisible(window) && Wnd_IsClass(window, kDialogClass)) return window;

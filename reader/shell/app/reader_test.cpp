@@ -1,4 +1,4 @@
-// Tests starting and ending the reader, its commands, menus and keys, and commands from other programs.
+// Tests starting and exiting the reader, its commands, menus and keys, and commands from other programs.
 #include <future>
 #include <random>
 

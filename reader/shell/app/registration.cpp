@@ -49,8 +49,8 @@ bool Brevio_DoRegServer() {
   };
   const std::string program = platform::GetProgramPath();
   const std::string open = "[Open(\"%1\")]";
-  // The descriptions are always in English. Otherwise, readers with different languages would overwrite each
-  // other's texts at every start.
+  // Always describe the file types in English, not in the user's language. Otherwise, readers with different
+  // languages would overwrite each other's descriptions every time they start.
   const uikit::ResourceModule* texts = uikit::g_hinstResource->GetEnglishModule()
                                            ? uikit::g_hinstResource->GetEnglishModule()
                                            : uikit::g_hinstResource;

@@ -11,7 +11,7 @@ using Items = std::span<const BarItem>;
 constexpr ZSIZE kBorder{2, 3};
 
 // Finds the end of a row that is too long because item `last` doesn't fit. The row ends with its last
-// separator or, if it has none, with the last button before `last`.
+// separator. If it has no separator, it ends with the last button before `last`.
 std::optional<size_t> FindBreak(Items items, size_t first, size_t last) {
   for (size_t i = last + 1; i-- > first;) {
     if (items[i].kind == BarItem::kSeparator) return i;
@@ -88,9 +88,9 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 }  // namespace
 
 BarLayout LayOutItemsForWidth(Items items, int32_t width) {
-  // The layout can be narrower than `width`. Only its own width is stored in the settings. When the reader
-  // starts again, this width must result in the same rows. So repeat the calculation until the width no
-  // longer changes.
+  // The resulting layout can be narrower than `width`, and the settings store only its actual width. When the
+  // reader starts again, this stored width must result in the same rows. So repeat the calculation until the
+  // width no longer changes.
   BarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
     width = layout.size.width;

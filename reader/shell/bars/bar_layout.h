@@ -12,7 +12,7 @@ namespace reader::shell {
 
 constexpr ZSIZE kButtonSize{23, 21};
 constexpr int32_t kSeparatorWidth = 8;
-// The widths for layouts with only one row and with only one column.
+// For these widths, `LayOutItemsForWidth` arranges the items in a single row or a single column.
 constexpr int32_t kSingleRow = 32767, kSingleColumn = 0;
 
 struct BarItem {
@@ -32,9 +32,10 @@ struct BarLayout {
   bool operator==(const BarLayout&) const = default;
 };
 
-// Arranges the items in as many rows as necessary for this width, and makes the rows as even as possible.
+// Arranges the items in as many rows as necessary for this width. The rows become as equal in width as
+// possible.
 BarLayout LayOutItemsForWidth(std::span<const BarItem> items, int32_t width);
-// Returns the narrowest layout that isn't higher than `height`.
+// Returns the narrowest layout that isn't taller than `height`.
 BarLayout LayOutItemsForHeight(std::span<const BarItem> items, int32_t height);
 
 // Returns the index of the item before which a button is inserted if the user drops it at this point.

@@ -1,5 +1,5 @@
-// The layout of toolbars is calculated and stored in bar units. One unit is 4/3 of a pixel on the screen, or
-// more if a row would otherwise be too low for a combo box.
+// The layout of toolbars is calculated and stored in bar units. One unit is 4/3 pixels, or more if a row
+// would otherwise be too low for a combo box.
 #pragma once
 
 #include <algorithm>

@@ -15,7 +15,7 @@ Picture LoadPicture(std::string_view name) {
   return name.starts_with('=') ? Picture::FromInitials(name.substr(1)) : Picture::FromTheme(name);
 }
 
-// Creates the picture of a command on the first call, and returns the same picture afterwards.
+// Creates the command's picture on the first call, and returns the same picture on later calls.
 Picture GetOwnPicture(const uikit::CommandPicture& command) {
   static auto* cache = new std::map<std::pair<std::string, std::string>, Picture>;
   const std::string badge = command.badge ? command.badge : "";
@@ -25,7 +25,8 @@ Picture GetOwnPicture(const uikit::CommandPicture& command) {
   return entry->second;
 }
 
-// Returns one picture from a strip of equally large pictures. These are square, or 16 by 15 pixels.
+// Returns one picture from a strip of pictures that all have the same size. They are either square or 16 by
+// 15 pixels.
 Picture CutPicture(const Picture& strip, int32_t index) {
   const ZSIZE whole = strip.Size();
   const ZSIZE cell{whole.height == 15 ? 16 : whole.height, whole.height};

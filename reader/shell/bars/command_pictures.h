@@ -1,5 +1,5 @@
-// The pictures of commands. Those of the reader's own commands come from the desktop's icon theme, and those
-// of extensions from their libraries.
+// The pictures for commands. The reader's own commands use the desktop's icon theme. The pictures for an
+// extension's commands come from its library.
 #pragma once
 
 #include <cstdint>

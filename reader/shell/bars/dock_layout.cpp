@@ -8,8 +8,8 @@
 namespace reader::shell {
 namespace {
 
-// Swaps the coordinates for the left and right side, so that x is always the direction along the rows.
-// Applied twice, the function returns the original point.
+// On the left and right side, rows of toolbars are vertical. For these sides, this function swaps x and y, so
+// that x is always the direction along the rows. Calling the function twice returns the original point.
 ZPOINT SwapForVertical(DockSide side, ZPOINT point) {
   return IsVertical(side) ? ZPOINT{point.y, point.x} : point;
 }
@@ -24,8 +24,8 @@ void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
   std::vector<DockedBar>& bars = bars_[side];
   const ZPOINT target = SwapForVertical(side, point);
   DockedBar docked{bar, 0, target.x, bar->LayOutForSide(side), {}, 0};
-  // Find the row before the toolbar is removed from its old position, because the user has dropped it while
-  // it was still displayed there.
+  // Find the row before removing the toolbar from its old position. While the user was dragging the toolbar,
+  // it was still displayed there, so `point` refers to the old rows.
   if (target.y < 0) {
     for (DockedBar& other : bars) ++other.row;
   } else {
@@ -78,8 +78,8 @@ void CDockBar::SetFrameArea(ZSIZE area) {
 }
 
 void CDockBar::LayOutAllStrips() {
-  // Begin with the top and bottom strips, because the strips on the left and right only get the height
-  // between them.
+  // Begin with the top and bottom strips, because the strips on the left and right only get the space between
+  // them.
   for (const DockSide side : {kTop, kBottom, kLeft, kRight}) LayOutStrip(side);
 }
 
@@ -105,8 +105,8 @@ void CDockBar::LayOutStrip(DockSide side) {
   thickness_[side] = across + spacing;
 }
 
-// Updates the sizes of the toolbars, and moves toolbars that would overlap. Also numbers the rows without
-// gaps.
+// Updates the sizes of the toolbars, and moves toolbars that would overlap. Also renumbers the rows, so that
+// no row number is missing.
 void CDockBar::UpdateDockOfs(DockSide side) {
   int32_t row = -1, formerRow = -1, start = 0;
   for (DockedBar& docked : bars_[side]) {

@@ -22,14 +22,14 @@ class CControlBar {
  public:
   virtual ~CControlBar() = default;
 
-  // Arranges the items in one row or, for the left or right side, in one column. Returns the size of the
-  // toolbar.
+  // Arranges the items for this side of the frame: in one column on the left or right, otherwise in one row.
+  // Returns the size of the toolbar.
   virtual ZSIZE LayOutForSide(DockSide side) = 0;
 
   bool IsDocked() const { return visible && side != kFloating; }
   bool IsFloating() const { return visible && side == kFloating; }
 
-  // A hidden toolbar keeps its side and position, and appears there again later.
+  // A hidden toolbar keeps its side and position, so that it reappears in the same place.
   DockSide side = kFloating;
   // For a docked toolbar, the position in its strip, in bar units. For a floating one, the position of its
   // window on the screen, in pixels.
@@ -43,15 +43,15 @@ class CDockBar {
     CControlBar* bar;
     int32_t row, offset;
     ZSIZE size;
-    // Where the toolbar is displayed. If the strip is too short for a row of toolbars, the rest of the row
-    // continues on further lines. So this position and line can differ from `row` and `offset`.
+    // Where the toolbar is displayed. If the strip is too short for a row of toolbars, the row continues on
+    // additional lines. Therefore, this position and line can differ from `row` and `offset`.
     ZPOINT position;
     int32_t line;
   };
 
-  // Docks the toolbar in the row at this point. If the point is before the strip, the toolbar gets a new
-  // first row. If the distance of the point from the beginning of the row is 0, the toolbar is added at the
-  // end of the row.
+  // Docks the toolbar in the row at this point, which is relative to the strip. If the point is before the
+  // strip, the toolbar gets a new first row. If the point is exactly at the beginning of a row, the toolbar
+  // is added at the end of this row.
   void Dock(CControlBar* bar, DockSide side, ZPOINT point);
   void Remove(CControlBar* bar);  // also hides the toolbar
   // Updates the positions after toolbars have changed their size. A toolbar that would begin after the end of
@@ -66,8 +66,8 @@ class CDockBar {
   void SetFrameArea(ZSIZE area);
   ZRECT GetStripRect(DockSide side) const;
   ZRECT GetClientRect() const;
-  // Returns the side where a toolbar is docked if the user drops it at this point. Returns kFloating if the
-  // toolbar isn't docked there.
+  // Returns the side on which a toolbar is docked if the user drops it at this point, or kFloating if it
+  // isn't docked there.
   DockSide HitTest(ZPOINT point) const;
 
   const std::vector<DockedBar>& GetBars(DockSide side) const { return bars_[side]; }

@@ -36,15 +36,15 @@ class FloatFrame : public QWidget {
       const QWidget* widget = Wnd_Widget(target);
       if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
         AcceptFocus(true);
-        // KDE has already handled the click, at a time when this window didn't accept the focus yet. KDE now
-        // ignores a request to activate this window, unless another window is activated first.
+        // KDE has already processed this click, at a time when the window didn't accept the focus yet. Since
+        // then, KDE ignores requests to activate this window. To change this, activate another window first.
         if (!isActiveWindow()) parentWidget()->activateWindow();
         activateWindow();
       }
       return false;
     });
-    // With any other window type, KDE would mark the window as demanding attention. A click on its task bar
-    // would then activate the toolbar instead of the main window.
+    // With any other window type, KDE would highlight this window in its task bar, as if it needed attention.
+    // A click there would then activate the toolbar instead of the main window.
     create();  // the type can only be set for a native window
     setAttribute(Qt::WA_X11NetWmWindowTypeToolBar);
   }

@@ -1,5 +1,5 @@
-// The small window around a floating toolbar. It draws its own title bar, because a toolbar couldn't be
-// docked by dragging the title bar of the window manager.
+// The small window around a floating toolbar. It draws its own title bar, because the user couldn't dock the
+// toolbar by dragging the window manager's title bar.
 #pragma once
 
 #include <functional>

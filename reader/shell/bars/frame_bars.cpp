@@ -15,8 +15,9 @@ namespace {
 
 constexpr char kStripClass[] = "BrixaDockBar";
 
-// Returns the position and size for a floating toolbar, which is no larger than the screen. If the user
-// couldn't reach the title bar with the mouse, the toolbar moves to `fallbackPosition`.
+// Returns the position and size for a floating toolbar. The size is limited to that of the screen. If the
+// title bar would be outside the screen, where the user couldn't reach it with the mouse, the toolbar moves
+// to `fallbackPosition`.
 ZRECT MoveOntoScreen(ZRECT rect, ZPOINT fallbackPosition) {
   constexpr int32_t kMinVisibleTitle = 16;
   const ZRECT title{rect.left, rect.top, rect.right, rect.top + kMinVisibleTitle};
@@ -55,7 +56,7 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
 
 // Docks the toolbars row by row, because a stored position only makes sense if the toolbars in the rows
 // before it are already there. The settings don't always contain the toolbars in this order, because several
-// readers can change them.
+// instances of the reader can change them.
 void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
   std::ranges::stable_sort(settings, {}, [](const ToolBarSettings& bar) {
     const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
@@ -81,8 +82,8 @@ std::string FrameBars::MakeUnusedToolBarName(std::string_view preferredName,
   return name;
 }
 
-// Also compares the names in the settings, because default toolbars are stored under their English names and
-// displayed in the user's language.
+// Reports whether another toolbar has this name, either on the screen or in the settings. The two can differ,
+// because default toolbars are stored under their English names and displayed in the user's language.
 bool FrameBars::IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const {
   return std::ranges::any_of(bars_, [&](const auto& bar) {
     return bar.get() != ignoredBar && (platform::EqualNoCase(bar->GetDisplayName(), name) ||
@@ -226,9 +227,10 @@ void FrameBars::RecalcLayout() {
   Wnd_Move(Mdi_ClientWindow(host_.frame), InPixels(dock_.GetClientRect()));
 }
 
-// Converts a part of the area for strips and client window from bar units to pixels, relative to the frame.
-// The size of this area is usually not a whole number of units. So positions on the right and at the bottom
-// are measured from the right and bottom edge.
+// Converts a rectangle from bar units to pixels, relative to the frame. The rectangle must be in the area for
+// the strips and the client window. The size of this area is usually not a whole number of units. Therefore,
+// positions to the right of the client window or below it are measured from the right or bottom edge of the
+// area.
 ZRECT FrameBars::InPixels(const ZRECT& part) const {
   const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.GetClientRect();
   const BarUnits& units = host_.units;

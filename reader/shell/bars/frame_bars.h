@@ -1,4 +1,4 @@
-// Manages all toolbars of the frame. A toolbar is hidden, floating, or docked in one of the strips along the
+// Manages all toolbars in the frame. A toolbar is hidden, floating, or docked in one of the strips along the
 // four sides. The client window gets the area between the strips. Points are in screen coordinates.
 #pragma once
 
@@ -30,8 +30,8 @@ class FrameBars {
 
   // Shows or hides a toolbar. It appears where it was before it was hidden.
   void ShowControlBar(CToolBar* bar, bool show);
-  // Docks a toolbar. `point` is relative to the strip, in bar units. A toolbar that can't be docked on this
-  // side becomes a floating one.
+  // Docks a toolbar in the strip on this side of the frame. `point` is relative to the strip, in bar units. A
+  // toolbar that can't be docked on this side becomes a floating one.
   void DockControlBar(CToolBar* bar, DockSide side, ZPOINT point);
   void FloatControlBar(CToolBar* bar, ZPOINT corner);
   // Updates a toolbar after its buttons have changed: removes superfluous separators and arranges the items
@@ -39,8 +39,8 @@ class FrameBars {
   void Refresh(CToolBar* bar);
   // Call this after the area between the menu bar and the status bar has changed.
   void RecalcLayout();
-  // Call this once the frame is visible and has its final size. Only then do floating toolbars appear, and
-  // long rows of docked ones are divided into several lines.
+  // Call this once the frame is visible and has its final size. Before that, floating toolbars are hidden,
+  // and long rows of docked toolbars aren't divided into several lines.
   void OnFrameShown();
   void IgnoreInput(bool ignore);
 
@@ -67,8 +67,8 @@ class FrameBars {
   void LayOutFloatingToolBar(CToolBar* bar, BarLayout layout);
   void DestroyFloatFrame(CToolBar* bar);
   std::string MakeUnusedToolBarName() const;
-  // Adds a number to the preferred name if another toolbar than `ignoredBar` already has this name, for
-  // example "Mine 2". Settings identify toolbars by name.
+  // Adds a number to the preferred name, as in "Mine 2", if a toolbar other than `ignoredBar` already has
+  // this name. Names must be unique, because the settings identify toolbars by name.
   std::string MakeUnusedToolBarName(std::string_view preferredName, const CToolBar* ignoredBar) const;
   bool IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const;
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kPictureSize = 22;
 
-// Passes the commands of toolbar controls on to the frame, also from floating toolbars.
+// Forwards commands from toolbar controls to the frame, even if the toolbar is floating.
 intptr_t ToolBar_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) return Wnd_Send(static_cast<ZWND>(Wnd_GetData(window)), message, wparam, lparam);
   return Wnd_CallDefault(window, message, wparam, lparam);
@@ -28,7 +28,8 @@ intptr_t ToolBar_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
 
 }  // namespace
 
-// A toolbar button. A click doesn't change whether it looks pressed. Only the state of the command does.
+// A toolbar button. Whether it looks pressed depends only on the state of its command. Clicking it doesn't
+// change its look.
 class CToolBar::Button : public QToolButton {
  public:
   Button(QWidget* parent, ZWND frame, uint32_t command) : QToolButton(parent) {

@@ -41,8 +41,8 @@ class CToolBar : public CControlBar {
   bool Insert(size_t index, uint32_t command);
   void Delete(size_t index);
   void Move(size_t from, size_t to);
-  // Corrects the separators. There are none at the beginning or the end, and never two in a row. A control
-  // always has a separator on both sides.
+  // Corrects the separators. A toolbar has no separators at the beginning or the end, and never two in a row.
+  // There is always one between a control and the items next to it.
   void FixupToolBar();
 
   size_t GetCount() const { return entries_.size(); }
@@ -57,7 +57,7 @@ class CToolBar : public CControlBar {
   size_t PointToIndex(ZPOINT point) const;
 
   std::vector<BarItem> GetItems() const;
-  // Applies a layout. If the toolbar floats later, it has the same width.
+  // Applies a layout. The toolbar also uses the width of this layout if it floats later.
   void Commit(BarLayout layout);
   BarLayout GetFloatingLayout() const {
     return LayOutItemsForWidth(GetItems(), width_ > 0 ? width_ : kSingleRow);

@@ -1,4 +1,4 @@
-// A control that displays commands as toolbar buttons. The user can drag these to a toolbar.
+// A control that displays commands as toolbar buttons, which the user can drag to a toolbar.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace reader::shell {
 
 struct CommandCells {
   std::vector<uint32_t> commands;
-  std::function<void(uint32_t command)> onHover;  // 0 if the mouse is not over a command
+  std::function<void(uint32_t command)> onHover;  // `command` is 0 if the mouse pointer isn't over a command
   std::function<void(uint32_t command)> onRightClick;
   std::function<void(uint32_t command, ZPOINT onScreen)> onDrop;
 };

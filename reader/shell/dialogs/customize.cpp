@@ -13,7 +13,7 @@ namespace {
 
 using namespace desk;
 
-// A text of a command that the user can edit, such as its tool tip.
+// Describes a text that belongs to a command and that the user can edit, such as a tool tip.
 struct TextEditor {
   uint32_t dialog;
   size_t maxLength;

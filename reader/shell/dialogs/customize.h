@@ -1,5 +1,5 @@
-// The Customize dialog. Changes to toolbars, keys and texts take effect immediately, and changes to menus
-// when the dialog closes. The user can't cancel them.
+// The Customize dialog for toolbars, menus and keyboard shortcuts. Changes to menus take effect when the
+// dialog closes, and all other changes immediately. The user can't cancel them.
 #pragma once
 
 #include <memory>
@@ -34,7 +34,7 @@ class CustomizePage : public uikit::CZRPage {
 
   // Adds commands to the list `kCommands`. Each list item has the ID of its command as data.
   void AddCommands(const std::vector<uint32_t>& commands);
-  // Returns the tool tip of the command or, if it has none, its name.
+  // Returns the command's tool tip, or its name if it has no tool tip.
   static std::string GetCommandLabel(uint32_t command);
   void EditToolTip(uint32_t command);
   void EditQuickHelp(uint32_t command);

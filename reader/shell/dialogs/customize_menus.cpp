@@ -18,7 +18,8 @@ class MenusPage : public CustomizePage {
 
  private:
   enum { kMenus = 110, kTree, kInsert, kDelete, kRename, kQuickHelp, kReset };
-  // The data of the first two items in the list of commands.
+  // The list of commands begins with the entries for a new submenu and a separator. These values identify the
+  // two entries. All other entries have a command ID instead.
   static constexpr intptr_t kNewSubmenu = -1, kNewSeparator = 0;
 
   void OnInitDialog() override {

@@ -36,8 +36,8 @@ class ToolBarsPage : public CustomizePage {
       const ZPOINT position = Desk_PointerPosition();
       editing_ = true;
       EditToolTip(command);
-      // Move the pointer back. Otherwise, it could be over another command, whose tool tip would replace the
-      // new one.
+      // Move the pointer back to the command. Otherwise, the pointer could be over a different command, whose
+      // tool tip would be displayed instead of the new one.
       Desk_SetPointerPosition(position);
       editing_ = false;
       describe(command);

@@ -68,8 +68,9 @@ class CNewOptionsDlg : public uikit::CZRDialog {
   tagNEWDLG& chosen_;
 };
 
-// Prepares a file dialog, which has an additional button at the bottom. `onPressed` is called when the user
-// clicks this button. If `forAllTypes` is false, the button is only enabled for the first file type.
+// Prepares a file dialog that has an additional button at the bottom. `onPressed` is called when the user
+// clicks this button. If `forAllTypes` is false, the button is only enabled while the first file type is
+// selected.
 void SetUpFileDialog(FileDialog* request, uint32_t buttonText, bool forAllTypes,
                      std::function<void(ZWND)> onPressed) {
   request->folder = Frame_GetCurrentDirectory();

@@ -14,7 +14,7 @@ struct tagOPENDLG {
   // Contains the password if the user has typed one.
   tagTAVOPENOPTIONSA options{.size = sizeof(tagTAVOPENOPTIONSA)};
 };
-std::optional<tagOPENDLG> OpenDialog();  // no value if the user has canceled the dialog
+std::optional<tagOPENDLG> OpenDialog();  // nullopt if the user has canceled the dialog
 
 struct tagNEWDLG {
   std::string path;
@@ -22,7 +22,8 @@ struct tagNEWDLG {
   bool indexPopups = true;
   bool indexNotes = true;
 };
-// Lets the user create a new infobase or, if the active infobase permits it, a shadow of the active infobase.
+// Lets the user create a new infobase. If the active infobase permits it, the user can also create a shadow
+// of the active infobase.
 std::optional<tagNEWDLG> NewDialog();
 
 }  // namespace reader::shell

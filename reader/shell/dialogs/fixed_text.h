@@ -1,4 +1,4 @@
-// Reads and writes strings in the fixed-size arrays of C records.
+// Reads and writes strings that are stored in the fixed-size arrays of C structs.
 #pragma once
 
 #include <cstring>

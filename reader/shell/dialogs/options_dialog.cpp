@@ -29,7 +29,8 @@ enum Page : uint32_t {
 };
 constexpr Page kPages[] = {kGeneral, kPrint, kQuery, kInternet, kDocument, kContents, kHitList, kObject};
 
-// The controls that the code accesses by name. All other controls only have a number in the table below.
+// The controls that the code accesses by name. All other controls are only identified by their IDs in the
+// table below.
 enum {
   kFontFace = 100,
   kFontSize,

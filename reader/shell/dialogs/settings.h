@@ -1,5 +1,6 @@
-// Describes each option of the frame and of a view by two functions, which get and set its value as an
-// integer. The Options dialog and the requests of extensions list these options in tables.
+// Describes each option of the frame and the views by two functions, which get and set its value as an
+// integer. The Options dialog and the code that handles requests from extensions contain tables of these
+// options.
 #pragma once
 
 #include "reader/shell/frame/frame_state.h"

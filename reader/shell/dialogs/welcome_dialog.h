@@ -17,7 +17,7 @@ class WelcomeDialog : public uikit::CZRDialog {
       : CZRDialog(kDialogId, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
 
   bool showAgain = true;
-  // The user's choices, which are set when the user clicks OK.
+  // What the user wants to do. Remains kNothing unless the user clicks OK.
   Choice choice = kNothing;
   // The infobase to open if `choice` is kOpen. Empty if the user wants to open one that isn't in the list.
   std::string file;

@@ -20,7 +20,8 @@ namespace {
 struct KXES {
   void* module;
   KxEntryProc entry;
-  // Set by the extension when it starts, through a pointer to this member.
+  // Any value that the extension wants to receive with each notification. The extension gets a pointer to
+  // this member when it starts, and can store the value there.
   uintptr_t instance = 0;
 };
 

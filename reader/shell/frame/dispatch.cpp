@@ -76,7 +76,8 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
-// Moves the focus to the view or its open popup if the command only works there.
+// If the command is disabled at the moment, moves the focus to the view or its open popup, because the
+// command may only work there.
 void FocusViewIfNecessary(uint32_t id) {
   const ZWND view = GetActiveInfobaseView(), target = Popup_GetHwnd() ? Popup_GetHwnd() : view;
   if (!view || Wnd_IsWithin(Wnd_GetFocus(), target) || uikit::CmdMgr_GetState(id).enabled) return;
@@ -105,12 +106,13 @@ uint32_t FindToolBarCommand(ZWND window) {
   return 0;
 }
 
-// Returns the focus to the open popup, if there is one, after the user has closed a menu without choosing a
-// command. The views don't accept input at this time.
+// Call this after the user has closed a menu without choosing a command. If a popup is open, returns the
+// focus to it, because the views don't accept input while it is open.
 void ReturnFocusToPopup() {
   const ZWND popup = Popup_GetHwnd(), frame = GetFrameState().window, focus = Wnd_GetFocus();
   if (!popup || Mdi_State(popup) == WindowState::kMinimized || Wnd_GetActive() != frame) return;
-  // If the menu bar still receives the keys, `focus` is in the popup.
+  // Leave the focus alone if it is in a toolbar, for example. If it is already in the popup, continue anyway,
+  // because the menu bar may still be receiving the keys.
   if (focus && focus != frame && !Wnd_IsWithin(focus, popup) && !Wnd_IsWithin(focus, Mdi_ClientWindow(frame)))
     return;
   Wnd_Activate(popup);

@@ -8,8 +8,8 @@
 
 namespace reader::shell {
 
-// Returns the text field on which the command acts. This is the field that has the focus, such as the search
-// box, if the command is Undo, Cut, Copy or Paste. Returns null if the command acts on something else.
+// For Undo, Cut, Copy and Paste, returns the text field that has the focus, such as the search box. Returns
+// null for any other command, or if no text field has the focus.
 ZWND Frame_GetFieldForCommand(uint32_t commandId);
 // Returns the state that menus and toolbars display for the command. `control` is the toolbar control of the
 // command, or null if it has none.
@@ -19,10 +19,10 @@ uikit::CommandState Frame_GetCommandState(uint32_t commandId, ZWND control = nul
 void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode);
 // Returns true if the key has started a command or opened the help.
 bool PreTranslate(ZWND target, desk::Keystroke stroke);
-// Uses the idle time of the main loop. Carries out one posted request or, if there is none, updates the
+// Uses the idle time of the main loop. Carries out one posted request. If there is no request, updates the
 // toolbars and the views. Returns true if there is more to do.
 bool Frame_IdleProc();
-// A timer of the frame that wakes up the main loop when the toolbars are due for an update. `Frame_IdleProc`
+// The ID of the timer that wakes up the main loop when the toolbars are due for an update. `Frame_IdleProc`
 // then updates them.
 constexpr uintptr_t kToolBarTimer = 11;
 void Frame_UpdateToolBars();

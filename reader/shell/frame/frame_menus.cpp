@@ -1,4 +1,4 @@
-// Prepares menus when they open. Commands get their current texts, shortcuts and states. Some commands are
+// Prepares menus when they open. Commands get their current captions, shortcuts and states. Some commands are
 // replaced by lists, such as the list of recent files.
 #include <filesystem>
 
@@ -62,8 +62,8 @@ Menu CreateVerbItems(ZWND view) {
            .items = CreateNumberedItems(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
-// Returns the items that replace a command if it represents a list, such as the recent files. Returns no
-// value for all other commands.
+// Returns the items that replace a command if it represents a list, such as the recent files. Returns nullopt
+// for all other commands.
 std::optional<Menu> CreateReplacementItems(uint32_t id, ZWND view) {
   if (id == msg::kCmdFirstRecentFile) return CreateRecentFileItems();
   if (id == msg::kCmdFirstQueryTemplate) return view ? CreateQueryTemplateItems(view) : Menu();

@@ -1,4 +1,4 @@
-// The state of the frame, for the other components of the shell.
+// The state of the frame, which the other components of the shell can access.
 #pragma once
 
 #include <deque>
@@ -21,7 +21,8 @@ struct ExtensionPage {
 
 struct tagFRAME {
   ZWND window = nullptr;
-  // Toolbars and the position of the frame are only updated here when the program ends.
+  // The current settings, except for the toolbars and the position of the frame. These two are only updated
+  // when the program exits.
   ZRFRAMEMGR settings;
   // The settings at the time when the frame was first displayed.
   ZRFRAMEMGR initialSettings;
@@ -48,11 +49,11 @@ void Brevio_SetCmdLine(std::string line);
 const std::string& Brevio_GetConfigurationPath();
 void Brevio_SetConfigurationPath(std::string_view path);
 
-// Creates and displays the frame with the settings below `key`. If `key` is null or some of the settings are
+// Creates and displays the frame with the settings under `key`. If `key` is null or some of the settings are
 // missing, the frame uses the defaults.
 bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure);
-// Destroys the views without asking the user to save changes. Then adds the settings to `batch`, unless it is
-// null, and destroys the toolbars and the frame.
+// Destroys the views without asking the user to save changes, and adds the settings to `batch`, which can be
+// null. Then destroys the toolbars and the frame.
 void Frame_Terminate(const uikit::KeyBatch* batch);
 // Makes the frame and its floating toolbars ignore input, or accept it again.
 void Frame_IgnoreInput(bool ignore);

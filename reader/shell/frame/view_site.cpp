@@ -11,9 +11,8 @@ using shell::GetFrameState;
 
 namespace {
 
-// Returns the position of the next view, which is one step further down and to the right than the last one.
-// If the distance from the corner would exceed a third of the client area, the views start at the corner
-// again.
+// Returns the position for the next view, which is one step further down and to the right than the last one.
+// If the distance from the corner would exceed a third of the client area, starts at the corner again.
 ZRECT GetNextCascadeRect(shell::tagFRAME& frame) {
   constexpr int32_t kBorder = 4;
   if (Mdi_State(frame.window) == WindowState::kMinimized) return {};

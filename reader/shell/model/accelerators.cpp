@@ -14,8 +14,8 @@ using namespace desk;
 
 constexpr uint8_t kNoInvert = 2;
 constexpr uint32_t kModifiers = kShiftModifier | kCtrlModifier | kAltModifier;
-// The number of the text that names the key with code 0. The names of the other keys follow in the order of
-// their codes.
+// The string ID for the name of the key with code 0. The names of the other keys follow in the order of their
+// codes.
 constexpr uint32_t kFirstKeyName = 14000;
 
 uint32_t GetKeyNameId(uint32_t key) {
@@ -119,7 +119,8 @@ void AccelMgr_AssignKey(ZRACCEL* table, Keystroke stroke, uint32_t command) {
 
 ZRACCEL AccelMgr_Merge(const ZRACCEL& current, const ZRACCEL& original, ZRACCEL stored) {
   const auto parts = [](const KeyEntry& entry) { return std::tuple(entry.flags, entry.key, entry.command); };
-  // Menus show the first shortcut of a command, so keep the order if possible.
+  // If no other reader has changed the stored shortcuts, return `current` as it is. This preserves the order
+  // of the shortcuts, which matters because menus show the first shortcut of each command.
   if (std::ranges::equal(stored, original, {}, parts, parts)) return current;
   const auto contains = [&](const ZRACCEL& table, const KeyEntry& entry) {
     return std::ranges::find(table, parts(entry), parts) != table.end();

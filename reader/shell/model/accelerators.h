@@ -19,7 +19,7 @@ constexpr uint32_t kDefaultKeys = 101;
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId);
 // Reads the shortcuts from the settings. If the user hasn't changed them, returns the default shortcuts
-// instead. Entries of unknown commands are ignored. Returns no value if no entries remain.
+// instead. Entries for unknown commands are ignored. Returns nullopt if no entries remain.
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey);
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey);
 
@@ -30,8 +30,8 @@ bool AccelMgr_IsAccelerator(const desk::KeyEntry& entry, desk::Keystroke stroke)
 uint32_t AccelMgr_Translate(const ZRACCEL& table, desk::Keystroke stroke);
 // Assigns a key to this command. The key no longer starts any other command.
 void AccelMgr_AssignKey(ZRACCEL* table, desk::Keystroke stroke, uint32_t command);
-// Returns the stored shortcuts, but with every shortcut that was added or removed between `original` and
-// `current` also added or removed.
+// Applies all differences between `original` and `current` to the stored shortcuts: adds each shortcut that
+// was added, and removes each one that was removed. Returns the result.
 ZRACCEL AccelMgr_Merge(const ZRACCEL& current, const ZRACCEL& original, ZRACCEL stored);
 
 // Returns the names of the keys in the user's language, such as "Ctrl+Shift+Del".

@@ -3,8 +3,8 @@
 //   [Open("PATH")]
 //   [Close]
 //   [Help("INFOBASE|TRUE|QUERY")]       TRUE displays only the records that the query finds
-//   [Arguments]4:/tmp5:a.tav            the current folder and the arguments of a second reader, which ends
-//                                       after sending this command. Each string follows its length
+//   [Arguments]4:/tmp5:a.tav            the current folder and the arguments of a second reader, which exits
+//                                       after sending this command. Each string is preceded by its length
 #pragma once
 
 #include <string>

@@ -143,7 +143,7 @@ std::vector<std::string> FormatCommands(const std::vector<uint32_t>& commands) {
   return names;
 }
 
-// Returns the commands of a default toolbar, or no value if the user has created the toolbar.
+// Returns the commands of a default toolbar, or nullopt for a toolbar that the user has created.
 std::optional<std::vector<uint32_t>> GetDefaultCommands(const std::string& toolBar) {
   for (const DefaultToolBar& defaultBar : kDefaultToolBars) {
     if (toolBar != GetEnglishText(defaultBar.name)) continue;

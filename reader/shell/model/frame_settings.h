@@ -1,4 +1,4 @@
-// The settings of the frame, which are stored below the reader's configuration key:
+// The settings of the frame, which are stored under the reader's configuration key:
 //
 //   Frame\Layout            position and size of the window
 //   Frame\Preferences       options, such as whether tool tips appear
@@ -57,7 +57,8 @@ struct ToolBarSettings {
   std::string name;                // default toolbars are stored with their English names
   std::vector<uint32_t> commands;  // 0 is a separator
   DockSide side = kFloating;
-  // In bar units (see reader/shell/bars/bar_units.h).
+  // The width of the toolbar in bar units (see reader/shell/bars/bar_units.h). While the toolbar is floating,
+  // its items are arranged in rows that fit into this width.
   int32_t width = 0;
   // The position in the strip of docked toolbars at this side of the frame, in bar units. For a floating
   // toolbar, the position on the screen, in pixels.
@@ -79,14 +80,15 @@ struct ZRFRAMEMGR {
 };
 
 // `Frame_Load` returns the default settings, and `Frame_Read` the stored ones. Register all commands first.
-// If some of the settings are missing, the functions set the current error and return no value. For the help
+// If some of the settings are missing, the functions set the current error and return nullopt. For the help
 // viewer, some toolbars are hidden by default, because they are only useful for other infobases.
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
-// Returns the stored settings, but with every setting that differs between `original` and `current` replaced
-// by the current one. Thus, changes that another reader has stored in the meantime aren't lost.
+// Applies all differences between `original` and `current` to the stored settings, and returns the result.
+// Thus, changes that another reader has stored in the meantime aren't lost.
 ZRFRAMEMGR Frame_MergeSettings(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
-// `directories` is the key in which all programs store their folders. It must be in the same batch as `key`.
+// `directories` is the key in which all programs store their folders. It must belong to the same
+// `uikit::KeyBatch` as `key`, so that both are saved together.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
 uikit::Key GetDirectoriesKey();
 

@@ -10,17 +10,18 @@ namespace reader::shell {
 
 // Returns the items, except for commands that aren't registered.
 std::vector<tagZRMENUITEM> MenuMgr_CreateList(const tagPZRMENU& menu);
-// Returns the index after this item or, if the item is a submenu, the index after the end of the submenu.
+// Returns the index after this item. If the item is a submenu, returns the index after the end of the
+// submenu.
 size_t MenuMgr_FindNextSibling(const std::vector<tagZRMENUITEM>& items, size_t itemIndex);
-// Creates a menu with the current texts of its commands. In a menu bar, the first submenu named "Window" also
-// lists all windows.
+// Creates a menu with the current captions of its commands. In a menu bar, the first submenu named "Window"
+// also lists all windows.
 desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu);
 // Translates the text of a submenu to the user's language if it is one of the default texts. Returns any
 // other text unchanged.
 std::string MenuMgr_TranslateSubmenuText(const std::string& text);
 
-// Returns the module with the English texts. Settings store the names of default menus and toolbars in
-// English.
+// Returns the resource module with the English strings. Settings store the names of default menus and
+// toolbars in English.
 void* GetEnglishResourceModule();
 
 }  // namespace reader::shell

@@ -1,5 +1,6 @@
 // In the settings, a menu consists of "IsPopup" and the values "Menu0", "Menu1" and so on. Each value has the
-// form "type,text,name". The name is that of the command or, for other items, a marker such as "[Popup]".
+// form "type,text,name". For a command, the name is that of the command. For other items, it is a marker such
+// as "[Popup]".
 #include "reader/shell/menus.h"
 
 #include <map>
@@ -65,7 +66,7 @@ std::vector<std::string> FormatItems(const tagPZRMENU& menu) {
   return values;
 }
 
-// Removes the texts of commands before the menu is compared with the default. These texts depend on the
+// Removes the captions of commands before the menu is compared with the default. The captions depend on the
 // user's language, and changes to them are stored elsewhere.
 std::vector<std::string> RemoveCommandTexts(std::vector<std::string> values) {
   for (std::string& value : values) {

@@ -8,7 +8,8 @@ namespace {
 
 constexpr std::string_view kDigest = "Default";
 
-// Digests of the defaults from the time when digests weren't stored yet. This list is complete.
+// Digests of the default settings in old versions of the program, which didn't store digests yet. Later
+// defaults don't need to be added, because their digests are stored with the settings.
 constexpr uint64_t kOldDefaults[] = {
     0xa2cb3297f1de1adb, 0x2f026340931c65b9, 0xcbdcbbf324bddd81, 0x55ff06450ae0aef9, 0xe715d016afe23988,
     0x9c5923fcd93b3fb0, 0x41fa2fc8bf30610c, 0xa48d594a0d9f37e5, 0x14836d5bf77f3b2e, 0xf2e718395110a2ca,

@@ -17,13 +17,13 @@ class CRecentFileList {
 
   const std::vector<std::string>& GetFiles() const { return files_; }
   int32_t GetSize() const { return size_; }
-  void SetSize(int64_t size);  // limited to 1 to 9
+  void SetSize(int64_t size);  // limited to the range from 1 to 9
 
   // Adds a file at the top of the list, or moves it there if it is already in the list.
   void Add(const std::string& locator);
   void Remove(const std::string& locator);
 
-  // Repeats in this list all changes that were made to `other` since `other` was read from the settings.
+  // Applies to this list all changes that were made to `other` after `other` was read from the settings.
   void ReplayChangesOf(const CRecentFileList& other);
 
   // Returns false and changes nothing if the settings don't contain a list.

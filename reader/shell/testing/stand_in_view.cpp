@@ -262,7 +262,7 @@ bool TavView_DoObjectVerb(ZWND, int32_t verb) {
   return Note("verb " + std::to_string(verb));
 }
 
-// A control's handle is its number plus 1, so that none is null.
+// A control's handle is its number plus 1, so that no handle is null.
 ZWND TavView_GetHwnd(ZWND, int32_t control) {
   return reinterpret_cast<ZWND>(control + 1);
 }

@@ -1,6 +1,6 @@
-// For tests of the shell: replaces the code in reader/view. Its views display nothing, but record which
-// functions were called. They open any name, and if a file with this name exists, it is opened as a real
-// infobase. Names that contain "missing" or "declined" can't be opened.
+// For tests of the shell: replaces the code in reader/view with mock views. They display nothing, but record
+// which functions are called. They accept any infobase name. If a file with this name exists, it is opened as
+// a real infobase. Names that contain "missing" or "declined" can't be opened.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// For tests: an extension that calls functions of the test. Its picture with the ID 1 is a strip that
+// For tests: an extension that calls functions in the test. Its picture with the ID 1 is a strip that
 // consists of a red and a blue picture.
 #pragma once
 

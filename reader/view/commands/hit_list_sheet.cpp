@@ -85,7 +85,8 @@ class CHitListLayout : public uikit::CZRPage {
     std::vector<tagHITLISTCOLUMN> chosen;
     for (int i = 0; i < List_Count(Window(), kChosen); ++i)
       chosen.push_back(columns_[List_Data(Window(), kChosen, i)]);
-    // The hit list has no width until it has been shown in a tab. Until then, use that of its parent window.
+    // The hit list has no width until it has been shown in a tab. Until then, use the width of its parent
+    // window.
     const int32_t width = Wnd_GetClientRect(hitList_).Width();
     DistributeWidth(chosen, width > 0 ? width : Wnd_GetClientRect(Wnd_GetParent(hitList_)).Width());
     if (HitList_SetColumns(hitList_, static_cast<uint32_t>(chosen.size()), chosen.data()) == ZRCTRL_OK)

@@ -19,13 +19,14 @@ using namespace msg;
 
 constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
 
-// Returns the contents pane of the active view, or null if there is no view that meets these conditions.
+// Returns the contents pane of the active view. Returns null if there is no view, or if it doesn't meet the
+// conditions in `needs`.
 ZWND ActiveContents(uint32_t needs = kNeedsContentsFocus) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->contents : nullptr;
 }
 
-// Calls this function for the contents pane of the active view.
+// Passes the contents pane of the active view to `call`.
 template <auto call, auto... arguments>
 EXECUTE_PROC(Toc_Do) {
   const ZWND contents = ActiveContents();

@@ -72,14 +72,14 @@ const char* ComponentOrDefault(const std::string& name) {
   return name.empty() ? nullptr : name.c_str();
 }
 
-// Copies the current query of the view to the dialog if the user's preferences ask for that.
+// Copies the view's current query to the dialog if the user has chosen this in the preferences.
 void CopyCurrentQueryToDialog(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
   if (!TavView_GetShowCurrentQuery(view->window) || !view->lastQuery) return;
   const std::string& text = view->lastQuery->text;
   if (text.size() < dialog.querySize) dialog.query[text.copy(dialog.query, text.size())] = '\0';
 }
 
-// Adds the name of the query component that can parse this text.
+// Adds a prefix with the name of the component that interprets the query.
 std::string WithComponent(const std::string& text, const std::string& component) {
   if (text.empty() || component.empty()) return text;
   constexpr size_t kRoomForPrefix = 16;
@@ -204,7 +204,7 @@ EXECUTE_PROC(TavView_DoClearQuery) {
   if (!view || !view->lastQuery) return 1;
   const ZWND window = view->window;
   if (!TavView_ClearQuery(window, true)) return 0;
-  // The box that has the focus isn't updated automatically.
+  // Update the query boxes here, because a box that has the focus isn't updated automatically.
   QueryTool_ReplaceTypedText(window);
   return 1;
 }

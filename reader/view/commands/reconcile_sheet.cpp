@@ -11,7 +11,7 @@ using namespace desk;
 
 constexpr uint32_t kPage = 166, kFirstResultText = msg::kRecordsStayUnreconciled;
 // There are three versions of a record: in the old master, in the new master and in the shadow. Each
-// corresponds to one bit of the options, and has a picture and a check box in the dialog.
+// corresponds to one bit in the options, and has a picture and a check box in the dialog.
 constexpr int kVersions = 3, kFirstPicture = 159, kFirstBox = 197;
 constexpr int kResultPicture = 162, kResultText = 133;
 

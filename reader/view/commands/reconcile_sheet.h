@@ -9,7 +9,7 @@
 
 namespace reader {
 
-// `options` and the result are combinations of the TAVRECONCILE_WITH_ flags. Returns nothing if the user
+// `options` and the result are combinations of the TAVRECONCILE_WITH_ flags. Returns nullopt if the user
 // cancels.
 std::optional<uint32_t> GetReconcileOptions(ZWND owner, uint32_t options);
 

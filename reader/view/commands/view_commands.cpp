@@ -36,8 +36,8 @@ UPDATE_PROC(TavView_DoReconcileUI) {
   return view && Tav_IsReconcileNeeded(view->infobase.get());
 }
 
-// If saving fails, the user must see that error, not a later one from the refresh. So the message is restored
-// after refreshing.
+// Saves the changes, and then refreshes the view. If saving fails, its error message is restored after
+// refreshing, because refreshing can cause a different error.
 EXECUTE_PROC(TavView_DoSave) {
   tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return 1;

@@ -25,8 +25,8 @@ using namespace uikit;
 
 int lastType = 0;
 
-// Makes the document's binder page contain the records to export, without changing what the window displays.
-// The destructor restores the previous records and scroll position.
+// Loads the records to export into the document, without changing what its window displays. The destructor
+// restores the previous records and scroll position.
 class ExportedRecords {
  public:
   ExportedRecords(const tagTAVVIEW& view, EXPORT_RANGE range)
@@ -56,7 +56,7 @@ class ExportedRecords {
   ExportedRecords(const ExportedRecords&) = delete;
   ExportedRecords& operator=(const ExportedRecords&) = delete;
 
-  int32_t error = 0;  // error code of the controls library
+  int32_t error = 0;  // an error code from the controls library
   uint32_t first = 0, count = 0;
 
  private:
@@ -65,8 +65,8 @@ class ExportedRecords {
   tagDOCUMENTVIEWPOS place_{};
 };
 
-// Passes tokens on to the export filter, and remembers whether the filter has stopped the export. The manager
-// doesn't report that.
+// Passes tokens on to the export filter, and remembers whether the filter has stopped the export, because the
+// manager library doesn't report that.
 struct Sink {
   TXRPROC procedure = nullptr;
   void* context = nullptr;
@@ -80,7 +80,7 @@ struct Sink {
 };
 
 // Reads the records and passes them to the export filter. Damaged records are skipped. Returns an error
-// message, or nothing if all records were read or the user canceled. `outcome` tells the filter what to do
+// message, or nullopt if all records were read or the user canceled. `outcome` tells the filter what to do
 // with the output file.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
@@ -166,7 +166,8 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
                                  view.infobase.get(), &sink.procedure, &sink.context, &begun);
   const FilterSession session(begun);
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
-  // The filter has already read the definitions, such as styles, and has left out those that are damaged.
+  // When the session began, the filter read the definitions, such as styles. It has set this outcome if it
+  // had to leave out damaged ones.
   const bool lacksDefinitions = begun->outcome == FLTOUTCOME_KEPT_SEPARATELY;
   FLTOUTCOME outcome;
   std::optional<std::string> failure = SendRecords(view, choice.range, &sink, progress.get(), &outcome);

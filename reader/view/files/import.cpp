@@ -38,14 +38,16 @@ bool IsUtf16File(const std::string& path) {
          flt::HasUtf16Mark(start);
 }
 
-// Returns the import filter for the chosen file. Returns nothing after setting the current error.
+// Returns the import filter for the chosen file. If there is none, sets the current error and returns
+// nullopt.
 std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileDialog& chosen) {
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
   if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
     return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)}), std::nullopt;
   const std::string& selected = tools.keys[chosen.filter];
-  // The filters for text would import only the first letter of a text in UTF-16.
+  // Even if the user has selected a filter, only import a UTF-16 file if there is a filter that recognizes
+  // it. The text filters don't support UTF-16, and would import only the first letter.
   const bool isUtf16 = IsUtf16File(chosen.path);
   if (!selected.empty() && !isUtf16) return selected;
   if (const std::optional<std::string> filter = DetectFilter(tools, chosen.path))

@@ -24,9 +24,9 @@ void ShowPrintError(uint32_t text) {
   Dlg_MessageBox(nullptr, uikit::FastString(text), uikit::FastString(msg::kError));
 }
 
-// The print dialog has its own tree for checking branches, but stores the check marks in the view's binder
-// pages. While this object exists, the view's own check marks are removed, and the contents and text panes
-// aren't repainted. The destructor restores the check marks.
+// The print dialog has its own tree in which the user can check branches. But this tree shares its check
+// marks with the view. So while this object exists, the view's own check marks are removed, and the table of
+// contents and the text aren't repainted. The destructor restores the check marks.
 class CheckMarkRemover {
  public:
   explicit CheckMarkRemover(const tagTAVVIEW& view) : description_(GetDescription(view.contentsPage)) {
@@ -73,9 +73,9 @@ class CheckMarkRemover {
   bool hasPlace_, isSaved_;
 };
 
-// Lets the print dialog start with the check marks of the view. The destructor undoes the user's changes to
-// them. It also restores the scroll position of the text, which changes if the text pane shows only the
-// checked branches.
+// Lets the print dialog start with the view's check marks. The destructor undoes the user's changes to them.
+// It also restores the scroll position of the text, which changes if the text pane shows only the checked
+// branches.
 class CheckMarkRestorer {
  public:
   explicit CheckMarkRestorer(const tagTAVVIEW& view)
@@ -103,14 +103,16 @@ class CheckMarkRestorer {
 EXECUTE_PROC(TavView_DoPrint) {
   if (!TavView_DoPrintUI(command, control, nullptr)) return 1;
   tagTAVVIEW* view = TavView_GetActive();
-  // Saves typed text to the infobase first, because the contents and the hit list show only saved text and
-  // may be printed too.
+  // Saves typed text to the infobase first. The user may want to print the table of contents or the hit list,
+  // which show only saved text.
   if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
-  // Another view may have changed the margins. The print dialog applies the other options.
+  // Apply the margins here, because another view may have changed them. The print dialog applies the other
+  // options.
   TavView_SetPageMargins(view->window, TavView_GetPageMargins(view->window));
-  // If the text pane shows only checked branches, it would be empty without the check marks.
+  // If the text pane shows only checked branches, it would be empty without the check marks. So they are kept
+  // while the dialog is open.
   const bool keepsChecks =
       options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;
   if (!view->contentsPage) {

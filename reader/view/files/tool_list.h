@@ -18,7 +18,7 @@ struct ToolList {
 };
 
 // Lists all import filters (FLTTYPE_FROM) or export filters (FLTTYPE_TO) for files. If there are none,
-// returns nothing and writes the reason to `error`.
+// returns nullopt and writes the reason to `error`.
 std::optional<ToolList> ListTools(const char* toolType, std::string* error);
 
 // Returns the filter that is best suited for this file, judging by its contents and its name.

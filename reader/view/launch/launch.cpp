@@ -137,7 +137,8 @@ std::string ConvertPathVariables(std::string_view text, const LinkFolders& folde
 
 std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder) {
   if (path.empty()) return {};
-  // Without a folder, the current working directory would be searched.
+  // If the infobase's folder is unknown, start from the root folder. Otherwise, relative paths would start
+  // from the current working directory.
   const std::string folder = infobaseFolder.empty() ? "/" : infobaseFolder;
   const bool hasDrive = !platform::FindPathComponents(path).drive.empty();
   return platform::FindForeignPath(folder, hasDrive ? platform::GetFileName(path) : std::string(path));

@@ -1,4 +1,5 @@
-// Determines what a program link or a web link would open, without opening it. Needs no windows.
+// Determines what a program link or a web link would open, without opening it. This code doesn't use any
+// windows.
 #pragma once
 
 #include <string>

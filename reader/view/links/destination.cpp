@@ -95,7 +95,7 @@ class Opening {
   ZWND FindOrOpen(ZWND found, const std::string& locator) {
     const ZWND view = TavView_OpenEx(found, locator);
     std::error_code unknown;
-    // If the file exists, the current error says why it can't be opened.
+    // If the file exists, don't look for it elsewhere. The current error says why it can't be opened.
     return view || result_ != TAV_NOT_FOUND || std::filesystem::exists(GetPath(locator), unknown)
                ? view
                : Seek(locator);
@@ -171,7 +171,7 @@ class Opening {
   const tagTAVID id_;
   bool recycle_;
   bool mayReuse_ = false;
-  int32_t result_ = TAV_OK;  // result code of the manager for the last attempt to open an infobase
+  int32_t result_ = TAV_OK;  // the manager library's result code for the last attempt to open an infobase
 };
 
 }  // namespace

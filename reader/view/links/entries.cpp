@@ -11,8 +11,8 @@ namespace {
 
 constexpr int32_t kDone = 0, kNotDone = -1, kCancelled = 1;
 
-// Repeats a step, and restores what the view showed after it. Returns the view in which this happened, or
-// null if it failed.
+// Repeats a step, and then restores what the view showed after this step. Returns the view in which the step
+// was repeated, or null if it failed.
 ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
   const RestoreScope restoring;
   if (!ClosePopups()) return nullptr;
@@ -52,8 +52,8 @@ class CHistory : public tagKXHISTORYNODEA {
   const std::string description_;
 };
 
-// An entry for Go Back and Go Forward. Reports a successful move only if both ends of the step are in the
-// same window.
+// An entry in a view's list for Go Back and Go Forward. If the step leads to another window, the entry
+// returns kNotDone even after a successful move. The position in this view's list then stays the same.
 class CBackTrack : public tagKXBACKTRACKNODE {
  public:
   CBackTrack(std::shared_ptr<CLink> link, std::optional<CViewState> before, std::optional<CViewState> after)

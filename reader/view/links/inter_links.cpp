@@ -114,8 +114,8 @@ class CQueryLink : public CInterLink {
 
   bool Decode() {
     if (query_) return true;
-    // A link to another infobase stores the names of fields, levels and so on, because their IDs differ
-    // there.
+    // A link to another infobase stores the names of fields, levels and so on. Their IDs can't be used,
+    // because they are different in that infobase.
     query_ = DecodeQuery(LeavesInfobase() ? nullptr : Infobase(), data_.query, sourceIsOlder_);
     if (query_ && !IsOlderFormat(destination_)) query_ = ConvertVersion31Query(Infobase(), *query_);
     return query_.has_value();

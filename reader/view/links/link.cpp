@@ -96,7 +96,8 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
 
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward) {
   if (RestoreScope::IsActive() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
-  // The popup opens automatically, without a click. Other links in the text must not be followed without one.
+  // This function is called without a click, when the user moves to a hit. It may therefore open popups, but
+  // must not follow other types of links.
   if (!OpensPopup(common::FindLinkType(GetTypeName(*click.link)))) return;
   int open = 0;
   if (!Popup_EnumDocumentWindows([&](ZWND) { return ++open < kMaxAutomaticPopups; })) return;

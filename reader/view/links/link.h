@@ -25,12 +25,12 @@ class CLink {
 
   // The text for this step in the history.
   struct Description {
-    uint32_t kind;  // number of a text, such as "Jump"
+    uint32_t kind;  // string ID of the type of step, such as "Jump"
     std::string target;
   };
-  // Returns nothing if the step isn't listed in the history.
+  // Returns nullopt if the step isn't listed in the history.
   virtual std::optional<Description> DescribeForHistory() const { return std::nullopt; }
-  // Called before the step. Returns the state that Go Back restores, or nothing if the step doesn't change
+  // Called before the step. Returns the state that Go Back restores, or nullopt if the step doesn't change
   // the view.
   virtual std::optional<CViewState> SaveStateBefore() const { return std::nullopt; }
 
@@ -51,7 +51,8 @@ std::shared_ptr<CLink> MakeExternalLinkStep(ZWND view, const common::LinkData& d
 
 // Returns the owner for dialogs that a link opens: the topmost popup, or the view if there is none.
 ZWND GetDialogOwner(ZWND view);
-// Returns false if a popup remains open. The user has then seen a message or has canceled.
+// Closes all popups. Returns false if a popup remains open, because the user has canceled or has already seen
+// an error message.
 bool ClosePopups();
 
 }  // namespace reader

@@ -33,7 +33,7 @@ ZRECT PlaceOfLinkAtCaret(ZWND document) {
 }
 
 // Goes back or forward. If the step leads to another window, the position in this view's list doesn't change.
-// That isn't an error; only an error message indicates one.
+// This isn't an error: a step has failed only if there is an error message.
 bool Walk(int32_t (BackForwardList::*go)()) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return true;

@@ -8,8 +8,8 @@
 
 namespace reader {
 
-// Converts a query in the syntax of version 3.1 to the current syntax. Returns the query unchanged if it
-// can't be parsed as a query of version 3.1.
+// Converts a version 3.1 query to the current syntax. Returns the query unchanged if it can't be parsed as a
+// version 3.1 query.
 std::string ConvertVersion31Query(tagTAV* infobase, const std::string& query);
 
 }  // namespace reader

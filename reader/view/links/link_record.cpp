@@ -59,14 +59,17 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
 
 int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style,
                      const std::string& title) {
-  // If the word already has a link, keep it, because the text of another popup would be lost.
+  // If nothing is selected, the word at the caret becomes the text of the link. If there is no word, new text
+  // is inserted instead. The same applies to a word that already has a link, because replacing this link
+  // could delete the text of its popup.
   const bool needsText = !Document_IsSelection(document) &&
                          (!Document_SelectWord(document) || Document_GetLinkTypeA(document, nullptr) != 0);
   if (needsText) CollapseSelectionToCaret(document);
   int32_t code = Document_SetLink(document, &link, &style);
   if (code == ZRCTRL_OK && needsText) code = Document_InsertA(document, title.c_str(), 0);
   if (Document_IsSelection(document)) CollapseSelectionToCaret(document);
-  // Otherwise, everything that the user types next would become part of the link.
+  // End the link after its text. Otherwise, everything that the user types next would become part of the
+  // link.
   if (code == ZRCTRL_OK) code = Document_SetLink(document, nullptr, nullptr);
   return code;
 }

@@ -1,4 +1,4 @@
-// A query as a step in the history, which can be repeated, and undone with Go Back.
+// A query as a step in the history. The step can be repeated, and undone with Go Back.
 #include <utility>
 
 #include "reader/shell/notifications.h"

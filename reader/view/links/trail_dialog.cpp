@@ -60,7 +60,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
     key.Write({}, std::to_string(client.right) + ',' + std::to_string(client.bottom));
     for (int column = 0; column < std::ssize(kWidthNames); ++column)
       key.WriteNumber(kWidthNames[column], List_ColumnWidth(Window(), kList, column));
-    batch.Commit();  // if the size can't be saved, the user needn't be told
+    batch.Commit();  // errors are ignored, because a lost window size isn't worth a message
   }
 
   int StoredWidth(int column, int defaultWidth) const {

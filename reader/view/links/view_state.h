@@ -18,7 +18,8 @@ class CViewState {
   // Activates a view that shows the saved infobase, and returns it. Uses `view` if possible. Returns null if
   // the infobase can't be opened or if the user cancels.
   ZWND ShowSavedInfobase(ZWND view) const;
-  // Calls ShowInfobase, then restores the tab, the query, the displayed records, the position and the object.
+  // Calls ShowSavedInfobase, then restores the tab, the query, the displayed records, the position and the
+  // object.
   ZWND Restore(ZWND view) const;
 
  private:
@@ -32,7 +33,7 @@ class CViewState {
   std::optional<Query> query_;
 };
 
-// Exists while a view returns to an earlier position. Meanwhile, hits don't open popups.
+// Exists while a view returns to an earlier position. During this time, hits don't open popups.
 class RestoreScope {
  public:
   RestoreScope() { ++count_; }
@@ -64,7 +65,7 @@ inline ZWND GetDocumentWindow(ZWND view) {
   return TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
 }
 
-// Shows all records if the current selection of records is empty, for example because there are no hits.
+// Shows all records if the view currently shows none, for example because there are no hits.
 void ShowAllRecordsIfEmpty(ZWND view);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// Finds CDs and USB drives, which are mounted below /media or /run/media.
+// Finds CDs and USB drives, which are mounted under /media or /run/media.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct Volume {
   bool operator==(const Volume&) const = default;
 };
 
-// Returns the removable volume that contains the path, or nothing if the path is on a fixed disk.
+// Returns the removable volume that contains the path, or nullopt if the path is on a fixed disk.
 std::optional<Volume> FindRemovableVolume(std::string_view path);
 // Looks for a file with the same name as `path` in the root folder of each removable volume. Returns an empty
 // string if there is none.

@@ -32,8 +32,8 @@ bool LoadPopup(tagPOPUP& popup, tagTAV* infobase) {
 
 bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   char name[TAV_NAME_SIZE] = "", className[TAV_NAME_SIZE] = "";
-  // The link may refer to a different kind of object. Saving the popup would then overwrite a picture or
-  // file.
+  // Make sure that the link refers to a popup and not to another kind of object. Otherwise, saving the popup
+  // could overwrite a picture or file.
   const int32_t result = Tav_GetObjectClassA(infobase, &popup.data.id, className);
   if (result == TAV_NOT_FOUND) return Brevio_Fail(msg::kDestinationIsGone);
   const bool isPopup = result == TAV_OK && platform::EqualNoCase(className, dialogs::kNamedPopupClass);

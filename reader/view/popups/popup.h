@@ -10,7 +10,8 @@ namespace reader {
 struct tagPOPUP {
   ZWND window = nullptr, document = nullptr;
   ZWND view = nullptr;
-  // The popup below this one, or the area with all views. It ignores input while this popup is open.
+  // The window that ignores input while this popup is open: the popup below this one, or the area with all
+  // views.
   ZWND covered = nullptr;
 
   ZWND source = nullptr;  // the document that contains the link
@@ -59,12 +60,12 @@ struct TextReader : tagTAVREAD {
 // Returns the name for this kind of popup in the user's language, such as "Note".
 const char* GetPopupKindName(PopupKind kind);
 
-// Returns the document's text in its stored form, or nothing after an error.
+// Returns the document's text in its stored form, or nullopt after an error.
 std::optional<std::string> GetDocumentTextForStorage(ZWND document);
 // Loads the text into the document, and sets the caption and the stored size.
 bool LoadPopupContent(tagPOPUP& popup);
-// If the popup was changed, asks the user whether to save it, and does so. Returns whether the popup can be
-// closed. If saving fails, the user has already seen the error message.
+// If the popup was changed, asks the user whether to save it, and saves it if the answer is Yes. Returns
+// whether the popup can be closed. If saving fails, the user has already seen the error message.
 bool CanClose(tagPOPUP& popup);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The windows of popups. Only the topmost popup accepts input.
+// Popup windows. Only the topmost popup accepts input.
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -106,7 +106,7 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       LayOut(*popup);
       break;
     case WM_PAINT:
-      // The background of the document is white too.
+      // Fill the margin above the document in white, which is also the background color of the document.
       Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam), kWhite);
       break;
     case WM_SETFOCUS:

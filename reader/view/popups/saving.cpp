@@ -31,7 +31,8 @@ std::optional<std::string> ReadTextForSaving(tagPOPUP& popup) {
   return GetDocumentTextForStorage(popup.document);
 }
 
-// Compares the texts, because the user may have undone or deleted all changes.
+// Reports whether the text has changed since the popup was opened. The user may have edited the text but
+// undone all changes, so this function compares the texts.
 bool IsTextChanged(tagPOPUP& popup) {
   if (!popup.isUnsaved && Document_IsRecordDirty(popup.document) != 1) return false;
   const std::optional<std::string> text = ReadTextForSaving(popup);
@@ -55,7 +56,7 @@ int32_t SelectLinkText(const tagPOPUP& popup) {
   return Document_SelectPlace(popup.source, popup.anchor.get());
 }
 
-// Sets the link or note in the source document. Returns an error code of the controls library, which is
+// Sets the link or note in the source document. Returns an error code from the controls library, which is
 // ZRCTRL_NO_DATA if the text with the link no longer exists.
 int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
   // After saving a note, the caret returns to where it was instead of the start of the paragraph, so that the
@@ -97,8 +98,8 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   return SetAtSource(popup, link);
 }
 
-// The text to which the popup belongs no longer exists. Asks the user whether to save the popup's text as a
-// new record instead. If the user cancels, no error is set.
+// Call this if the text to which the popup belongs no longer exists. Asks the user whether to save the
+// popup's text as a new record instead. If the user cancels, no error is set.
 bool SaveTextAsRecord(const tagPOPUP& popup, const std::string& text) {
   if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
     return Brevio_Fail(msg::kTextOfPopupIsGone);
@@ -110,7 +111,7 @@ bool SaveTextAsRecord(const tagPOPUP& popup, const std::string& text) {
   return CheckControlResult(Document_AddRecordBeside(popup.source, popup.anchor.get(), &reader));
 }
 
-// Puts the text into the field "Note" or "Popup", so that queries can search in notes or popups only.
+// Puts the text into the field "Note" or "Popup", so that users can search only in notes or only in popups.
 bool PutTextIntoField(const tagPOPUP& popup) {
   constexpr uint32_t kTextField = 1;
   tagTAV* infobase = TavView_GetTav(popup.view);
@@ -139,7 +140,7 @@ bool SavePopup(tagPOPUP& popup) {
   return code == ZRCTRL_OK || (code == ZRCTRL_NO_DATA && SaveTextAsRecord(popup, *text));
 }
 
-// Saves the text in the object of the named popup. If the popup is new, also creates the link to it.
+// Saves the text in the named popup's object. If the popup is new, also creates the link to it.
 bool SaveNamedPopup(tagPOPUP& popup) {
   const char* kind = GetPopupKindName(popup.kind);
   tagTAV* infobase = TavView_GetTav(popup.view);
@@ -182,7 +183,7 @@ bool CanClose(tagPOPUP& popup) {
     Dlg_MessageBox(popup.window, uikit::Brevio_GetError(), kind, kIconWarning);
     return false;
   };
-  // The records in an end note are edited directly, so their changes are saved first without asking.
+  // The records in an end note are edited directly, so changes to them are saved first, without asking.
   const bool isEndNote = popup.kind == kEndNotePopup;
   if (isEndNote && !TavView_StoreTypedText(popup.document)) return *uikit::Brevio_GetError() && refuse();
   if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;

@@ -1,4 +1,4 @@
-// The settings are stored below the subkey:
+// The settings are stored under the subkey:
 //
 //   Preferences      one value for each preference
 //   Brevio\1, 2 ...  one key for each tab, with the values ViewName (empty for a built-in name),

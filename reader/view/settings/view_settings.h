@@ -98,12 +98,12 @@ struct ZRTAVVIEWMGR {
 
 // Returns the default settings with the reader's seven tabs.
 ZRTAVVIEWMGR TavViewMgr_Load();
-// Returns `stored` with all changes between `original` and `current`. Other settings keep their stored
-// values, because another reader may have changed them in the meantime.
+// Applies all changes between `original` and `current` to `stored`, and returns the result. Other settings
+// keep their stored values, because another reader may have changed them in the meantime.
 ZRTAVVIEWMGR TavViewMgr_MergeSettings(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
                                       ZRTAVVIEWMGR stored);
-// Returns nothing if a value is missing, if a layout is invalid, or if no tabs remain. Tabs of extensions are
-// skipped unless `isLoaded` returns true for the extension.
+// Returns nullopt if a value is missing, if a layout is invalid, or if no tabs remain. Skips the tabs of
+// extensions for which `isLoaded` returns false.
 std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const uikit::Key& key, std::string_view subkey,
                                             const std::function<bool(std::string_view module)>& isLoaded);
 bool TavViewMgr_Write(const ZRTAVVIEWMGR& manager, const uikit::Key& key, std::string_view subkey);

@@ -10,9 +10,10 @@
 namespace reader {
 
 // Asks the user for the path of the infobase with this title, which wasn't found at `locator`. Returns
-// nothing if the user cancels.
+// nullopt if the user cancels.
 std::optional<std::string> LocateTavDialog(ZWND owner, std::string_view title, std::string_view locator);
-// Asks the user for confirmation only. The title and locator aren't displayed.
+// Only asks the user to confirm that they want to continue with this infobase. The title and locator aren't
+// displayed.
 bool SelectInfobaseDialog(ZWND owner, std::string_view title, std::string_view locator);
 
 }  // namespace reader

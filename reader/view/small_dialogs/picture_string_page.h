@@ -10,8 +10,8 @@ namespace reader {
 
 class PictureStringPage : public uikit::CZRPage {
  public:
-  // The display format with the number `index` is selected first. If the user selects another one, `apply` is
-  // called with its number. If `apply` returns false, the dialog stays open.
+  // `index` is the display format that is selected initially. If the user selects another format, `apply` is
+  // called with its index. If `apply` returns false, the dialog stays open.
   PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
                     std::function<bool(uint32_t)> apply);
 

@@ -19,7 +19,8 @@ using namespace desk;
 
 constexpr size_t kMaxName = TAV_NAME_SIZE - 1;
 
-// File names can contain any characters, but names in an infobase are limited to its code page.
+// Returns the name under which the file is imported. File names can contain any characters, but names in an
+// infobase are limited to its code page.
 std::string GetTemplateName(const std::string& path) {
   const std::string name = platform::GetFileName(path);
   return (platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name)
@@ -96,8 +97,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     Select(List_Find(Window(), kTemplates, *wanted));
   }
 
-  // Selects a template. If the list is empty, sets the focus to Import, the only command that can be
-  // used in this case.
+  // Selects a template. If the list is empty, moves the focus to Import, the only button that can be used in
+  // this case.
   void Select(int index) {
     List_Select(Window(), kTemplates, index);
     const bool isEmpty = List_Count(Window(), kTemplates) == 0;

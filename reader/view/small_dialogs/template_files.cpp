@@ -59,7 +59,8 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
   if (const int error = file.TryOpen(platform::kOpenSequential, path)) return CannotRead(path, error);
   tagTAVID existing;
   const bool replaces = Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &existing) == 0;
-  // An existing template must remain if the import fails.
+  // An existing template must remain if the import fails, so its replacement is first imported under a
+  // temporary name.
   const std::string newName = replaces ? "~import" : name;
   tagTAVOBJECT* object = nullptr;
   if (Tav_CreateObjectA(infobase, templates::kTemplateClass, newName.c_str(), TAVOBJECT_REPLACE, nullptr,

@@ -9,7 +9,8 @@
 
 namespace reader {
 
-// Replaces the template that has this name, if there is one.
+// Imports a template under this name. If the infobase already contains a template with this name, replaces
+// it.
 bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::string& name);
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path);
 

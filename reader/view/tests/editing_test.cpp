@@ -165,6 +165,7 @@ TEST_F(EditingTest, InSyncFoldersTheUserConfirmsBeforeTheFirstChange) {
   RunIdleProcessing();
   ClickInNextDialog(kQuestion, kIdCancel);
   ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // would add a highlighter
+                                                                                  // if editing were allowed
   EXPECT_TRUE(Document_IsSelection(Text()));
   EXPECT_TRUE(TavView_Refresh(&GetViewData(), false));
   RunCommand("Copy");
@@ -264,7 +265,7 @@ TEST_F(EditingTest, TextCanBeEditedAsSoonAsSomebodyElseHasSavedANewLevel) {
   EXPECT_THAT(GetShownText(Text()), HasSubstr("quinces green pears"));
 }
 
-// With the parameter true, another file replaces the infobase while it is being saved. The reader then
+// If the parameter is true, another file replaces the infobase while it is being saved. The reader then
 // continues to use the old file.
 class SavedElsewhere : public ViewTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(AndReplaced, SavedElsewhere, testing::Bool());

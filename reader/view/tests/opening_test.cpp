@@ -337,7 +337,8 @@ TEST_F(OpeningTest, ReportsDamageWithAdvice) {
   EXPECT_GT(notFound, 0);
 }
 
-// The positions of this many headings have a page of their own, near the end of the file.
+// The infobase has so many headings that their positions are stored on a page of their own, near the end of
+// the file. The test damages one page at a time until it finds this page.
 TEST_F(OpeningTest, InfobaseWithDamagedContentsIsReadOnly) {
   constexpr uint64_t kPageSize = 4096;
   std::vector<std::string> records;
@@ -644,7 +645,8 @@ TEST_F(OpeningTest, MasterSpecifiesHowShadowsAreReconciled) {
     RunCommand("Save");
     RunCommand("Close");
   };
-  for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // the user isn't asked
+  for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // 0: the shadow isn't reconciled; in both
+                                                                  // cases, the user isn't asked
     const std::string name = "kind" + std::to_string(kind);
     makeStaleShadow(name, kind);
     ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();

@@ -163,7 +163,8 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   TavView_ShowTabCtl(first, false, kTabsAtTop);
   TavView_ShowCodes(first, true);
   TavView_SetSingleClickLinks(first, false);
-  TavView_IsHiddenTextVisible(second);  // the reader calls this function whenever a popup opens
+  TavView_IsHiddenTextVisible(second);  // must not change the defaults for new windows, although the reader
+                                        // calls it whenever a popup opens
   for (const bool afterRestart : {false, true}) {
     int32_t style = 0;
     if (afterRestart)

@@ -17,11 +17,11 @@ namespace {
 
 using common::HasMessage;
 
-bool queriesTakeLong = false;  // true: queries don't finish until they are canceled
+bool queriesTakeLong = false;  // if true, queries don't finish until they are canceled
 
 }  // namespace
 
-// Replaces the manager's function, so that tests can simulate a slow query.
+// Replaces the manager library's function, so that tests can simulate a slow query.
 int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
   const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryA"));
   if (!queriesTakeLong) return real(binder, query, progress, user);
@@ -247,7 +247,7 @@ TEST_F(QueriesTest, TypedTextIsAQuestionEvenIfAnAdvancedQueryHasTheSameWords) {
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKindLabel(0), QueryTool_GetEntryKindLabel(1)); };
-  // The dialog Advanced Query would run the query in this way.
+  // Run the query in the same way as the Advanced Query dialog.
   ASSERT_TRUE(TavView_RunQuery(View(), "red", kAdvancedQuery));
   RunIdleProcessing();
   Wnd_SetFocus(QueryBox());

@@ -47,8 +47,8 @@ bool IsPlainWords(std::string_view text) {
 }  // namespace
 
 std::string GetDisplayQuery(const std::string& query) {
-  // Programs open help topics with such queries. The number in them means nothing to the user, so it isn't
-  // displayed.
+  // When another program opens a help topic, the help viewer runs such a query. It contains a number that
+  // means nothing to the user, so the query isn't displayed.
   if (g_bBrixaHelp && (query.starts_with("[Group ") || query.starts_with("[Gruppe "))) return {};
   const char* rest = nullptr;
   Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);

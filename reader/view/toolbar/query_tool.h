@@ -14,7 +14,7 @@ std::string GetDisplayQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
-// Updates the lists of all query boxes, and selects the most recent query in those where the user hasn't
+// Updates the lists of all query boxes. Also selects the most recent query in each box where the user hasn't
 // typed anything.
 void QueryTool_UpdateQueryToolEntries();
 // If `font` is empty, uses the toolbar's font.

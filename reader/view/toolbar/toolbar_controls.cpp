@@ -50,7 +50,8 @@ class ToolBox : public QComboBox {
     setCompleter(nullptr);
     setMaxVisibleItems(16);
     setFocusPolicy(Qt::ClickFocus);
-    // When the box loses the focus, Qt would select an item with the same text.
+    // Disconnect this signal. Otherwise, Qt would select an item with the same text when the box loses the
+    // focus.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     connect(this, &QComboBox::activated, this, [this, isForQueries] {
       lineEdit()->setModified(!isForQueries);  // in the font boxes, choosing an item counts as editing

@@ -38,8 +38,8 @@ class BackForwardList {
   void Add(tagKXBACKTRACKNODE* node);
   bool CanGoBack() const { return Previous() != nullptr; }
   bool CanGoForward() const { return Next() != nullptr; }
-  // Return kMoved, kNoEntry, or another value that the function of the entry has returned. The current
-  // position changes only after kMoved.
+  // These functions return kMoved, kNoEntry, or another value that the function of the entry has returned.
+  // The current position changes only if the result is kMoved.
   int32_t GoBack();
   int32_t GoForward();
 

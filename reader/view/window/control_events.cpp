@@ -1,4 +1,4 @@
-// Handles events from the controls in a view. The user value of each event handler is the window of the view.
+// Handles events from the controls in a view. The user value of each event handler is the view's window.
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"

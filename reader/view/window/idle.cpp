@@ -1,5 +1,5 @@
-// Updates the status bar, the headings and the contents during idle processing, after the user has moved to
-// another position.
+// Updates the status bar, the headings above the text and the table of contents during idle processing, after
+// the user has moved to another position.
 #include <algorithm>
 
 #include "controls/contents.h"
@@ -21,7 +21,7 @@ namespace {
 using uikit::FastString;
 using uikit::GetIntegerFormat;
 
-// Returns all zeros if the page is empty.
+// All members of the result are 0 if the page doesn't contain any records.
 tagTAVLOCATION GetLocation(tagTAVPAGE* page, uint32_t index) {
   tagTAVLOCATION location{sizeof location};
   return Tav_GetLocation(page, index, &location) == TAV_OK ? location : tagTAVLOCATION{};
@@ -37,7 +37,7 @@ std::string CountedThing(tagTAVPAGE* page) {
                                                                                : FastString(msg::kPartition);
 }
 
-// `flag` tells whether the current position is itself a hit.
+// `flag` is 1 if the current position is itself a hit.
 std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, uint32_t places, uint32_t hit,
                                     uint32_t flag, uint32_t hits) {
   constexpr uint32_t kIsHit = 1;
@@ -104,8 +104,8 @@ void FollowContents(const tagTAVVIEW* view) {
     GoToCurrentHeading(view);
 }
 
-// Shows all records after the user has cleared the last check box in the contents. Otherwise, the text would
-// be empty.
+// Shows all records after the user has cleared the last check box in the table of contents. Otherwise, the
+// text would be empty.
 void ShowTextWithoutChecks(const tagTAVVIEW* view) {
   if (Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED &&
       GetCount(view->documentPage).selected == 0 && TavView_ViewRecords(view->window, kViewAllRecords))

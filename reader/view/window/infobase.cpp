@@ -36,8 +36,8 @@ using uikit::FastString;
 constexpr uint32_t kOfInfobase = 0;  // the type of properties that belong to the infobase itself
 constexpr uintptr_t kTitlePageTimer = 0;
 
-// The property "HIT" stores the columns of the hit list. Each column has its size, width and kind, and the ID
-// of its field.
+// The property "HIT" stores the columns of the hit list. For each column, it contains the size of this
+// column's data, the width, the kind, and the ID of the field.
 constexpr char kColumnsProperty[] = "HIT";
 constexpr uint32_t kColumnSize = 28;
 constexpr size_t kMaxColumnsRead = 50, kMaxColumnsStored = 49;
@@ -77,8 +77,8 @@ std::string DescribePage(uint32_t (*describe)(ZWND, uint32_t, char*), ZWND contr
   return description;
 }
 
-// Adds the pages for the hit list and the contents to the binder. If the levels or the positions of the
-// headings can't be read, the text can still be shown without them.
+// Adds the pages for the hit list and the table of contents to the binder. If they can't be added because the
+// levels or the positions of the headings are damaged, the view can still show the text.
 void AddListPages(tagTAVVIEW* view) {
   const std::string hitList = DescribePage(HitList_GetBinderPageDescriptionA, view->hitList);
   const std::string contents = DescribePage(Contents_GetBinderPageDescriptionA, view->contents);
@@ -104,7 +104,7 @@ void ReloadDamagedParts(tagTAVVIEW* view) {
 }
 
 bool TavView_CreateBinder(tagTAVVIEW* view) {
-  // Reset the columns and the sort order, because they may refer to fields of the previous infobase.
+  // Reset the columns and the sort order, because they may refer to fields in the previous infobase.
   int32_t kept = 0;
   HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
   HitList_SetSorting(view->hitList, kept, 0, nullptr);
@@ -146,8 +146,9 @@ void ReadIdentity(tagTAVVIEW* view) {
   TavView_UpdateEditingState(view);
 }
 
-// Rebuilds this page without changing its description. The page then no longer contains records that were
-// only kept because the user had created or edited them.
+// A binder page contains the records that a pane displays. This function determines these records again,
+// using the same description of the page. Records that were only kept because the user had created or edited
+// them are then removed from the page.
 bool RebuildPage(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));

@@ -35,8 +35,8 @@ bool IsInfobaseName(const fs::path& path) {
   return extension == ".tav" || extension == ".sdw" || extension == ".tvl";
 }
 
-// Returns the number of a text that explains why the file can't be opened, or 0 if examining the file doesn't
-// reveal the reason.
+// Returns the string ID of the reason why the file can't be opened, or 0 if examining the file doesn't reveal
+// the reason.
 uint32_t FindAdvice(const fs::path& path) {
   std::error_code failure;
   const fs::file_status status = fs::status(path, failure);
@@ -49,14 +49,14 @@ uint32_t FindAdvice(const fs::path& path) {
   return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
 }
 
-// Reports whether a message of the engine contains this reason. The messages may be in a different language
-// than those of this program.
+// Reports whether an engine message contains this reason. The messages may be in a different language than
+// those of this program.
 bool HasReason(const std::string& message, int error) {
   return message.find(uikit::GetErrorReason(error)) != message.npos ||
          message.find(platform::GetErrorText(error)) != message.npos;
 }
 
-// Reports whether a message of the engine says that this file is damaged or incomplete.
+// Reports whether an engine message says that this file is damaged or incomplete.
 bool ReportsDamage(const std::string& message, const std::string& path) {
   if (path.empty() || message.find(path) == message.npos) return false;
   return HasReason(message, platform::kFileIncomplete) ||
@@ -123,7 +123,8 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
     return uikit::Brevio_SetError({}), false;
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
-  // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
+  // If the manager library has found and rejected the infobase in another folder, the missing file isn't the
+  // reason.
   if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
   if (SetDamageError(locator, reason)) return false;

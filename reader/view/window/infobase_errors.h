@@ -8,18 +8,19 @@
 
 namespace reader {
 
-// Both functions set the current error and return false. `reason` is the manager's message, which is used if
-// there is no better explanation.
+// Both functions set the current error and return false. `reason` is the manager library's message, which is
+// used if there is no better explanation.
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
 bool SetSaveError(tagTAV* infobase, const std::string& reason);
 
 // Reads the title, all formats and the names of the query templates. If one of them exists but can't be read,
-// or if the contents couldn't be read earlier, returns the manager's message. Other code treats them as
-// missing in this case.
+// or if the table of contents couldn't be read earlier, returns the manager library's message. Call this
+// function to detect such damage, because other code treats what it can't read as missing.
 std::string FindReadError(const tagTAVVIEW* view);
 
 // If the reason is that this infobase is incomplete or damaged, sets the current error and returns true. If
-// this applies to the master of a shadow, returns false, because only the manager's message names the master.
+// this applies to the master of a shadow, returns false, because only the manager library's message names the
+// master.
 bool SetDamageError(const std::string& locator, const std::string& reason);
 
 // If the reason is that this infobase or its master is damaged or incomplete, returns the name of the damaged

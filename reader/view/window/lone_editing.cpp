@@ -1,6 +1,6 @@
 // Some folders, such as those of cloud services, contain complete local copies of files and synchronize them
-// later. If two people edit the same infobase there, the changes of one of them are lost without a warning.
-// So the user must confirm before the first change that nobody else is editing the infobase.
+// later. If two people edit the same infobase there, one person's changes are lost without a warning. So the
+// user must confirm before the first change that nobody else is editing the infobase.
 #include <set>
 #include <utility>
 
@@ -37,9 +37,10 @@ bool IsOpenedExclusively(const std::string& path) {
              platform::kSharingViolation;
 }
 
-// Determines whether the infobase may be edited. While another user has exclusive access, the text isn't
-// read-only unless it is damaged: each change is tried, and fails with a message until that user has saved.
-// No confirmation is needed for shadows, because each shadow belongs to only one reader.
+// Determines whether the infobase may be edited. While another user has exclusive access, the text can still
+// be edited: each change is tried, and fails with a message until that user has saved. If the infobase is
+// damaged, however, it is read-only. No confirmation is needed for shadows, because each shadow belongs to
+// only one reader.
 EditingState FindEditing(const tagTAVVIEW* view) {
   tagTAV* const infobase = view->infobase.get();
   uint32_t isWriteable = 0;

@@ -44,7 +44,8 @@ struct Opened {
   bool isFirstTime = true;
 };
 
-// Indexed by the locator in lowercase. The passwords are never written to a file.
+// The passwords that the user has entered, indexed by the infobase's locator in lowercase. They are never
+// written to a file.
 std::map<std::string, Opened>& SessionPasswords() {
   static auto* passwords = new std::map<std::string, Opened>;
   return *passwords;
@@ -54,14 +55,15 @@ uikit::PassPhrases FindRememberedPasswords(const std::string& locator) {
   const auto& all = SessionPasswords();
   const std::string key = common::ToAsciiLower(locator);
   auto known = all.find(key);
-  // A shadow often has the same password as its master, which may already be open in the active view.
+  // A shadow often has the same password as its master, which may already be open in the active view. So if
+  // the shadow's password is unknown, try the one for the infobase in this view.
   tagTAV* const shown = key.ends_with(".sdw") ? TavView_GetTav(TavView_GetHwnd()) : nullptr;
   if (known == all.end() && shown) known = all.find(common::ToAsciiLower(GetLocator(shown)));
   return known == all.end() ? uikit::PassPhrases() : known->second.passPhrases;
 }
 
-// An infobase that is open in a view, and the file from which it was opened. The path may refer to a newer
-// file by now.
+// An infobase that is open in a view, and the file from which it was opened. The file is identified by its
+// device and inode, because its path may refer to a newer file by now.
 struct Shown {
   std::weak_ptr<tagTAV> infobase;
   dev_t device;
@@ -103,8 +105,8 @@ std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr
   return own;
 }
 
-// The manager stores a locator as it is given. Other code uses it later, when the current folder may have
-// changed, so it must be an absolute path.
+// Makes the path in a locator absolute. The manager library stores the locator as it is given, and other code
+// uses it later, when the current folder may have changed.
 std::string MakeAbsolute(const std::string& locator) {
   std::error_code ignored;
   std::string full;
@@ -151,8 +153,8 @@ ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
   TavView_ExecuteDefaultQuery(window);
   const tagTAVVIEW* view = TavView_GetViewData(window);
-  // A new window starts in the pane that was active in the last one, such as the contents. If the infobase is
-  // empty, activate the text instead.
+  // A new window starts in the pane that was active in the last one, such as the table of contents. If the
+  // infobase is empty, activate the text instead.
   if (view && GetCount(view->documentPage).view == 0) TavView_ActivateCtl(window, view->document);
   TavView_ActivateTextInsteadOfEmptyLists(window);
   return TavView_GetViewData(window) ? window : nullptr;
@@ -270,8 +272,8 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
 
   int32_t result = WaitForSaveAndOpenInfobase(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
-  // If the manager gets only the file name, it may find the infobase in its search folders and name
-  // databases.
+  // Try again with only the file name. In this case, the manager library also looks in its search folders and
+  // name databases.
   if (result == TAV_NOT_FOUND)
     result =
         WaitForSaveAndOpenInfobase(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);

@@ -349,8 +349,8 @@ void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
   TavView_ReSizeControls(view);
 }
 
-// Scroll bars use the last possible position as the end of their range, but the controls report the end of
-// the last page.
+// The controls report where the last page ends. The range of a scroll bar must end where the last page
+// begins, because this is the last position to which the user can scroll.
 void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar) {
   Wnd_SetScrollRange(bar.window, Bar::kVertical,
                      {bar.first, std::max(bar.first, bar.last - std::max(bar.page - 1, 0)), bar.page});

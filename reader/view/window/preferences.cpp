@@ -219,7 +219,9 @@ void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options
   const V* view = TavView_GetViewData(window);
   if (!view) return;
   Document_SetPrintOptionsEx(view->document, &options);
-  Document_GetPrintOptionsEx(view->document, &GetViewDefaults().printOptions);  // corrects invalid values
+  Document_GetPrintOptionsEx(view->document, &GetViewDefaults().printOptions);  // reads the options back,
+                                                                                // because the document has
+                                                                                // corrected invalid values
   Contents_SetPrintOptions(view->contents, options.options);
   HitList_SetPrintOptions(view->hitList, options.options);
 }
@@ -232,7 +234,9 @@ void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
   const V* view = TavView_GetViewData(window);
   if (!view) return;
   Document_SetPageMargins(view->document, &margins);
-  Document_GetPageMargins(view->document, &GetViewDefaults().margins);  // corrects invalid values
+  Document_GetPageMargins(view->document, &GetViewDefaults().margins);  // reads the margins back, because the
+                                                                        // document has corrected invalid
+                                                                        // values
   Contents_SetPageMargins(view->contents, &margins);
   HitList_SetPageMargins(view->hitList, &margins);
   Object_SetPageMargins(view->object, &margins);

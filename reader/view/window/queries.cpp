@@ -24,7 +24,7 @@ using uikit::Brevio_Fail;
 constexpr size_t kMaxFault = 1024;
 constexpr uint32_t kQueryBufferSize = 4096, kMaxQueryBuffer = 1 << 26;
 
-// The hits of a new query are sorted by relevance.
+// Resets the order of the hit list, because the hits of a new query are sorted by relevance.
 void ResetHitListOrder(const tagTAVVIEW* view) {
   int32_t kept = 0;
   HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
@@ -65,9 +65,9 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   return answer == QueryOutcome::kFound;
 }
 
-// Returns whether a natural-language question has found more records than the best ones that are displayed.
-// The last node in the query map combines the records to search (the domain) with the words of the question.
-// Each node contains the number of all its records.
+// Returns whether more records match a natural-language question than the view displays, because it displays
+// only the best ones. The manager library's query map contains the number of matching records for each part
+// of the question. The last part combines the others with the records to search (the domain).
 bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
   if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMaxRankedHits)
     return false;
@@ -96,7 +96,7 @@ uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
 }
 
 // Returns whether the query is in the engine's own language, marked with "[s]". Such queries are stored in
-// the links of reports. They aren't added to the recent queries, because users don't type them and they are
+// links in reports. They aren't added to the recent queries, because users don't type them and they are
 // useless in other infobases.
 bool IsServerText(std::string_view query) {
   return platform::EqualNoCase(query.substr(0, 3), "[s]");
@@ -111,7 +111,8 @@ void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   if (!GetDisplayQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
 }
 
-// Returns whether a program has used this query to open a help topic. Only the topic is then shown.
+// Returns whether a program has used this query to open a help topic. In this case, the view shows only this
+// topic.
 bool IsTopic(const std::string& query) {
   return !query.empty() && GetDisplayQuery(query).empty();
 }
@@ -290,7 +291,7 @@ bool ShowDialogQueryResults(ZWND window, const tagQUERYDLGA& dialog, const std::
         others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
       } else if (uikit::Brevio_IsCurrentErrorFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
-        // Otherwise, the hits of the previous query would look like the result of this one.
+        // Clear the previous query. Otherwise, its hits would look like the result of this one.
         TavView_ClearQuery(other, true);
       }
     }

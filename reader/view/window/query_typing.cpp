@@ -54,8 +54,8 @@ bool TypesIntoQueryBox(ZWND view, ZWND document) {
 
 enum class KeyUse { kReading, kMoving, kEditing };
 
-// Returns what the key is normally used for. Users move the caret by a short distance or select text before
-// they write. They also use other keys, such as Page Down, for reading.
+// Returns what the user probably wants to do. Before users write, they move the caret by a short distance or
+// select text. Other keys that move the caret, such as Page Down, are also used while reading.
 KeyUse GetKeyUse(Keystroke stroke) {
   const bool withShift = stroke.modifiers & kShiftModifier;
   switch (stroke.key) {
@@ -141,7 +141,7 @@ void HandleCharacterInContents(const tagTAVVIEW* view, uint32_t* character) {
   if (view->isContentsInUse || !view->lastQuery || view->lastQuery->text.empty() ||
       !IsVisibleCharacter(*character) || kBranchCommands.find(typed) != kBranchCommands.npos)
     return;
-  // If there is no query box, the character remains a command of the contents.
+  // If there is no query box, the table of contents still receives the character as a command.
   if (QueryTool_TypeText({&typed, 1})) *character = 0;
 }
 

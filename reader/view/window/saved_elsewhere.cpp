@@ -1,5 +1,6 @@
 // In some network folders, an infobase can't be read while another computer is saving it. This can take
-// minutes if that computer enters sleep mode while saving.
+// minutes if that computer enters sleep mode while saving. After a short time, the reader continues without
+// the missing text. It loads this text as soon as the infobase can be read again.
 #include <QTimer>
 #include <chrono>
 #include <set>
@@ -46,7 +47,8 @@ void ReadLater(const std::string& path) {
 }
 
 void ReadAgain() {
-  // The progress dialog may belong to a call that is still using the infobase.
+  // While a progress dialog is open, try again later, because the operation that it belongs to may still be
+  // using the infobase.
   if (uikit::IsProgressRunning()) return QTimer::singleShot(kBetweenTries, ReadAgain);
   const std::set<std::string> files = std::exchange(UnreadFiles(), {});
   for (const ZWND window : ViewSite_GetViews()) {
@@ -63,8 +65,8 @@ void ReadAgain() {
   }
 }
 
-// Decides whether the manager should continue to wait for a file. All windows share one waiting period,
-// instead of waiting again for each record that they display.
+// Decides whether the manager library should continue to wait for a file. All windows share one waiting
+// period, instead of waiting again for each record that they display.
 int32_t MayWait(void*, const char* path) {
   constexpr uint64_t kMaxWait = 2000, kForgotten = 5000;
   // A progress dialog is visible, so the user knows that the program is busy. The operation may need the data

@@ -83,7 +83,7 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
   return true;
 }
 
-// Also called if creating the view has failed.
+// Called when a view is destroyed, and also if creating it has failed.
 void OnDestroy(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const bool tells = view->isBuilt && !view->wasCloseNotified;
@@ -96,8 +96,8 @@ void OnDestroy(tagTAVVIEW* view) {
   view->isBuilt = false;
   Popup_CloseAllWithoutSaving(window);
   view->trail.reset();
-  // Also destroys the panes of extensions, because no window may access the infobase after it has been
-  // closed.
+  // Destroy all panes, including those that belong to extensions, because no window may access the infobase
+  // after it has been closed.
   for (const ZWND child : Wnd_Children(window)) Wnd_Destroy(child);
   TavView_DestroyBinder(view);
   view->infobase.reset();
@@ -178,7 +178,8 @@ void OnShiftWheel(tagTAVVIEW* view, int32_t delta) {
 }
 
 void OnHelp(const tagTAVVIEW* view) {
-  constexpr uint32_t kFirstTopic = 10422;  // topics are in the order of the KX_CONTROL_ values
+  constexpr uint32_t kFirstTopic = 10422;  // the string ID of the first help topic; the topics are in the
+                                           // order of the KX_CONTROL_ values
   const int32_t control = TavView_GetActiveCtlID(view->window, view->activeTab);
   if (control >= 0) uikit::Help(uikit::kHelpForText, kFirstTopic + control);
 }
@@ -210,7 +211,7 @@ void OnContextMenu(const tagTAVVIEW* view, ZPOINT point) {
   if (const tagPZRMENU* menu = GetContextMenu(view, control)) Frame_ShowContextMenu(*menu, point);
 }
 
-// Returns nothing for messages that the default window procedure must handle.
+// Returns nullopt for messages that the default window procedure must handle.
 std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   const uikit::CPaneMgr* panes = view->tabs[view->activeTab].panes.get();
   switch (message) {
@@ -272,22 +273,22 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
   return 0;
 }
 
-// Returns the window on which commands act: a pane of the view, or the text of the topmost popup. Returns the
-// window with the focus if it is outside the view, such as the search box, unless the view would receive the
-// focus from there.
+// Returns the window on which commands act: a pane of the view, or the text of the topmost popup. If the
+// focus is outside the view, for example in the search box, returns the window that has the focus. While the
+// frame determines which commands to offer, however, returns the pane that would receive the focus.
 ZWND GetCommandTarget(const tagTAVVIEW& view) {
   const ZWND focus = Wnd_GetFocus();
   const bool isInView = Wnd_IsWithin(focus, view.window);
   if (Popup_GetHwnd()) {
-    // A click on a menu moves the focus to the frame or the view, where it can't be used.
+    // A click on a menu moves the focus to the frame or the view, which can't use it while a popup is open.
     const bool isInPopup = isInView || focus == Frame_GetWindow() || Frame_IsOfferingCommands();
     return isInPopup ? view.activeDocument : focus;
   }
   return Frame_IsOfferingCommands() && !isInView ? ActiveControl(&view) : focus;
 }
 
-// Checks whether the view meets these conditions. If it doesn't, returns the number of the text that explains
-// why, or 0 if no message should be shown. Returns nothing if all conditions are met.
+// Checks whether the view meets these conditions. If it doesn't, returns the string ID of the reason, or 0 if
+// no message should be shown. Returns nullopt if all conditions are met.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
   const ZWND popup = Popup_GetHwnd(), target = GetCommandTarget(view);
   const bool editsNote = Popup_GetType(popup) == kNotePopup;

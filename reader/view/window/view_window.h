@@ -19,8 +19,8 @@ tagPZRMENU* TavView_GetMenu(ZWND view, ZWND control);
 // its infobase.
 intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 void TavView_InstallEventProcs(tagTAVVIEW* view);
-// Updates the status bar, the heading strip, the contents and the ruler according to the position in the
-// text. Returns true if it needs to be called again.
+// Updates the status bar, the heading strip, the table of contents and the ruler according to the position in
+// the text. Returns true if it needs to be called again.
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
 // Returns the record that contains the caret. If it isn't visible, returns the visible record that is nearest
 // to it.
@@ -33,11 +33,11 @@ bool TavView_ShowWorkProgress(ZWND document, uint32_t percent, uint32_t state);
 // the user cancels. Call this function with `isSorting` = false when sorting has finished.
 bool TavView_ShowSortProgress(ZWND hitList, bool isSorting);
 
-// --- What another computer is saving ---
+// --- Infobases that another computer is saving ---
 
-// Installs a callback for infobases that can't be read because another computer is saving them. Meanwhile,
-// windows show a message in place of the missing text. They are updated automatically when the text can be
-// read again.
+// Installs a callback for infobases that can't be read because another computer is saving them. Until such an
+// infobase can be read again, its windows show a message in place of the missing text. Then they are updated
+// automatically.
 void TavView_InstallWaitForSaveProc();
 // Opens an infobase like uikit::OpenWithPassPhrasePrompt. If another computer is saving it, waits until that
 // has finished or the user cancels.
@@ -59,16 +59,16 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t mergeMode, uint32_t options);
 void TavView_ForgetPassPhrases();
 // Determines the `editing` state of the view, and sets whether its text, popups and ruler are read-only.
 void TavView_UpdateEditingState(tagTAVVIEW* view);
-// Sets whether the infobase is read-only in all views, because it is damaged or because the user has chosen
-// to only read it. This applies until one of the views has been refreshed and the infobase isn't damaged.
+// Sets whether the infobase is read-only in all views. It becomes read-only if it is damaged, or if the user
+// has chosen to only read it. This ends when a view is refreshed and the infobase isn't damaged.
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly);
 // Assumes that nobody else is editing the infobase, because it has just been created or because the user has
 // confirmed this.
 void TavView_AssumeSingleEditor(tagTAV* infobase);
 
-// Checks whether the contents, the title, the formats and the query templates can be read. If not, returns
-// false and sets an error message. If the reason is that the infobase is damaged, also makes it read-only,
-// and returns false only the first time.
+// Checks whether the table of contents, the title, the formats and the query templates can be read. If not,
+// returns false and sets an error message. If the reason is that the infobase is damaged, also makes it
+// read-only, and returns false only the first time.
 bool TavView_CheckForDamage(tagTAVVIEW* view);
 void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
@@ -82,14 +82,14 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 
 // --- Queries ---
 
-// Call this function after changes of other users were loaded. Returns false and sets the error message if
-// the current query no longer works, for example because it contains a field that was renamed. Each error is
+// Call this function after other users' changes were loaded. Returns false and sets the error message if the
+// current query no longer works, for example because it contains a field that was renamed. Each error is
 // reported only once. Other views of the infobase check their queries when the user activates them.
 bool TavView_CheckLastQuery(tagTAVVIEW* view);
 
 constexpr uint32_t kMaxRankedHits = 50;
 
-// Initializes the record for a query dialog. Returns false if the index can't be updated.
+// Initializes the struct for a query dialog. Returns false if the index can't be updated.
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* queryBuffer);
 // Shows the results of a query that such a dialog has run. If the user has chosen to search in all infobases,
 // also runs the query in the other views.
@@ -105,8 +105,9 @@ void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view);
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
 int32_t FindPane(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 if no pane contains the control
-// Makes the text the active pane of every tab whose active pane is an empty contents or hit list. The
-// keyboard moves to the text only if it is in this view, so that users can go on typing in the search box.
+// If the active pane of a tab is the table of contents or the hit list, and this pane is empty, activates the
+// text instead. Does this for every tab. The keyboard focus moves to the text only if it is already in this
+// view, so that users can go on typing in the search box.
 void TavView_ActivateTextInsteadOfEmptyLists(ZWND view);
 
 struct ScrollBarKind {
@@ -133,8 +134,8 @@ constexpr int32_t kDefaultKwic = 5, kMaxKwic = 50;  // number of words that are 
 
 // Applies all preferences to the controls.
 void TavView_ApplyPreferences(tagTAVVIEW* view);
-// Sets the font of the contents, the hit list and the heading strip. Uses the infobase's font if it has one,
-// otherwise the font from the preferences.
+// Sets the font of the table of contents, the hit list and the heading strip. Uses the infobase's font if it
+// has one, otherwise the font from the preferences.
 void TavView_ApplyFont(tagTAVVIEW* view);
 // Makes the view's value of this preference the default for views that are opened later.
 void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*preference);

@@ -44,7 +44,7 @@ class SheetTest : public dialogs::test::DialogTest {
     }
     EXPECT_FALSE(Dlg_IsEnabled(Sheet_GetFromPage(page), kIdApply));
   }
-  // Uses the arrow keys, so that all entries in between are selected, too.
+  // Selects an entry with the arrow keys, so that all entries in between are selected, too.
   static void SelectEntry(ZWND page, int list, std::string_view entry) {
     const int wanted = List_Find(page, list, entry);
     ASSERT_NE(wanted, kNoItem) << entry;

@@ -10,11 +10,13 @@ namespace {
 
 constexpr int kUnits = 7;
 
-// An action of the user on one page, and the members that it changes.
+// Something that the user does on one page of a dialog, and the members of the formats that may change as a
+// result.
 struct Action {
   int page;
   PageSteps steps;
-  uint32_t first, second = 0;  // for characters and paragraphs, or for the table and its cells
+  uint32_t first, second = 0;  // masks of the members in the character and the paragraph format, or in the
+                               // table and the cell format
 };
 
 class Untouched : public SheetTest {

@@ -32,8 +32,9 @@ bool HasText(tagTAVPAGE* page) {
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;
 }
 
-// Returns whether the next heading after the record `before` is below the highest level. If the imported
-// document started a new chapter here, that heading would become part of the imported chapter.
+// Returns whether the text after the record `before` continues a chapter, because the next heading is below
+// the highest level. If the imported document started a new chapter there, this heading would become part of
+// the new chapter.
 bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
   tagTAVPAGE* headings = nullptr;
@@ -99,7 +100,7 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
   if (target->result != 0 && target->result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
 }
 
-// Returns the record that contains the caret, after which the import is inserted. Returns nothing if the
+// Returns the record that contains the caret, after which the import is inserted. Returns nullopt if the
 // caret is at the very start of the infobase. If the view shows only some records, the start of the view may
 // not be the start of the infobase.
 std::optional<tagTAVID> RecordAtCaret(ZWND document) {
@@ -111,7 +112,7 @@ std::optional<tagTAVID> RecordAtCaret(ZWND document) {
   return id;
 }
 
-// Returns nothing if the view currently doesn't show this record.
+// Returns nullopt if the view doesn't show this record at the moment.
 std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
   uint32_t index = 0;
   int32_t isMissing = 0;
@@ -135,8 +136,8 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const bool wasSaved = !Tav_IsModified(infobase);
   Run(tools, options, infobase, readRecords, &target);
   if (!target.record) {
-    // The import may have added styles before it failed. Until this user saved them, nobody else could import
-    // a document with the same styles.
+    // The import may have added styles before it failed. As long as they aren't saved, nobody else can import
+    // a document with the same styles. So discard them.
     if (target.failure && wasSaved) Tav_Rollback(infobase);
     return {target.failure, {}, {}};
   }
@@ -155,7 +156,8 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
 
 void ShowImportedRecords(ZWND document, const ImportedRecords& imported) {
   if (!imported.last) return;
-  // Clears the undo list. It contains only changes that were made before the import, not the import itself.
+  // Clears the undo list. It contains only changes that were made before the import, so it can't be used to
+  // undo the import itself.
   Document_SetUndoLevels(document, Document_SetUndoLevels(document, 0));
   if (!FindInView(document, *imported.last)) Document_SetViewRecords(document, DOCUMENT_VIEW_ALL);
   const std::optional<uint32_t> before =

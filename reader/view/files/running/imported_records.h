@@ -22,12 +22,12 @@ struct ImportedRecords {
 // The new records are inserted after the record that contains the caret, or before all others if the caret is
 // at the very start. If the import fails or is canceled, the records that were already imported remain. If
 // there were none, the infobase doesn't change. If other users prevent the import (TFERR_IN_USE), and the
-// infobase had no unsaved changes, nothing remains.
+// infobase had no unsaved changes, removes the imported records again.
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               const std::function<int32_t(tagFLTSESSION*)>& readRecords);
 
 // Scrolls to the first imported record, and moves the caret to the end of the last one, so that the next
-// import is inserted after it. The document must have been refreshed before.
+// import is inserted after it. Refresh the document before you call this function.
 void ShowImportedRecords(ZWND document, const ImportedRecords& imported);
 
 }  // namespace reader

@@ -12,8 +12,9 @@
 namespace reader {
 namespace {
 
-// Returns whether this log line reports other files that the document has included. Users should know about
-// these files, because their contents are passed on with the infobase.
+// Returns whether this log line lists files from other folders to which the imported document refers. Users
+// should know if such files were included, because they pass on the contents of these files together with the
+// infobase.
 bool ReportsIncludedFile(const char* line) {
   return line && std::ranges::count(flt::ReferencedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }

@@ -1,5 +1,5 @@
-// Collects errors that an import or export filter logs without stopping. Without this class, pictures or
-// links could be missing and the user would not be told.
+// Collects errors that don't stop an import or export, but are only logged by the filter. Users must be
+// informed about them, because pictures or links may be missing.
 #pragma once
 
 #include <set>
@@ -11,7 +11,7 @@
 
 namespace reader {
 
-// Receives the messages of the filter session's log as long as this object exists.
+// Receives the messages that the filter session logs as long as this object exists.
 class FilterErrorLog {
  public:
   // `minType` is the least severe type of message that is shown.

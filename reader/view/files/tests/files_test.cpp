@@ -114,8 +114,8 @@ class Files : public DeskTest {
     return GetWords("out.txt");
   }
 
-  // Exports the text of damaged copies of an infobase, in each of which a different page is damaged. Leaves
-  // out copies that can't be opened. Calls `check` after each export, with the name of the copy.
+  // Creates copies of an infobase, each with a different damaged page, and exports their text. Leaves out
+  // copies that can't be opened. Calls `check` after each export, with the name of the copy.
   void ExportDamagedCopies(const std::string& book,
                            const std::function<void(const std::string& name)>& check) {
     constexpr int64_t kPageSize = 4096;
@@ -147,7 +147,8 @@ class Files : public DeskTest {
 
   QTimer timer_;
   static constexpr const char *kText = "Text", *kFlat = "BrixaFlatFile";
-  std::optional<platform::TestProcess> otherUser_;  // opens the infobase when its only step runs
+  std::optional<platform::TestProcess> otherUser_;  // another user's process, which opens the infobase when
+                                                    // its only step is run
   tagTAVVIEW* view_ = nullptr;
 };
 

@@ -1,4 +1,4 @@
-// Tests all types of links with valid and damaged data, and with an infobase that was made to cause damage.
+// Tests all types of links with valid and damaged data, and with a malicious infobase.
 #include <sys/stat.h>
 
 #include <fstream>
@@ -261,7 +261,7 @@ TEST_F(HostileBook, CannotStartProgramsWhenItIsOpenedOrSearched) {
   }
   EXPECT_EQ(Popup_GetType(Popup_GetHwnd()), kEndNotePopup);
   EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
-  EXPECT_FALSE(fs::exists("cache/brixa"));  // other libraries have created their own folders in "cache"
+  EXPECT_FALSE(fs::exists("cache/brixa"));  // only this folder, because other libraries also use "cache"
   EXPECT_EQ(ViewSite_GetViews().size(), 1);
 }
 
@@ -391,8 +391,8 @@ TEST_F(HostileBook, FilesFromAProtectedInfobaseAreDeletedOnClosing) {
     const std::string call = programs_.TakeCalls().at(0);
     const fs::path copy = call.substr(call.find('|') + 1);
     EXPECT_EQ(fs::file_size(copy), 4);
-    // The file is deleted with its window, so it must be read-only. Otherwise, users could lose changes that
-    // they save to it.
+    // The file is deleted when its window is closed, so it must be read-only. Otherwise, users could lose
+    // changes that they save to it.
     EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read);
     TavView_Close(View(), false);
     EXPECT_FALSE(fs::exists(copy.parent_path().parent_path()));

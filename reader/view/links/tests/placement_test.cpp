@@ -11,7 +11,8 @@ TEST(PopupPlace, IsNextToTheLinkAndWithinTheScreen) {
     ZSIZE wanted;
     ZRECT link, place;
   } cases[] = {
-      {{200, 100}, {-520, 100, -480, 120}, {-600, 148, -400, 248}},  // below the link, with its title bar
+      {{200, 100}, {-520, 100, -480, 120}, {-600, 148, -400, 248}},  // below the link, with space for the
+                                                                     // popup's title bar
       {{200, 100}, {-520, 390, -480, 410}, {-600, 290, -400, 390}},  // above the link
       {{200, 100}, {-30, 700, -10, 720}, {-204, 600, -4, 700}},
       {{0, 0}, {-1000, 100, -990, 120}, {-996, 148, -876, 208}},

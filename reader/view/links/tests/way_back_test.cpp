@@ -40,7 +40,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
   struct Spot {
     std::string book;
     uint32_t record;
-    std::optional<std::string> query;  // empty if the step doesn't change the query of the window
+    std::optional<std::string> query;  // empty if the step doesn't change the window's query
   };
   struct Step {
     std::optional<Spot> before, after;
