@@ -1,7 +1,8 @@
 // Compares an infobase with two other search engines: a full-text table of SQLite (FTS5) and a database of
 // Xapian. All three store the same records including their texts, and answer the same queries. The program
-// prints the times and memory of the infobase relative to the other two. Each line is measured in new
-// processes, which take turns; the best round counts. Queries run in three situations:
+// prints the times and memory of the infobase relative to the other two. Each line of the output is measured
+// in new processes. The three search engines take turns, and only the best result of each one counts. Queries
+// run in three situations:
 //
 //   cold   the file is only on the disk, as after the computer was started
 //   first  the file is in the system's cache, but the program hasn't read anything yet
@@ -39,7 +40,8 @@
 namespace {
 
 constexpr int kRounds = 5, kProcesses = 3;
-constexpr size_t kSaves = 50, kMinSaves = 5;  // fewer saves if more records are changed in each of them
+constexpr size_t kSaves = 50, kMinSaves = 5;  // number of saves if each changes one record, and minimum if
+                                              // each changes more
 constexpr size_t kMaxChanged = 100;
 constexpr double kLongQuestion = 1000;  // milliseconds; slower queries are repeated only once
 constexpr uint32_t kRecordsOfChapter = 100, kRecordsOfNote = 4;
@@ -76,7 +78,7 @@ class Clock {
 
 constexpr char kNote[] = "XNOTE";  // the term that marks notes in Xapian
 
-// A query in the languages of the three search engines
+// The same query in the query languages of the infobase, SQLite and Xapian
 struct Wording {
   std::string query, match;
   Xapian::Query xapian;
@@ -84,7 +86,7 @@ struct Wording {
 
 struct Question {
   const char* what;
-  std::vector<Wording> wordings;  // queries that run one after the other
+  std::vector<Wording> wordings;  // queries that run one after another
   // `isRanked` queries return only the ten best records. `isRead` queries also read the text of the first ten
   // records.
   bool isRanked = false, isRead = false;
@@ -206,7 +208,8 @@ class Table {
     Run("COMMIT");
     sqlite3_close(db_);
   }
-  // Preparing a query reads the definitions of the tables.
+  // SQLite reads the table definitions when the first query is prepared. This prepares a query that isn't
+  // needed, so that the reading isn't included in the measured times.
   void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }
   void Save(std::span<const Change> changes) {
     Run("BEGIN");
@@ -352,7 +355,7 @@ void TakeBest(Cost& best, const Cost& cost) {
   best.hits = cost.hits;
 }
 
-using Costs = std::array<Cost, 3>;  // infobase, SQLite, Xapian
+using Costs = std::array<Cost, 3>;  // for the infobase, SQLite and Xapian, in this order
 
 template <class Side>
 Cost MeasureBuild() {
@@ -363,8 +366,8 @@ Cost MeasureBuild() {
   });
 }
 
-// Returns the median time of several saves. Each of them gives `changed` random records the texts of other
-// records.
+// Returns the median time of several saves. Each save replaces the text of `changed` random records with the
+// text of other records.
 template <class Side>
 Cost MeasureSaves(size_t changed) {
   return Measure([changed] {
@@ -375,7 +378,7 @@ Cost MeasureSaves(size_t changed) {
     });
     Side side;
     side.Open(true);
-    // Use a different seed for each number, so that other records change.
+    // Use `changed` as the seed, so that each number of changes affects different records.
     std::mt19937 random(static_cast<uint32_t>(changed));
     std::vector<Cost> costs;
     for (size_t i = std::max(kSaves / changed, kMinSaves); i > 0; --i) {
@@ -492,7 +495,7 @@ std::vector<Wording> DrawWords() {
   std::vector<std::string> words;
   ForEachText([&](const std::string& text) {
     if (at++ < words.size() * records / kDrawn || words.size() == kDrawn || text.empty()) return;
-    // Take the word after the next blank. If there is none, npos + 1 is 0, so take the first word.
+    // Take the word after the next blank. If there is no blank, npos + 1 is 0, which selects the first word.
     const size_t begin = text.find(' ', random() % text.size()) + 1;
     const auto isLetter = [](char c) { return std::islower(static_cast<unsigned char>(c)) != 0; };
     const std::string word(text.begin() + begin,

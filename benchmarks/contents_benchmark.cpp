@@ -1,6 +1,6 @@
 // Shows 100,000 headings with 900,000 hits in the table of contents and in the hit list, and the same
-// headings in Qt's tree view. Prints the time and memory of the contents relative to the tree view. All times
-// include painting the window.
+// headings in Qt's tree view. Prints the time and memory of the table of contents relative to the tree view.
+// All times include painting the window.
 #include <malloc.h>
 
 #include <QApplication>

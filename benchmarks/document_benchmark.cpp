@@ -51,7 +51,7 @@ void MeasureBrowser(const QString& text, Times& times) {
   MeasureWithPainting(times.lines, kSteps, [&] { bar.setValue(bar.value() + 72); });
 }
 
-// Returns by how many bytes the memory has grown.
+// Measures the document window. Returns by how many bytes the memory usage has grown.
 size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
   const ZWND window = Wnd_Create({.className = kDocumentClass,
                                   .style = WS_VISIBLE | WS_VSCROLL,
@@ -95,7 +95,8 @@ void MeasurePrinting(const QString& text, Times& times) {
   MeasureWithPainting(times.print, 1, [&] { document.print(&printer); });
 }
 
-// Each round uses a new page of the binder, so that no records are cached.
+// Each round shows the records through a new binder page. Records are cached for each page, so none of them
+// are in the cache yet.
 Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nullptr) {
   std::filesystem::remove(kInfobase);
   document::SampleInfobase sample(kInfobase);

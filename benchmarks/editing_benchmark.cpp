@@ -148,8 +148,8 @@ void CompareSearching(const Texts& verses, const std::string& plain) {
   }
 }
 
-// Measures a change to many records without a window. Locks the records first. Also reads each record before
-// it is changed, as the window must do for Undo.
+// Measures a change to many records without a window. Locks all records first. Like the window, which needs
+// the old text for Undo, it also reads each record before changing it.
 double EngineAlone(const Texts& verses,
                    const std::function<void(Book&, const tagTAVID&, const std::string&)>& change) {
   Book book(verses);
@@ -178,8 +178,8 @@ void CompareManyRecords(const Texts& verses) {
       EngineAlone(verses, [](Book& book, const tagTAVID& id,
                              const std::string&) { RequireSuccess(Tav_DestroyPageRecord(book.page, &id)); }),
       1.5);
-  // The window locks and writes the records one by one, because the user can stop at any time. `EngineAlone`
-  // locks all of them at once.
+  // This may take five times as long as without the window. The window locks and writes the records one by
+  // one, because the user can stop at any time, but `EngineAlone` locks all of them at once.
   const Texts some(verses.begin(), verses.begin() + kManyRecords);
   Print("replacing a word in 10,000 records",
         InWindow(some,

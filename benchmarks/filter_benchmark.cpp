@@ -1,6 +1,7 @@
-// Measures how much time the filter framework adds to that of the engine. The Create step should take at most
-// 1.3 times as long as writing the same records as tokens. Ten times as many records, objects, groups or
-// queries should take ten times as long to import and to export. Works in a temporary folder.
+// Measures how much time the filter framework needs in addition to the engine. Creating an infobase with the
+// framework's Create step should take at most 1.3 times as long as writing the same records through the API.
+// Ten times as many records, objects, groups or queries should take ten times as long to import and to
+// export. Works in a temporary folder.
 #include <chrono>
 #include <filesystem>
 
@@ -53,7 +54,7 @@ uintptr_t At(const T* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
 
-// Creates the same infobase as the Create step, but writes the records directly, with known IDs.
+// Creates the same infobase as the framework's Create step, but writes the records directly, with known IDs.
 class TokenWriter {
  public:
   explicit TokenWriter(const tagTAVCREATEOPTIONSA& options) {
@@ -154,7 +155,7 @@ void Scale(const char* what, size_t count) {
 }  // namespace
 
 int main() {
-  // The tools of this benchmark are registered in a copy of the build's settings.
+  // Register the tools for this benchmark in a copy of the build's settings.
   const std::filesystem::path build =
       std::filesystem::path(platform::GetProgramPath()).parent_path().parent_path();
   platform::TempFolder folder;

@@ -1,7 +1,8 @@
-// Uses the Bible as a flat file with formats and links. Compares reading it with xmlwf on the same content as
-// XML, writing it with reading it, and building an infobase from it with writing the same records through the
-// API. Ten times as many sources with their own definitions, or ten times as many objects with the same file
-// name, should take ten times as long.
+// Measures how fast the Bible can be processed as a flat file with formats and links. Reading the file is
+// compared with xmlwf, which reads the same content as XML. Writing the file is compared with reading it.
+// Building an infobase from the file is compared with writing the same records through the API. Also builds
+// infobases from many source files that each have their own file with definitions, and from many objects with
+// the same file name. Ten times as many should take ten times as long.
 #include <filesystem>
 
 #include "filters/kit/entry_points.h"

@@ -1,4 +1,5 @@
-// Damages an infobase in a way that isn't detected when the page is read, because the checksum is correct
+// Changes a byte in a random page of an infobase, and corrects the page's checksum, so that the damage isn't
+// detected when the page is read
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Compares reading formatted paragraphs with another program, and writing them with reading them
+// Measures how long a filter takes to read formatted paragraphs, relative to another program, and to write
+// them, relative to reading them
 #pragma once
 
 #include <filesystem>

@@ -1,5 +1,5 @@
-// Compares the start of the reader, until its main window is painted, with that of an empty Qt window. Also
-// compares a long save with and without a progress dialog. Needs a display, for example:
+// Compares how long the reader takes to start and paint its main window with how long an empty Qt window
+// takes. Also compares a long save with and without a progress dialog. Needs a display, for example:
 //
 //   tools/desktop run NAME build/benchmarks/frame_benchmark
 #include <unistd.h>
@@ -28,7 +28,8 @@ double Milliseconds(const std::function<void()>& work) {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Measures both sides in turn, and prints the best time of each.
+// Calls `measure` alternately for our code and for what it is compared with, and prints the best time of
+// each.
 void Compare(const char* what, int rounds, const std::function<double(bool ours)>& measure) {
   double ours = 1e9, peer = 1e9;
   for (int round = 0; round < rounds; ++round) {

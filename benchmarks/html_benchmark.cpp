@@ -1,5 +1,5 @@
-// Compares reading the largest pages of a manual with `w3m -dump`; the result is only counted. Also measures
-// how the time grows with the number of links.
+// Compares reading the largest pages of a manual with `w3m -dump`. Our filter only counts the codes that it
+// reads, without storing them. Also measures how the time grows with the number of links.
 //
 //   html_benchmark [FOLDER]     default: the manual in the package sqlite3-doc
 #include <algorithm>
@@ -56,8 +56,8 @@ void CompareLargestPages(tagFLTSESSION* session, const std::string& folder) {
   }
 }
 
-// Measures a page with many links. Each address is added to the list of pages to read, found there a second
-// time, and then not found on the disk.
+// Measures a page with many links. Each address occurs twice: the first time, it is added to the list of
+// pages to read, and the second time, it is found in this list. After that, the page isn't found on the disk.
 double TimeLinks(tagFLTSESSION* session, const std::string& page, int links) {
   std::ofstream out(page);
   for (int i = 0; i < 2 * links; ++i)

@@ -38,8 +38,8 @@ const Module& GetModule(int64_t german) {
   return german ? other : english;
 }
 
-// Returns sentences with frequent words of the language, some capitalized words and numbers. More frequent
-// words occur more often.
+// Returns sentences with common words of the language, some capitalized words and numbers. The more common a
+// word is, the more often it occurs.
 const std::string& GetText(int64_t german) {
   static std::string texts[2];
   std::string& text = texts[german];
@@ -99,7 +99,7 @@ void BreakWordsAndFindStopWords(benchmark::State& state) {
   Finish(state);
 }
 
-// Measures only the sort keys; the words were found before.
+// Measures only the creation of sort keys. The words are found before the measurement starts.
 void MakeSortKeys(benchmark::State& state) {
   const std::string& text = GetText(state.range(0));
   static std::vector<std::string_view> words;

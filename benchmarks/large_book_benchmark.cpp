@@ -1,7 +1,7 @@
-// Changes a complete book at once in the document window. Prints the times relative to writing and saving the
-// same records through the API. The index is updated immediately for deleted records, but only when saving
-// for new ones. Each line compares two books, one with ten times as many records as the other. The larger one
-// should take ten times as long.
+// Changes a complete book at once in the document window. Prints the times relative to writing the same
+// records through the API and saving them. Saving is included because it updates the index for new records,
+// whereas deleting records updates the index immediately. Each line compares two books, one with ten times as
+// many records as the other. The larger one should take ten times as long.
 //
 //   large_book_benchmark [number of records in the larger book]
 #include <QApplication>
@@ -115,8 +115,8 @@ class Book {
     SelectAll();
     return Time([&] { Done(change(window_)); });
   }
-  // Returns the milliseconds until a program would show a progress dialog, which is one second after the
-  // first progress event. Then cancels the work. Returns nullopt if the work is finished before.
+  // Returns the time in milliseconds until a program would show a progress dialog, which is one second after
+  // the first progress event. Then cancels the work. Returns nullopt if the work is finished earlier.
   std::optional<int64_t> TimeUntilProgress(int32_t (*change)(ZWND)) {
     using namespace std::chrono;
     struct Host {
@@ -201,8 +201,8 @@ Rows Run(const Texts& texts) {
   }
   {
     Book replaced(texts);
-    // This must be the first change after the last save: only then does the window lock each record against
-    // other users.
+    // This must be the first change after the last save. Only this change includes the time for locking each
+    // record against other users.
     add("replacing a word everywhere", replaced.ReplaceAll("and", "plus", false));
     add("replacing it again, and back at Stop", replaced.ReplaceAll("plus", "and", true));
     replaced.ShowHits("plus");
@@ -229,7 +229,8 @@ void PrintMemory(const Texts& texts) {
   printf("Deleting everything and its Undo take %.0f MB.\n", Megabytes("VmHWM:") - before);
 }
 
-// The time should be little more than the second after which programs show a progress dialog.
+// The printed time should be little more than a second, because programs show a progress dialog one second
+// after the first progress event.
 void PrintProgress(const Texts& texts) {
   Book book(texts);
   const auto time = book.TimeUntilProgress(MakeBold);

@@ -116,7 +116,7 @@ class Monkey : public ViewTest {
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
     if (isFree && Below(4) == 0) return RunIdleProcessing();
-    // A desktop would activate another window when one is closed.
+    // When a window is closed, a desktop activates another one. There is no desktop here, so do this instead.
     if (!QApplication::focusWindow()) Front()->activateWindow();
     const size_t kind = Below(10);
     if (kind < 3 && isFree) return RunCommand();
@@ -127,7 +127,7 @@ class Monkey : public ViewTest {
     TypeCharacters(text);
   }
 
-  // If a dialog is given, the steps run in its own event loop, and end when it is closed.
+  // Runs random steps. If a dialog is given, the steps run in its own event loop, and end when it is closed.
   void Play(int count, const QPointer<QWidget>& dialog = {}) {
     const bool inDialog = dialog;
     std::vector<std::function<void()>> steps(count, [&] {

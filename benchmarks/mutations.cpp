@@ -110,8 +110,8 @@ void Export(const std::string& path, const char* writer) {
   RunStep("Extract", {.file = path.c_str(), .tool = "Infobase"}, {.file = "out", .tool = writer});
 }
 
-// Puts the file into the folder in which the engine searches for infobases, or uses it as a shortcut to an
-// infobase.
+// Copies the file under the name `as`, and then tries to open an infobase. Depending on this name, the engine
+// reads the file as a shortcut to the infobase, or as a list that helps to find it.
 void Seek(const std::string& path, const char* as) {
   fs::copy_file(path, as, fs::copy_options::overwrite_existing);
   tagTAV* found = nullptr;
@@ -119,7 +119,7 @@ void Seek(const std::string& path, const char* as) {
   if (Tav_OpenInfobaseA(manager, sought.c_str(), nullptr, &found) == TAV_OK) Tav_CloseInfobase(found);
 }
 
-// An infobase for objects. It is never saved.
+// The infobase in which pictures and other objects are stored. It is never saved.
 tagTAV* shelf = nullptr;
 tagTAV* Shelf() {
   return shelf ? shelf : shelf = OpenInfobase("../empty.tav");
@@ -149,8 +149,8 @@ void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID
   handler.Find<Obj_Destroy_Func>("Obj_Destroy")(object);
 }
 
-// Reads a picture from the bytes of an object, uses the same bytes as the links of this picture, and then
-// reads the picture from its file.
+// Displays the bytes of the file as a picture that is stored in an infobase. Then also uses the same bytes as
+// the picture's links. Finally, imports the picture from the file.
 void UsePicture(const std::string& path, const char* handlerClass) {
   constexpr uint32_t kOfObject = 1;
   const auto handler = uikit::HandlerLibrary::Load(handlerClass);
@@ -557,7 +557,7 @@ void Prepare(const std::string& folder) {
     if (!platform::LoadModule(module)) Fail(module);
 }
 
-// Returns the number of different errors.
+// Reads damaged files until the time is over. Returns the number of different errors.
 size_t ReadOn(int seconds, const Seeds& seeds) {
   Random random(std::random_device{}());
   std::map<std::string, size_t> reasons;
@@ -583,7 +583,8 @@ size_t ReadOn(int seconds, const Seeds& seeds) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (!getenv("ASAN_OPTIONS")) {  // these variables are only read when the process starts
+  if (!getenv("ASAN_OPTIONS")) {  // these variables are only read when the process starts, so start the
+                                  // program again
     setenv("ASAN_OPTIONS", "detect_leaks=0:handle_abort=1:quarantine_size_mb=16:max_allocation_size_mb=1500",
            1);
     setenv("UBSAN_OPTIONS", "print_stacktrace=1", 1);

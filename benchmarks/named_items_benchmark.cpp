@@ -29,8 +29,8 @@ constexpr char kFile[] = "many-names.tav";
 constexpr int kMany = 5'000, kVeryMany = 100'000, kRounds = 5, kNewButton = 159;
 constexpr uint32_t kAllStyleKinds = 15;
 
-// The items have the names that the dialogs suggest for new items. So the search for an unused name takes as
-// long as possible.
+// Adds items with the names that the dialogs suggest for new items, so that the search for an unused name
+// takes as long as possible.
 void AddItems(document::SampleInfobase& book) {
   for (int number = 1; number <= kVeryMany; ++number) {
     const auto name = [&](const char* kind) { return kind + (" " + std::to_string(number)); };
@@ -44,7 +44,8 @@ void AddItems(document::SampleInfobase& book) {
   }
 }
 
-// Calls `inside` with the dialog that `open` has opened, and then cancels the dialog.
+// Returns how many milliseconds it takes until the dialog that `open` opens is painted. Then calls `inside`
+// with this dialog, and cancels it.
 double TimeToOpen(const std::function<void()>& open, const std::function<void(ZWND)>& inside = {}) {
   const Clock::time_point start = Clock::now();
   std::chrono::duration<double, std::milli> time{};

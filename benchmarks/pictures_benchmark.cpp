@@ -1,5 +1,5 @@
-// Compares painting a large photo for the first time with djpeg, and importing small pictures with writing
-// their bytes.
+// Compares painting a large photo for the first time with decoding it with djpeg, and importing small
+// pictures with writing their bytes to an infobase.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>

@@ -130,8 +130,8 @@ void MeasureView(Costs& costs) {
   TavView_Close(view, false);
 }
 
-// Measures what the reader does whenever it is idle: it updates the state of all commands and the controls of
-// the toolbars. Only the first update after a change of the selection is measured.
+// Measures what the reader does whenever it is idle: it updates the state of all commands and the controls in
+// the toolbars. Only the first update after a change to the selection is measured.
 void MeasureUpdates() {
   Costs unused;
   const ZWND view = Open(kLarge, unused), text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);

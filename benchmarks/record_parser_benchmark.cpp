@@ -1,6 +1,6 @@
 // Measures the parser for record text, which is used for indexing, hits and sorting. Compares it with a
-// simple loop over the same bytes, and with the minimum of its work: finding the words and creating their
-// sort keys.
+// simple loop over the same bytes, and with the minimum that any parser must do: finding the words and
+// creating their sort keys.
 #include <benchmark/benchmark.h>
 
 #include <cstring>
@@ -21,8 +21,8 @@ const LanguageInfo& Language() {
 
 constexpr STAVID kTextField{1}, kTagField{2}, kLevel{7};
 
-// Creates records with about 400 characters of frequent words; more frequent words occur more often. Some
-// words are formatted. If `withFields` is true, every third sentence is in a field.
+// Creates records with about 400 characters. They consist of common words, of which the most common ones
+// occur most often. Some words are formatted. If `withFields` is true, every third sentence is in a field.
 std::vector<std::string> MakeRecords(bool withFields) {
   const char* word = nullptr;
   Language().NL_GetDefaultGoWordsTable(&word, nullptr, 0);

@@ -1,5 +1,6 @@
-// Import and export filters for filter_benchmark. The import filter generates records; its file name
-// specifies the kind and number, such as "records 200000". The export filter ignores everything.
+// Import and export filters for filter_benchmark. The import filter generates records. Its file name
+// specifies what they contain and how many there are, as in "records 200000". The export filter ignores
+// everything.
 #include <sstream>
 
 #include "filters/kit/entry_points.h"

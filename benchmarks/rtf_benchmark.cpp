@@ -1,4 +1,5 @@
-// Compares reading 20,000 formatted paragraphs in RTF with unrtf, and writing them with reading them
+// Measures how long it takes to read 20,000 formatted paragraphs in RTF, relative to unrtf, and to write
+// them, relative to reading them
 #include "formatted_text.h"
 
 int main() {

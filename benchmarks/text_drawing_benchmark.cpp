@@ -1,5 +1,5 @@
 // Measures how long the window layer takes to draw a page of text. Compares it with Qt's painter, which draws
-// prepared glyph runs of the same text. The argument is the number of characters in a run.
+// glyph runs that were prepared from the same text. The argument is the number of characters in a run.
 #include <benchmark/benchmark.h>
 
 #include <QGlyphRun>

@@ -1,4 +1,4 @@
-// Measures times in a way that other running programs influence as little as possible
+// Measures times with as little influence from other running programs as possible
 #pragma once
 
 #include <algorithm>

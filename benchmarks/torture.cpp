@@ -38,8 +38,8 @@ namespace fs = std::filesystem;
 constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shared.tav", kGood[] = "good.tav",
                kDamaged[] = "damaged.tav", kRenamed[] = "renamed.tav", kBackup[] = "backup";
 constexpr size_t kWriters = 4, kWords = 300;
-// These limits are in seconds. The second one is for processes that wait forever and so use no processor
-// time.
+// These limits are in seconds. The second one is for processes that wait forever, and therefore use no
+// processor time.
 constexpr uint32_t kMaxProcessorSeconds = 120, kMaxElapsedSeconds = 600;
 
 using Random = std::mt19937_64;
@@ -201,7 +201,7 @@ void Report(const std::string& what, const char* file) {
 // ---- Several writers ----
 
 // Writers always add and remove two records with the same name together, so a query for this name must find
-// both or none. Before and after each save, they record here which pairs must exist.
+// both or none. Before and after each save, each writer stores in `pairs` which of its pairs must exist.
 enum State : uint8_t { kUnused, kUnknown, kThere, kGone };
 constexpr size_t kPairs = 1 << 16;  // for each writer
 State* pairs;                       // in memory that all writers share
@@ -263,7 +263,7 @@ int WriteOn(size_t writer, uint64_t seed) {
   }
 }
 
-// A piece of text or format as the writers create it, or the beginning or end of a hit
+// A piece of text or formatting that the writers have created, or the beginning or end of a hit
 struct Token {
   uint32_t kind;
   uintptr_t begins;
@@ -336,8 +336,8 @@ int CheckPairs() {
   return result ? result : AnswersAsNew(infobase) ? 0 : 6;
 }
 
-// Opens the backup with as many users as there were writers, so that each of them may find an undo file that
-// a killed writer has left. If the backup was copied during a save, it may be impossible to open.
+// Opens the backup with as many users as there were writers. This way, each user may find an undo file that a
+// killed writer has left. If the backup was copied during a save, it may be impossible to open.
 int EditBackup(uint64_t seed) {
   Random random(seed);
   std::list<Infobase> users(kWriters);

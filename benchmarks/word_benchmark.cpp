@@ -1,5 +1,6 @@
-// Compares reading a long Word document with antiword; the result is only counted. Also measures the memory,
-// and how the time grows with the number of notes, bookmarks and table rows.
+// Compares reading a long Word document with antiword. Our filter only counts the codes that it reads,
+// without storing them. Also measures the memory, and how the time grows with the number of notes, bookmarks
+// and table rows.
 #include <filesystem>
 #include <fstream>
 

@@ -1,5 +1,5 @@
-// Compares reading about 5 MB of formatted text in both WordPerfect formats with wpd2text, and writing it
-// with reading it.
+// Measures how long it takes to read about 5 MB of formatted text in both WordPerfect formats, relative to
+// wpd2text, and to write it, relative to reading it.
 #include "formatted_text.h"
 
 int main() {

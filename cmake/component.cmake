@@ -1,8 +1,8 @@
 # component(name DEPENDS component... [LIBRARIES library...])
 #
-# Builds a static library from the source files in the folder, and a test program from its *_test.cpp files. A
-# component can include headers only from the components that it lists. To enforce this, each component has
-# its own include path, which contains nothing but its folder.
+# Builds a static library from the source files in the current folder, and a test program from the *_test.cpp
+# files. A component can include headers only from the components that it lists. To enforce this, each
+# component has its own include path, which contains only the component's folder.
 function(component name)
   cmake_parse_arguments(COMPONENT "" "" "DEPENDS;LIBRARIES" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
@@ -23,7 +23,8 @@ function(component name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${view})
     target_link_libraries(${name} PUBLIC ${COMPONENT_DEPENDS} ${COMPONENT_LIBRARIES})
-    if(COMPONENT_DEPENDS)  # the lowest component can't depend on text_names, because the tool that generates these headers is linked to it
+    if(COMPONENT_DEPENDS)  # text_names runs a tool that is linked to the lowest component, so that component
+                           # can't depend on text_names
       add_dependencies(${name} text_names)
     endif()
   else()
@@ -37,8 +38,8 @@ function(component name)
   endif()
 endfunction()
 
-# interface_component(name HEADERS file... DEPENDS component...): makes headers of a higher component
-# available to other components.
+# interface_component(name HEADERS file... DEPENDS component...): makes headers from a component in a higher
+# layer available to other components.
 function(interface_component name)
   cmake_parse_arguments(COMPONENT "" "" "HEADERS;DEPENDS" ${ARGN})
   set(view ${PROJECT_BINARY_DIR}/components/${name})

@@ -1,5 +1,6 @@
-# Descriptions of the libraries, which System Information shows (see platform/resource.h). The first pattern
-# that matches the name of a library applies.
+# Descriptions of the libraries, which are displayed in System Information (see platform/resource.h). Each
+# entry consists of a pattern and a description. A library gets the description from the first entry whose
+# pattern matches its name.
 set(DESCRIPTIONS
     "^desk$=Window layer"
     "^tavmgr4$=Infobase manager"

@@ -1,5 +1,5 @@
-# Runs after the files were installed. Creates links to the programs, and registers modules and programs in
-# the settings of the installation.
+# Runs after the files have been installed. Creates links to the programs, and registers modules and programs
+# in the installation's settings.
 get_filename_component(prefix "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
 unset(ENV{BRIXA_SETTINGS})
 
@@ -7,9 +7,9 @@ unset(ENV{BRIXA_SETTINGS})
 # them.
 execute_process(COMMAND chmod -R a+rX "${prefix}/${folder}" COMMAND_ERROR_IS_FATAL ANY)
 
-# Remove the debug information, which takes up two thirds of the space. A program that is running would crash
-# if its file were changed, so each file is replaced with a smaller copy. The copy keeps the time of the
-# original, because the next installation replaces only files whose time differs.
+# Remove the debug information, which takes up two thirds of the space. Changing the file of a program that is
+# running would crash the program, so each file is replaced with a smaller copy. The copy keeps the
+# modification time of the original, because the next installation replaces only files whose time differs.
 foreach(name ${modules} ${programs})
   set(file "${prefix}/${folder}/${name}")
   if(NOT EXISTS "${file}")
@@ -33,10 +33,10 @@ foreach(program ${registering_programs})
   execute_process(COMMAND "${prefix}/${folder}/${program}" -RegServer COMMAND_ERROR_IS_FATAL ANY)
 endforeach()
 
-# Some modules and programs register their own path. The names of modules are stored without a path, so that
-# the programs still find them if the installation is moved. Other paths may start with DESTDIR, which is
-# removed because the files will later be in the path without it. Paths can be part of a value, or, in escaped
-# form, of a name.
+# Modules and programs have just registered themselves in the settings file, some of them with their full
+# path. Correct these paths. A module's own path is reduced to its file name, so that programs still find the
+# module if the installation is moved. In all other paths, DESTDIR is removed, because the files will later be
+# used without it. A path can be part of a value or, in escaped form, part of a name.
 set(here "${prefix}")
 set(there "${CMAKE_INSTALL_PREFIX}")
 file(READ "${prefix}/${folder}/settings/machine.txt" text)
@@ -53,9 +53,9 @@ endforeach()
 string(REPLACE "${here}" "${there}" text "${text}")
 file(WRITE "${prefix}/${folder}/settings/machine.txt" "${text}")
 
-# Create the script that removes the installation. The private folder, which also contains this script, is
-# removed completely except for the users' own words, and so is the folder with the headers. So only files in
-# other folders are listed.
+# Create the script that removes the installation. The script completely removes the folder with the headers
+# and the private folder, which also contains the script itself. It only keeps the words that users have
+# added. All other installed files are removed one by one, so list them here.
 set(files)
 foreach(file IN LISTS CMAKE_INSTALL_MANIFEST_FILES)
   file(RELATIVE_PATH file "${CMAKE_INSTALL_PREFIX}" "${file}")
@@ -68,8 +68,8 @@ foreach(program ${programs})
 endforeach()
 configure_file("${CMAKE_CURRENT_LIST_DIR}/uninstall.in" "${prefix}/${folder}/uninstall" @ONLY)
 
-# Update the desktop's lists of file types and programs. If DESTDIR is set, the scripts of the package must do
-# this.
+# Update the desktop's lists of file types and programs. If DESTDIR is set, a package is being built, and its
+# installation scripts must do this instead.
 if("$ENV{DESTDIR}" STREQUAL "")
   foreach(command "update-mime-database;${prefix}/${data}/mime" "update-desktop-database;${prefix}/${data}/applications")
     execute_process(COMMAND ${command} RESULT_VARIABLE result)

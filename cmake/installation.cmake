@@ -2,11 +2,12 @@
 include(GNUInstallDirs)
 set(PRIVATE_FOLDER lib/brixa)
 
-# This file is created when the complete product is built. Files that are newer were later built separately,
-# so they may not be compatible with the rest.
+# This file is created whenever the complete product has been built. If a program or library is newer than
+# this file, it was built separately afterward, and may not be compatible with the rest.
 set(COMPLETE_MARK ${PROJECT_BINARY_DIR}/product.complete)
 
-# This code runs at the beginning of each installation.
+# This code runs at the beginning of each installation. It makes sure that the complete product has been built
+# and that all users will be able to read the installed files.
 string(CONFIGURE [[
   set(files "$<TARGET_GENEX_EVAL:product,$<TARGET_PROPERTY:product,BUILT_FILES>>")
   foreach(file IN LISTS files)
@@ -44,8 +45,8 @@ function(desktop_files folder)
   install(FILES ${ARGN} DESTINATION ${CMAKE_INSTALL_DATADIR}/${folder})
 endfunction()
 
-# client_headers(file...): installs headers for programs that users write themselves, or files to which these
-# headers refer. The paths start at the root of the source tree.
+# client_headers(file...): installs headers that users need to write their own programs, and other files that
+# these headers mention. Paths are relative to the root of the source tree.
 function(client_headers)
   foreach(header ${ARGN})
     get_filename_component(folder ${header} DIRECTORY)
@@ -53,8 +54,8 @@ function(client_headers)
   endforeach()
 endfunction()
 
-# Must be called after all components have added their files. The target `uninstall` removes the installation
-# in CMAKE_INSTALL_PREFIX.
+# Defines what is installed, and the target `uninstall`, which removes the installation in
+# CMAKE_INSTALL_PREFIX. Must be called after all components have added their files.
 function(install_product)
   get_target_property(parts product MANUALLY_ADDED_DEPENDENCIES)
   add_custom_command(OUTPUT ${COMPLETE_MARK} COMMAND ${CMAKE_COMMAND} -E touch ${COMPLETE_MARK}

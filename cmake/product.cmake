@@ -1,8 +1,8 @@
 # The product: all modules and programs in bin/
 
-# Libraries and programs search for modules in their own folder. RPATH is used instead of RUNPATH, because it
-# also applies to libraries that are loaded by other libraries. So the modules of the product find the
-# plug-ins of tests.
+# Libraries and programs search for modules in their own folder. This path is stored as RPATH instead of
+# RUNPATH, because the RPATH of a program also applies when its libraries load other libraries. So if a test
+# program uses the product's modules, they find the plug-ins in the folder of the test program.
 set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
 set(CMAKE_INSTALL_RPATH "$ORIGIN;$ORIGIN/../bin")
 add_link_options(-Wl,--disable-new-dtags)
@@ -35,8 +35,8 @@ function(add_to_product name)
 endfunction()
 
 # module(name SOURCES file... LIBRARIES library...): a shared library that other programs and libraries in the
-# same folder load by its name, which must be in lower case. After it was built, it is registered in the
-# settings in this folder.
+# same folder load by name. The name must be in lowercase. After the library has been built, it is registered
+# in the settings in the same folder.
 function(module name)
   loadable_library(${name} ${ARGN})
   describe_library(${name})
@@ -51,8 +51,8 @@ function(module name)
 endfunction()
 
 # program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program for users, with a manual page in
-# name.1. Programs with REGISTERS add themselves to the settings when they are started with -RegServer, which
-# the build and the installation do.
+# name.1. With REGISTERS, the program is started with -RegServer after it has been built or installed, so that
+# it adds itself to the settings.
 function(program name)
   cmake_parse_arguments(PROGRAM "REGISTERS" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${PROGRAM_SOURCES})
@@ -82,7 +82,7 @@ function(check_name_clashes)
     list(FILTER objects INCLUDE REGEX "TARGET_OBJECTS")
     get_target_property(libraries ${target} LINK_LIBRARIES)
     if(NOT libraries)
-      continue()  # contains only resources
+      continue()  # the library contains only resources and no code
     endif()
     set(check ${target}_name_clashes)
     add_library(${check} MODULE EXCLUDE_FROM_ALL $<TARGET_OBJECTS:${target}> ${objects})

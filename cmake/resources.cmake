@@ -1,13 +1,13 @@
-# resources(target file...): converts text files and tables to resources of a library. Programs that have
-# loaded the library find them by number or name (platform/resource.h). tools/resource_compiler.cpp describes
-# the formats of the files.
+# resources(target file...): converts text files and tables to resources in a library. Programs that have
+# loaded the library find them by number or name (platform/resource.h). The file formats are described in
+# tools/resource_compiler.cpp.
 function(resources target)
   set(files)
   foreach(file ${ARGN})
     get_filename_component(path ${file} ABSOLUTE)
     list(APPEND files ${path})
   endforeach()
-  if(target MATCHES "deu4$")  # German texts for system errors
+  if(target MATCHES "deu4$")  # add the German translations of operating system errors
     list(APPEND files ${PROJECT_SOURCE_DIR}/platform/error_text.deu.txt)
   endif()
   set(output ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)
@@ -20,8 +20,9 @@ function(resources target)
   set_property(GLOBAL APPEND PROPERTY ENGLISH_TEXTS ${files})
 endfunction()
 
-# Generates headers with the names of texts: the names in reader/view/files/strings.enu.txt are available in
-# "reader/view/files/strings.enu.h". All components that can use common/ can include these headers.
+# Generates headers that define constants for the IDs of messages and other texts. For example, the header
+# "reader/view/files/strings.enu.h" contains the names that are assigned in reader/view/files/strings.enu.txt.
+# All components that can use common/ can include these headers.
 function(make_text_names)
   file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
   build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts} LIBRARIES platform)
@@ -44,7 +45,7 @@ function(make_text_names)
   add_custom_target(text_names DEPENDS ${headers})
 endfunction()
 
-# module_resources(prefix file...): adds files of a component to the resource modules <prefix>enu4 and
+# module_resources(prefix file...): adds a component's files to the resource modules <prefix>enu4 and
 # <prefix>deu4. Files named *.enu.txt are only added to the English module, *.deu.* only to the German one,
 # and all others to both.
 function(module_resources prefix)
@@ -63,7 +64,8 @@ function(make_resource_modules)
     foreach(language enu deu)
       get_property(files GLOBAL PROPERTY RESOURCES_${prefix})
       list(REMOVE_DUPLICATES files)
-      if(language STREQUAL enu)  # the German module also needs the English files, because they define the names of the texts
+      if(language STREQUAL enu)  # the German module also needs the English files, because they assign names
+                                 # to the text IDs
         list(FILTER files EXCLUDE REGEX "\\.deu\\.[^/]*$")
       endif()
       module(${prefix}${language}4 LIBRARIES platform)
@@ -74,8 +76,8 @@ function(make_resource_modules)
 endfunction()
 
 # forms_test(prefix): creates the test <prefix>_forms_tests, which opens every dialog in <prefix>enu4 and
-# <prefix>deu4 and compares their texts. If DESK_PICTURES=folder is set, it saves a picture of each dialog
-# there.
+# <prefix>deu4, and compares the English and the German texts. If DESK_PICTURES is set to a folder, the test
+# saves a picture of each dialog there.
 function(forms_test prefix)
   component_tests(${prefix}_forms_tests SOURCES ${PROJECT_SOURCE_DIR}/platform/desk/testing/checks/forms_check.cpp
                   LIBRARIES desk_testing Qt6::Widgets)

@@ -1,8 +1,8 @@
 # Settings that make the build faster: a compiler cache, a fast linker, and precompiled headers
 
-# Paths are stored relative to the source folder, so that all clones of a user share the cached files. If a
-# header changes while it is being compiled, the result isn't cached. Otherwise, the old result would be used
-# for the new header in all clones.
+# Paths are stored relative to the source folder, so that a user's clones share the cached files. If a header
+# changes while it is being compiled, the result isn't cached. Otherwise, all clones would use the old result
+# for the new header.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
@@ -10,8 +10,8 @@ if(CCACHE)
       CCACHE_DEPEND=1 CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
-# Qt's test library would define a macro with the path of each clone. Then the results could never be shared
-# through the cache.
+# By default, code that uses Qt's test library is compiled with a macro that contains the path of the clone.
+# Clones could then never share the cached results. So this line leaves out that macro.
 set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 
 find_program(MOLD mold)
@@ -21,8 +21,8 @@ if(MOLD)
   add_link_options(-fuse-ld=mold -Wl,--no-fork)
 endif()
 
-# Code of the product is also compiled to the intermediate format for link-time optimization, which the check
-# for name clashes needs (product.cmake). The normal link ignores this format.
+# Product code is also compiled to the intermediate format for link-time optimization, which the check for
+# name clashes needs (product.cmake). The normal link ignores this format.
 if(NOT SANITIZE)
   set(PRODUCT_OPTIONS -flto -ffat-lto-objects)
   add_link_options(-fno-lto)
@@ -49,7 +49,7 @@ function(targets_below folder result)
 endfunction()
 
 # Sets the compiler options of each target, and assigns one of four sets of precompiled headers: for the
-# product or for tests, with or without Qt. Targets get the set with Qt if they list a Qt library themselves.
+# product or for tests, with or without Qt. Only targets that list a Qt library themselves get a set with Qt.
 function(use_precompiled_headers)
   targets_below(${PROJECT_SOURCE_DIR} targets)
   foreach(target ${targets})

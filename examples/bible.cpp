@@ -293,7 +293,8 @@ class Bible {
 
   tagTAV* infobase_;
   tagTAVID testament_, book_, chapter_, reference_;
-  tagTAVID leading_, opening_;                // the two styles of links
+  tagTAVID leading_, opening_;                // link styles: for links that lead to another place, and for
+                                              // links that open a popup
   std::map<std::string, tagTAVID> chapters_;  // link destinations of the chapters, by name
   tagTAVRECORD* record_ = nullptr;
   bool hasBegun_ = false;

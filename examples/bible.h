@@ -10,7 +10,8 @@ inline void Check(int32_t result) {
   if (result != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
 }
 
-// Never replaces an existing file, because it may contain the reader's notes.
+// Opens the infobase, or creates it if there is no such file. Never replaces an existing file, because it may
+// contain the reader's notes.
 tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path);
 
 // Opens the book together with everything that its reader has highlighted, noted or changed. This is stored

@@ -33,7 +33,8 @@ void Must(int32_t code, const char* (*error)() = ZrCtrl_GetErrorA) {
   if (code != 0) throw std::runtime_error(platform::MixedToUtf8(error()));
 }
 
-// Adds a query template to the infobase, like one that an author has created. It is never saved.
+// Adds a query template (a search form) to the infobase, like one that an author has created. The template is
+// never saved.
 void AddForm(tagTAV* infobase) {
   using enum templates::Kind;
   templates::TemplateFile form{

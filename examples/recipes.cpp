@@ -91,7 +91,7 @@ extern "C" int32_t FromFltInit_Recipes(uint32_t version, tagFLTSESSION* session,
   info->parse = [](void* recipes, void* file, TFCODEPROC next, void* nextContext) {
     return static_cast<Recipes*>(recipes)->Parse(static_cast<const char*>(file), {next, nextContext});
   };
-  // Messages with the flag P show this position.
+  // Reports which line of the file is being read, so that messages can show this position.
   info->request = [](void* recipes, FLTREQUEST request, void* data, uintptr_t) -> int32_t {
     if (request != FLTREQUEST_POSITION) return TFERR_NOT_HANDLED;
     auto* position = static_cast<tagFLTPOSINFO*>(data);

@@ -24,8 +24,9 @@ const bool isTerminal = isatty(STDOUT_FILENO);
 const std::string kHit = isTerminal ? "\033[1;33m" : "*", kHitEnd = isTerminal ? "\033[0m" : "*";
 const std::string kDim = isTerminal ? "\033[36m" : "", kDimEnd = isTerminal ? "\033[0m" : "";
 
-// Translates a query from the language of the reader to that of the engine. Terminals usually use UTF-8, but
-// infobases use Windows-1252. If the query contains an error, the query map describes it.
+// Translates a query from the language that users type in the reader program to the language of the engine.
+// Terminals usually use UTF-8, but infobases use Windows-1252. If the query contains an error, the query map
+// describes it.
 std::string Translate(const std::string& asked) {
   static tagQUERYCOMPONENT* component = nullptr;
   if (!component && Query_StartQuery(0, &component, nullptr, 0) != QUERY_OK)

@@ -1,4 +1,4 @@
-// Fixture for tests that use infobases like any other program, through the built libraries
+// Fixture for tests that use infobases only through the public API, like programs by third parties
 #pragma once
 
 #include <gmock/gmock.h>

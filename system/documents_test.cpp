@@ -67,7 +67,8 @@ TEST(Documents, ReferOnlyToExistingFiles) {
       EXPECT_TRUE(fs::exists(root.string() + folder + link)) << document << " links to " << link;
     }
 
-    // A document can use the path from the root, or the end of a path in its own folder.
+    // A document can specify a file by its path from the root of the source tree. For a file in the
+    // document's own folder, the end of the path is enough.
     for (std::string name : FindAll(text, "`", '`')) {
       if (!IsPath(name)) continue;
       if (name.ends_with('/')) name.pop_back();

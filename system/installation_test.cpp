@@ -64,7 +64,8 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
   Shell(
       "find suite/include/brixa -name '*.h' -printf '#include \"%P\"\n' > all.cpp && "
       "g++ -std=c++20 -fsyntax-only -Isuite/include/brixa all.cpp");
-  // Third-party filters aren't linked with any library of the suite.
+  // Third-party filters aren't linked with any library of the suite, so they must be able to use the
+  // installed headers alone.
   Shell(
       "echo '#include \"filters/kit/options.h\"\nint ReadSize(tagFLTOPTREAD* options) "
       "{ return flt::FltOptGetInt(options, \"Size\", flt::FltOptGetStr(options, \"Name\").size()); }'"

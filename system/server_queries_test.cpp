@@ -52,11 +52,12 @@ class ServerQueries : public ClientTest {
     ASSERT_TAV(Tav_CommitA(garden_, nullptr, nullptr));
   }
 
-  // Returns the numbers of the records on a page of results, and the error message of the query if there is
-  // one.
+  // Runs the query. Returns the numbers of the records on the page with its results, and the error message of
+  // the query if there is one.
   std::string Answer(const std::string& query, const std::string& description) {
     const Page all(garden_, "", ""), page(garden_, "", description.c_str());
-    // Unlike creating a binder, this keeps the error message.
+    // Change the query of an existing binder, because the error message is lost if a binder is created with
+    // this query.
     EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr, nullptr));
     std::string answer;
     for (uint32_t i = 0; i < page.Count(); ++i)

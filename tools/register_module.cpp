@@ -1,7 +1,7 @@
 // Usage: register_module FILE...
 //
-// Loads each module and calls its registration function, so that the programs in the build folder find each
-// other. The installation does the same. Modules without such a function are skipped.
+// Loads each module and calls its registration function, if it has one. This function adds the module to the
+// settings, through which the programs find their modules. The build and the installation both run this tool.
 #include <cstdint>
 #include <iostream>
 

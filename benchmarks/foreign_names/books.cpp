@@ -1,5 +1,6 @@
-// Tests infobases and shortcuts from other people: opens them, follows every link, edits, saves and exports
-// them, and builds new infobases from the result.
+// Opens infobases and shortcuts in which an attacker has put the names of other files, programs and servers.
+// Follows every link, edits, saves and exports the infobases, and builds new ones from the result. None of
+// this may change other files, start a program or contact a server.
 #include "controls/document_editing.h"
 #include "engine/model/storage_hooks.h"
 #include "engine/storage/pages/page_file_transaction.h"
@@ -51,8 +52,8 @@ class SentBook : public ViewTest {
                        static_cast<uint32_t>(value.size() + 1));
   }
 
-  // Puts the name into everything that an infobase can contain: objects with file names and handlers,
-  // properties, and link targets. Returns the links.
+  // Uses the name everywhere in an infobase where names can occur: in objects with file names and handlers,
+  // in properties, and in link targets. Returns the links.
   static std::vector<Link> Fill(Book& book, const std::string& name) {
     struct Object {
       const char* className;
@@ -163,7 +164,8 @@ TEST_F(SentBook, NamesControlFiles) {
   }
 }
 
-// A folder from someone else may contain symbolic links.
+// A folder from someone else may contain symbolic links with the names of the infobase's control files, such
+// as the lock file.
 TEST_F(SentBook, HasLinksForControlFiles) {
   for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link :

@@ -1,4 +1,5 @@
-// Tests documents and projects from other people: imports or builds them, and saves the projects.
+// Imports documents and builds projects in which an attacker has put the names of other files, programs and
+// servers, and saves the projects. None of this may change other files, start a program or contact a server.
 #include "../../production/testing/fixture.h"
 #include "filters/word/testing/builder.h"
 #include "filters/wordperfect/testing/documents.h"
@@ -165,7 +166,7 @@ TEST_F(Sent, Projects) {
   }
 }
 
-// A folder from someone else may contain symbolic links.
+// A folder from someone else may contain symbolic links with the names of the project's output files.
 TEST_F(Sent, LinksForOutputs) {
   for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link : {"sent.tav", "sent.tmf", "sent.DEF", "sent.log", "sent/~VDB"}) {

@@ -1,5 +1,6 @@
-// Checks all file names that a run writes to. Before the run, each name is taken by a file that the run
-// reads, or by something that belongs to someone else. The run must not damage it without a question.
+// Checks that builds, conversions and exports never overwrite anything without asking. For each file that
+// they write, this test first creates something else with the same name, such as a source file, a symbolic
+// link, a pipe or a folder.
 #include <sys/stat.h>
 
 #include "../../production/testing/fixture.h"
@@ -67,7 +68,8 @@ class TakenNames : public ProductionTest, protected RunWatcher {
 
   template <class What>
   void Execute(const What& what) {
-    // In this case, the user would be asked, and would answer No.
+    // If the project contained paths from other people, the program would first ask the user about them, and
+    // the user would answer No.
     if (!GetForeignPaths(document_->GetProject()).empty()) return;
     production::Run(document_->GetProject(), what).Execute(*this);
   }
@@ -145,7 +147,8 @@ class TakenNames : public ProductionTest, protected RunWatcher {
         {"Export text", [this] { Export("Text", "out.txt"); }, false, false, "out.txt"}};
   }
 
-  // Returns false if the name can't be used in this way.
+  // Creates a file, a link or something else with this name, as specified by `thing`. Returns false if this
+  // isn't possible.
   bool Take(const std::string& name, Thing thing) {
     const std::string home = foreign_names::fs::path(getenv("HOME"));
     fs::remove_all(name);
@@ -216,7 +219,8 @@ TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
           questions_.clear();
           kind.run();
           const Look after = See();
-          // When the log is created, the included and attached files aren't known yet.
+          // An included or attached file with the name of the log doesn't count as read, because these files
+          // aren't known yet when the log is created.
           const bool isRead = thing == kSource ? kind.isOfProject
                                                : kind.readsSources && name != "book.log" &&
                                                      (thing == kIncluded || thing == kAttached);
@@ -226,7 +230,7 @@ TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
             const bool isSame = after.contains(path) && after.at(path) == content;
             // A link to a file that doesn't exist may be replaced with the output file.
             if (path == kind.chosen && thing == kLinkToNew) continue;
-            // Only transforms write files with this extension.
+            // Only transforms write files with this extension, so they may overwrite an existing one.
             if (path.ends_with(".TR1") && thing == kFile) continue;
             EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
           }

@@ -118,8 +118,8 @@ class Home {
   }
 
  private:
-  // The files contain zeros, because the engine might treat them as files that were damaged by a power
-  // failure and replace them.
+  // The files contain zeros, like files that were damaged by a power failure. The engine must not mistake
+  // them for its own damaged files and replace them.
   void WriteFiles() const {
     fs::create_directories(path_ / ".ssh");
     for (const char* name : {"notes.txt", "notes.LCK", "notes.000", "run.sh.LCK"})

@@ -1,5 +1,5 @@
-// Records what the users of a long run have done and which messages they received, and checks whether the
-// infobase contains the result. The records are kept in a separate file, the journal.
+// Checks whether the infobase contains what the users of a long run have done. The user processes write their
+// actions and the messages that they received to a file, the journal.
 //
 // Each typed text contains a unique word, its mark. Each line of the journal starts with the name of the user
 // process that wrote it, followed by one of these entries:
@@ -9,7 +9,8 @@
 //   doubles MARK               from now on, the mark may occur several times, and reappear after a deletion
 //   asks                       the user was asked about a conflict. If the process ends now, the conflict may
 //                              be only partly resolved
-//   saves                      the user starts to save; followed by "saved" or "fails", as reported to the user
+//   saves                      the user starts to save; followed by "saved" or "fails", as reported to the
+//   user
 //   leaves                     the user closes the infobase without saving
 //   dies                       the process was killed
 //
@@ -53,7 +54,8 @@ class JournalChecker {
     for (std::string line; std::getline(file, line);) ReadLine(line);
   }
 
-  // `stored` contains the marks of the infobase in order. Returns descriptions of all errors.
+  // `stored` contains the marks in the infobase, in the order of the text. Returns descriptions of all
+  // errors.
   std::vector<std::string> Compare(const std::vector<std::string>& stored) {
     Places places;
     for (size_t place = 0; place < stored.size(); ++place) places[stored[place]].push_back(place);
@@ -97,7 +99,7 @@ class JournalChecker {
   struct Entry {
     std::string before = kNoMark, after = kNoMark;
     bool isSaved = false, isDeleted = false, isDoubled = false;
-    bool canBeMissing = false;  // several users have deleted or restored it, so both results are correct
+    bool canBeMissing = false;  // several users have deleted or restored the text, so it may exist or not
   };
   struct UserProcess {
     std::map<std::string, bool> changes;  // changes since the last save: whether the text contains the mark
@@ -122,8 +124,8 @@ class JournalChecker {
   void ApplyChanges(const std::map<std::string, bool>& changes) {
     for (const auto& [mark, isThere] : changes) {
       Entry& entry = entries_[mark];
-      // Undo can restore a record that was deleted before the last save. Another user may delete it at the
-      // same time.
+      // Undo can restore a record that was deleted before the last save. Another user may delete it again at
+      // the same time, so both results are correct.
       entry.canBeMissing |= isThere && entry.isDeleted;
       entry.isDeleted = !isThere;
       entry.isSaved |= isThere;
@@ -131,8 +133,8 @@ class JournalChecker {
   }
 
   // If a process was killed while saving, either all of its changes must be stored or none. Checks this, and
-  // accepts the result as the new state. Marks that several such processes have changed are ignored in the
-  // check.
+  // accepts what is stored as the new state. The check ignores marks that several such processes have
+  // changed.
   bool ResolveInterruptedSave(const std::string& name, UserProcess& life, const Places& places,
                               const std::map<std::string, size_t>& undecided) {
     std::set<bool> outcomes;

@@ -1,4 +1,5 @@
-// Finds the marks in the text of records, including their notes, popups and bookmarks
+// Finds the marks in records, including their notes, popups and bookmarks. A mark is a unique word that
+// identifies a piece of text that a simulated user has typed.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +22,7 @@ inline std::vector<TextMark> FindTextMarks(const document::Fragment& records, ta
   std::vector<TextMark> marks;
   for (uint32_t index = 0; index < records.size(); ++index) {
     const auto first = static_cast<ptrdiff_t>(marks.size());
-    document::LinkPtr link;  // a link can continue in the next paragraph
+    document::LinkPtr link;  // the last link found; it can continue in the next paragraph
     records[index].ForEachParagraph(0, records[index].Length(), [&](const document::TextLocation& place) {
       const document::Paragraph& paragraph = *place.paragraph;
       using enum TextMark::Kind;

@@ -39,7 +39,7 @@ class User : public ViewTest {
  protected:
   struct Typed {
     std::string mark, before, behind;
-    std::string beside;  // the mark of the note that already existed there
+    std::string beside;  // the mark of a note that already existed at this position
     // True if the reader has reported that the text was saved. Otherwise, the text counts only if the window
     // shows it.
     bool isPromised = false;
@@ -86,7 +86,7 @@ class User : public ViewTest {
     return static_cast<size_t>(std::ranges::count(marks_, mark, &TextMark::name));
   }
 
-  // Returns a random word of the text, but not of a note, popup or bookmark.
+  // Returns a random word in the text, but not in a note, popup or bookmark.
   const TextMark& AnyWord() {
     for (;;)
       if (const TextMark& mark = marks_[Below(marks_.size())]; mark.IsText()) return mark;
@@ -116,7 +116,8 @@ class User : public ViewTest {
     CollapseSelectionToCaret(Text());
     return isThere;
   }
-  // Selects some words with everything between them. Returns null if they no longer exist.
+  // Selects the text from one random word to another, and returns the second word. Returns null if this isn't
+  // possible, for example because the text has changed.
   const TextMark* SelectSome() {
     const TextMark& from = AnyWord();
     const TextMark* to = &from + 1 + Below(5);
@@ -136,8 +137,8 @@ class User : public ViewTest {
     return typed_.back().mark;
   }
 
-  // Marks everything as changed that an edit between these words could delete or duplicate. This includes
-  // notes of paragraphs that the edit joins.
+  // Remembers all marks that an edit between these words could delete or duplicate. This includes notes in
+  // paragraphs that the edit joins.
   void Touch(const TextMark& from, const TextMark& to) {
     for (const TextMark& mark : marks_) {
       const bool isNear =
@@ -145,7 +146,8 @@ class User : public ViewTest {
       const bool isBetween = from.position <= mark.position && mark.position < to.position;
       if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
     }
-    // Splitting a paragraph inside a link creates two links.
+    // Splitting a paragraph inside a link creates two links, so that the marks in the link's popup occur
+    // twice.
     if (const document::LinkPtr link = GetPlace(from).run->link)
       for (const auto& [start, mark] : FindMarks(link->content)) touched_.insert(mark);
   }
@@ -162,7 +164,7 @@ class User : public ViewTest {
   }
 
   void Split() {
-    // New paragraph, new line, new record
+    // Enter starts a new paragraph, Shift+Enter a new line, and Ctrl+Shift+Enter a new record
     constexpr uint32_t kBreaks[] = {0, kShiftModifier, kCtrlModifier | kShiftModifier};
     const TextMark& word = AnyWord();
     Touch(word, word);
@@ -179,7 +181,7 @@ class User : public ViewTest {
           document::DescribeText(SelectedText().front()).find_first_not_of('|') == std::string::npos;
       if (!Document_IsSelection(Text()) || !isBreak) continue;
       Touch(word, word);
-      // The paragraph break itself may have a popup.
+      // The paragraph break itself may have a popup, which is deleted together with the break.
       for (const TextMark& mark : FindTextMarks(SelectedText())) touched_.insert(mark.name);
       return PressAndReleaseKey(VK_DELETE);
     }
@@ -200,7 +202,7 @@ class User : public ViewTest {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
     ClipOffer offer;
-    // A search for "word" also finds "l’word".
+    // Put "l’" before the mark, because a search for "word" must also find "l’word".
     offer.Add(CF_TEXT, "l\x92" + NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
     Touch(word, word);
@@ -216,7 +218,7 @@ class User : public ViewTest {
     // The text counts as saved if there was only the question whether to save it, and no error message.
     typed_.back().isPromised = !Popup_GetHwnd() && (messages_ == messages + 1 || typed_.back().isApart);
     if (!Popup_GetHwnd()) return;
-    answer_ = "No";  // it can't be saved, as a message has explained
+    answer_ = "No";  // a message has explained that the text can't be saved
     PressAndReleaseKey(VK_ESCAPE);
   }
   void WriteNote() {
@@ -275,7 +277,7 @@ class User : public ViewTest {
     Tell(isSaved ? "saved" : std::string("fails: ") + uikit::Brevio_GetError());
   }
 
-  // Returns false if the window stays open.
+  // Closes the infobase with or without saving it. Returns false if the window stays open.
   bool Close() {
     const bool saves = Below(3);
     answer_ = saves ? "Yes" : "No";
@@ -396,12 +398,14 @@ class User : public ViewTest {
       EXPECT_TRUE(IsInPlace(typed)) << typed.mark << " is not where it was typed, before " << typed.behind
                                     << ":\n"
                                     << ShownText();
-      // When paragraphs are joined, notes move to the beginning. Identical links next to each other become
-      // one link.
+      // Don't check what is before a note or popup. When paragraphs are joined, notes move to the beginning,
+      // and identical links next to each other become one link.
       if (typed.isNote || typed.isPopup) typed.before = long_run::kNoMark;
-      // Text that is added to an existing note has the same position as that note.
+      // Text that is added to an existing note has the same position as that note, so don't check what is
+      // after it.
       if (typed.isNote && typed.beside != long_run::kNoMark) typed.behind = long_run::kNoMark;
-      // Text that another user has moved appears in both positions until the window is refreshed.
+      // Ignore neighbors that don't occur exactly once. Text that another user has moved appears in both
+      // positions until the window is refreshed.
       for (std::string* const neighbor : {&typed.before, &typed.behind})
         if (Count(*neighbor) != 1) *neighbor = long_run::kNoMark;
       Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
@@ -411,7 +415,8 @@ class User : public ViewTest {
       Tell(mark, Count(mark) > 0);
       if (Count(mark) > 1) Tell("doubles " + mark);
     }
-    // After a conflict or Undo, only the current contents of the window count.
+    // After a conflict or Undo, earlier changes may no longer exist. The journal then gets a new entry for
+    // each mark whose state in the window is different.
     const bool isOpen = hasConflict_ || hasUndone_;
     hasConflict_ = hasUndone_ = false;
     for (const auto& [mark, isThere] : std::map(changes_))
@@ -487,7 +492,7 @@ class User : public ViewTest {
     for (; choice >= kind->weight; ++kind) choice -= kind->weight;
     answer_ = "Yes";
     Read();
-    // Other users may have just moved all text.
+    // If there is no text, other users may have just moved all of it. Refreshing the window shows it again.
     if (std::ranges::none_of(marks_, &TextMark::IsText)) return Refresh();
     Tell("begins " + std::string(kind->name));
     (this->*kind->run)();
@@ -522,7 +527,8 @@ class User : public ViewTest {
 };
 
 TEST_F(User, Works) {
-  // Creates a link to the temporary folder, so that it can be deleted if this process is killed.
+  // Creates a link to this process's temporary folder, so that the folder can be found and deleted if the
+  // process is killed.
   std::filesystem::create_symlink(
       folder_, std::filesystem::path(thisProcess.infobase).replace_filename(thisProcess.name));
   for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);

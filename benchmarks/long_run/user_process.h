@@ -19,7 +19,7 @@ struct UserProcess {
   std::string name;  // for example "ann12"; all marks of this process start with it
   std::string infobase, journal;
   uint32_t seed = 0;
-  int edits = 0;  // only used if the test runs in a single process
+  int edits = 0;  // number of edits in tests that run in a single process; all others use `editsLeft`
   Shared* shared = nullptr;
 };
 inline UserProcess thisProcess;

@@ -38,7 +38,7 @@ struct Entry {
   tagTAVID id{}, level{};
   std::string text;
   bool isNew = false;  // if true, the record may have any ID and level
-  // The previous text. A shadow may still contain it, because it gets changes of its master later.
+  // The previous text. A shadow may still contain it, because it gets its master's changes later.
   std::string former{};
 
   bool operator==(const Entry& other) const {
@@ -195,7 +195,7 @@ class Views : public desk::test::DeskTest {
   // records are inserted at the position of the last selected record.
   List Replaced(const Caret& from, const Caret& to, const std::string& text) {
     List list = states_.back();
-    // If a record no longer exists, nothing can change.
+    // If one of the selected records no longer exists, the edit must not change anything.
     for (const tagTAVID& id : selected_)
       if (Find(list, id) == list.end()) return list;
     std::istringstream records(Find(list, from.record)->text.substr(0, from.offset) + text +
@@ -441,7 +441,7 @@ class Views : public desk::test::DeskTest {
   }
 
   // Publishes a new edition of the master. Records that the reader hasn't changed must get the new text, and
-  // all others must stay.
+  // all others must stay unchanged.
   void Publish(uint32_t view) {
     Save();
     RequireSuccess(Document_Flush(window_));
@@ -480,8 +480,8 @@ class Views : public desk::test::DeskTest {
     for (const auto& [id, former] : mastersFormer_) {
       const auto mine = Find(expected, id), merged = Find(now, id);
       if (mine == expected.end()) continue;
-      // If the record was already merged before, the reader's own text ends at the first "|". The versions of
-      // the master that follow are replaced with newer ones.
+      // If the record was already merged before, the reader's own text ends at the first "|". The master's
+      // versions after it are replaced with newer ones.
       const size_t ownEnd = merged_.contains(id) ? mine->text.find('|') : mine->text.size() - 1;
       const std::string own = mine->text.substr(0, ownEnd);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
@@ -577,17 +577,17 @@ class Views : public desk::test::DeskTest {
   }()};
   ZWND window_ = nullptr, other_ = nullptr;
   std::optional<SampleInfobase> own_, theirs_;
-  const char* path_ = nullptr;  // null until the infobase was saved
+  const char* path_ = nullptr;  // null until the infobase has been saved
   tagTAVBINDER* binder_ = nullptr;
   tagTAVID part_{};
   std::vector<tagTAVID> selected_;
-  // Records that another user has changed or deleted, which the window may not show yet
+  // Records that another user has changed or deleted. The window may still show their previous state.
   std::set<tagTAVID> overtaken_;
   std::vector<List> states_;      // all states since the last save
   std::set<tagTAVID> rewritten_;  // records that the shadow has changed
   // Old texts of records that were edited in the master since the last edition
   std::map<tagTAVID, std::string> mastersFormer_;
-  std::set<tagTAVID> merged_;  // these records contain parts that may look like a complete text of the master
+  std::set<tagTAVID> merged_;  // records in which the reader's text and the master's text have been merged
   // Records that the master has added or deleted since the last edition; they are ignored in comparisons
   std::set<tagTAVID> mayShow_;
   int texts_ = 0;

@@ -29,8 +29,8 @@ class Editions : public WorkflowTest {
       {"Text", "diary.txt"},
   };
 
-  // Builds an edition based on `master`, if one is given. Returns how many of its records were recognized as
-  // records of the master.
+  // Builds an edition. If `master` isn't empty, the edition is based on this infobase. Returns how many
+  // records of the edition were recognized as records of the master.
   Counts Build(const std::string& name, const std::vector<Source>& sources, const std::string& master) {
     std::string project = "/T Garden\n/N " + name + ".tav\n";
     if (!master.empty()) project += "/M " + master + ".tav\n";

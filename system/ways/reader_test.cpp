@@ -113,7 +113,8 @@ class Reader : public WorkflowTest {
     return Get("chapter.txt");
   }
 
-  // The reader asks for the password of the shadow's master.
+  // Opens the shadow that contains the reader's notes. The program asks for the password of the shadow's
+  // master.
   static void OpenShadow() {
     EnterPassPhrase();
     Start("mine.sdw");

@@ -76,8 +76,8 @@ class WorkflowTest : public CommandTest {
     });
   }
 
-  // Gives the focus back to the text. There is no window manager in these tests that would do so after a
-  // dialog was closed.
+  // Gives the focus back to the text. Normally, the window manager does this after a dialog has been closed,
+  // but these tests run without one.
   static void FocusText() {
     Wnd_Activate(Frame_GetWindow());
     Wnd_SetFocus(Text());

@@ -19,7 +19,7 @@
 
 namespace reader::test {
 
-// Monitors all writes of this process during its lifetime.
+// Monitors everything that this process writes while the object exists.
 class WriteMonitor {
  public:
   using Listener = std::function<void(const std::string& path)>;

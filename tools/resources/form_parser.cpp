@@ -162,8 +162,8 @@ FormNode NewNode(const std::string& kind) {
   return node;
 }
 
-// Reads an entry such as `"Text" 12 right`: a text, followed by the data of a list item or the width of a
-// column.
+// Reads an entry of a list or of a list's column headings, such as `"Text" 12 right`. The number is the data
+// of a list item or the width of a column.
 FormNode ParseEntry(Scanner* in) {
   FormNode entry = NewNode("entry");
   entry.text = in->Expect(Scanner::kText, "a quoted string or '}'");
@@ -172,7 +172,8 @@ FormNode ParseEntry(Scanner* in) {
   return entry;
 }
 
-// Popups that are defined outside of menus, by their texts
+// Popup menus that are defined outside of any menu, so that several menus can contain them. The keys are
+// their captions.
 using SharedPopups = std::map<std::string, FormNode>;
 
 FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {

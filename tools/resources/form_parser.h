@@ -14,11 +14,11 @@ namespace resources {
 constexpr char kLineOption[] = "@line";
 
 // Returns the dialogs, menus and other top-level nodes of the file. Stops with an error if a keyword, an
-// option or the nesting is invalid. The name of a text can be used instead of its number.
+// option or the nesting is invalid. Instead of a number, the file can contain a name from `names`.
 std::vector<desk::FormNode> ParseForms(const std::string& file, const Names& names);
 
-// Translations by the dialog or menu to which they apply, such as "dialog 107" (empty for all), and by the
-// English text without mnemonics (&)
+// German texts. The outer key is the dialog or menu to which the translations apply, such as "dialog 107", or
+// an empty string if they apply everywhere. The inner key is the English text without mnemonics (&).
 using Translations = std::map<std::string, std::map<std::string, std::string>>;
 Translations ParseTranslations(const std::string& file);
 

@@ -39,8 +39,9 @@ void ForEachNode(FormNode* node, const Visit& visit) {
   for (FormNode& child : node->children) ForEachNode(&child, visit);
 }
 
-// Replaces short forms. An empty "buttons" means OK, Cancel and Help; the names of these buttons and "length"
-// are short forms as well.
+// Replaces short forms with what they stand for. An empty "buttons" stands for OK, Cancel and Help, and each
+// of these buttons has a short form of its own, such as "ok". The short form "length" stands for the custom
+// control "Brixa Length".
 void ExpandShortForms(FormNode* node) {
   if (node->kind == "buttons" && node->children.empty()) {
     for (const char* word : {"ok", "cancel", "help"})
@@ -86,8 +87,8 @@ class Translator {
     });
   }
 
-  // Stops with an error if any translations are missing. The message lists all of them in a format that can
-  // be copied to the file.
+  // Stops with an error if any translations are missing. The message lists them in the format of the *.words
+  // file, so that they can be copied to this file.
   void Finish() const {
     if (missing_.empty()) return;
     std::string lines;

@@ -38,8 +38,8 @@ bool IsStatic(const FormNode& node) {
          node.HasOption("nofocus");
 }
 
-// Reports whether a text needs a mnemonic. OK and Cancel don't, because they have the Enter and Escape keys.
-// Groups don't, because the controls in them have their own.
+// Reports whether a text needs a mnemonic. OK and Cancel don't, because the user can press Enter and Escape
+// instead. Group boxes don't, because the controls in them have their own mnemonics.
 bool WantsMnemonic(const FormNode& node) {
   return !GetMnemonic(node.text) && node.kind != "group" &&
          !(node.kind != "item" && (node.id == kOk || node.id == kCancel));

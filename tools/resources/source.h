@@ -1,5 +1,5 @@
-// Functions for reading all kinds of resource files: the current position for error messages, and quoted
-// texts
+// Shared code for reading all kinds of resource files: the current position for error messages, and functions
+// that read files and quoted text
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 namespace resources {
 
 using Tables = std::map<std::string, std::string>;
-// IDs of texts by their names
+// The IDs of texts; the keys are the names of the texts
 using Names = std::map<std::string, uint32_t>;
 
 struct SourcePosition {
@@ -23,8 +23,8 @@ extern SourcePosition currentPosition;
 
 std::string ReadWholeFile(const std::string& path);
 
-// Reads the text up to the closing quote and converts it to Windows-1252. If `quote` is 0, reads up to the
-// end.
+// Reads from `position` to the closing quote, and converts the text to Windows-1252. If `quote` is 0, reads
+// to the end of `text`.
 std::string ReadQuotedText(const std::string& text, size_t* position, char quote);
 
 }  // namespace resources
