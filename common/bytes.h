@@ -15,8 +15,8 @@ namespace common {
 
 using Bytes = std::span<const uint8_t>;
 
-// Reads or writes a number at a fixed position in a buffer, such as a page or a file header. The caller must
-// first make sure that the whole number is inside the buffer.
+// `LoadLittleEndian` and `StoreLittleEndian` read and write a number at a fixed position in a buffer, such as
+// a page or a file header. The caller must first make sure that the whole number is inside the buffer.
 template <typename T>
 T LoadLittleEndian(const uint8_t* bytes) {
   T value = 0;

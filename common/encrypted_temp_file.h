@@ -1,5 +1,6 @@
-// A temporary file without a name, whose content nobody else can read. The content can't be recovered from
-// the disk later either, because it is encrypted with a random key that exists only until the process exits.
+// A temporary file that doesn't appear in any folder, and whose content nobody else can read. The content
+// can't be recovered from the disk later either, because it is encrypted with a random key that exists only
+// until the process exits.
 #pragma once
 
 #include <cstddef>

@@ -35,10 +35,10 @@ std::string WithSuffix(std::string text, const std::string& suffix) {
   return text;
 }
 
-// Throws the exception. If the environment variable BRIXA_TRACE is set, first prints where it was thrown,
-// because a caller may handle it without showing the message. Of the source file's path, only the last folder
-// and the name are printed. The rest may belong to another clone of the repository, because clones share the
-// compiler cache.
+// Throws the exception. If the environment variable BRIXA_TRACE is set, first prints the error with its
+// source file and line, because a caller may handle the exception without showing its message. Only the last
+// folder and the name of the source file are printed. The rest of the path may belong to another clone of the
+// repository, because all clones share the compiler cache.
 [[noreturn]] void TraceAndThrow(int32_t code, const std::string& text, std::source_location where) {
   if (getenv("BRIXA_TRACE")) {
     const std::filesystem::path file = where.file_name();

@@ -33,8 +33,8 @@ class CException : public std::exception {
                                        std::source_location where = std::source_location::current());
 
   // Like `ThrowSystem`, but with a text instead of a message number. Use this for errors that occur before
-  // the numbered messages have been loaded. `systemError` can be 0. If the text ends with ")", no suffix is
-  // added.
+  // the numbered messages have been loaded. `systemError` can be 0. A text that ends with ")" is assumed to
+  // have a suffix already, so none is added.
   [[noreturn]] static void ThrowText(int32_t code, int systemError, std::string_view format,
                                      std::initializer_list<Insert> inserts = {},
                                      std::source_location where = std::source_location::current());
@@ -53,7 +53,7 @@ class DamagedBytes : public CException {
 };
 
 // Writes a numbered message to a buffer of `size` bytes, in the same form as CException::Throw, and returns
-// `code`. If the message ends with ")", no suffix is added.
+// `code`. Adds the suffix with the line number and the result code, unless the message already ends with ")".
 int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t messageId,
                        std::initializer_list<Insert> inserts = {},
                        std::source_location where = std::source_location::current());

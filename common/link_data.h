@@ -63,7 +63,7 @@ std::optional<LinkData> ReadLinkData(const tagTAVLINKA& link);
 // long, it is truncated instead.
 std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link);
 
-// Creates a link of this type from stored link data. The link has no popup text. It points to `data`, which
+// Creates a link of this type from stored link data. The link has no popup text. `data` isn't copied, so it
 // must exist as long as the link is used.
 tagTAVLINKA MakeLink(LinkType type, Bytes data);
 

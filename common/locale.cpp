@@ -14,7 +14,7 @@
 namespace common {
 namespace {
 
-// The ID and the names of a locale, which is a language as it is used in a certain country.
+// The ID and the names of a locale, which is a language as it is used in a particular country.
 struct Locale {
   uint16_t id;
   char code[4];

@@ -26,17 +26,18 @@ std::string GetSystemLocaleName(uint32_t locale);
 // all English-speaking countries that write the day before the month, such as Australia.
 uint32_t GetSystemLocale();
 
-// Returns the locale to try next if there is no language module for `locale`: first the default locale for
-// the same language, and then US English if `allowEnglish` is true. After that, returns nothing.
+// Returns the locale to try if there is no language module for `locale`. This is the default locale for the
+// same language. If `locale` already is this default, returns US English, or nothing if `allowEnglish` is
+// false. Returns nothing for US English itself.
 std::optional<uint32_t> FindFallbackLocale(uint32_t locale, bool allowEnglish);
 
 // Inserts the code of a locale into a pattern for file names: "TAV%s4.DLL" becomes "TAVENU4.DLL". Returns an
 // empty string if the locale has no code.
 std::string GetLocaleFileName(std::string_view pattern, uint32_t locale);
 
-// Sets the language of all messages in this process. If there are no messages for `locale`, chooses the
-// nearest locale that has some. Returns the locale that was chosen. Throws an exception if there are no
-// messages at all. Until this function is called, messages are in US English.
+// Sets the language of all messages in this process. If there are no messages for `locale`, tries its
+// fallback locales (see `FindFallbackLocale`). Returns the locale whose messages are used. Throws an
+// exception if there are no messages at all. Until this function is called, messages are in US English.
 uint32_t SetMessageLocale(uint32_t locale);
 
 // Returns the locale that was passed to `SetMessageLocale`. It determines the default language of new

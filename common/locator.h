@@ -1,5 +1,5 @@
-// A locator specifies where an infobase is: "<server/second/third>path", or just its path. On the local
-// server, `second` and `third` are always empty.
+// A locator specifies where an infobase is: "<server/second/third>path", or just its path. `second` and
+// `third` are further parts of the server's address. On the local server, they are always empty.
 #pragma once
 
 #include <optional>

@@ -35,7 +35,8 @@ class Insert {
 };
 
 // Replaces the placeholders "%1" to "%99", which may be followed by a format such as "!08lx!". Also replaces
-// "%%", "%n" (a new line) and the other escape sequences; "%0" ends the text. Never fails.
+// "%n" (new line), "%r" (carriage return), "%t" (tab) and "%b" (blank). "%0" ends the text. Before any other
+// character, such as in "%%", the first "%" is removed. Never fails.
 std::string FormatText(std::string_view format, std::span<const Insert> inserts);
 
 // Formats values in the same way as printf. Supports %s, %c, %d, %i, %u, %x, %X, %g and %%, with widths and
@@ -46,8 +47,8 @@ std::string FormatPrintf(std::string_view format, std::span<const Insert> insert
 inline std::string FormatPrintf(std::string_view format, std::initializer_list<Insert> inserts) {
   return FormatPrintf(format, std::span(inserts.begin(), inserts.size()));
 }
-// Returns whether each placeholder in a printf format requires a string. This is needed if all values are
-// available as strings, and some of them must first be converted to numbers.
+// Returns one value for each placeholder in a printf format: true if the placeholder requires a string, and
+// false if it requires a number. This shows how to interpret values whose type isn't known otherwise.
 std::vector<bool> FindStringPlaceholders(std::string_view format);
 
 // Returns a numbered message in the language of this process, or in US English if there is no translation.

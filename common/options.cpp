@@ -54,8 +54,8 @@ SettingsKey MakeKey(std::string_view path, std::string_view name = {}) {
   const bool isBelowSecondName = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
   if (!isBelowSecondName || !EqualIgnoringAsciiCase(key[0], "software") || GetReplacementRoot().empty())
     return key;
-  // Unlike all other names, the name that replaces "Brixa" is stored without escapes. If the path already
-  // contained this name, it has been escaped above, so restore the original name.
+  // Unlike all other names, the name that replaces "Brixa" is stored without escapes. This also applies if
+  // the path already contained this name instead of "Brixa".
   if (EqualIgnoringAsciiCase(key[1], "brixa") ||
       EqualIgnoringAsciiCase(key[1], EscapeOptionName(GetReplacementRoot()))) {
     key[1] = GetReplacementRoot();

@@ -1,5 +1,5 @@
-// Options: settings and lists of plug-ins. Each option consists of a key path, such as
-// "Software\Brixa\4\Server\LanguageModules", a name, which can contain any characters, and a text.
+// Options: settings and lists of plug-ins. Each option consists of a key path, a name and a text. An example
+// of a key path is "Software\Brixa\4\Server\LanguageModules". The name can contain any characters.
 //
 // Both the user and the installation have options. If the same option exists in both, the user's takes
 // precedence. If the folder of the running program contains a file "Brixa4.PRX", the name in this file
@@ -25,7 +25,7 @@ enum OptionRoots : uint32_t {
 std::optional<std::string> ReadOption(uint32_t roots, std::string_view path, std::string_view name);
 
 // Writes an option. If `roots` is kBothRoots, this function changes the user's options if they already
-// contain this path. Otherwise, it changes the installation's options or, if these can't be written, the
+// contain this path. If they don't, it changes the installation's options or, if these can't be written, the
 // user's. Returns false if the option couldn't be written.
 bool WriteOption(uint32_t roots, std::string_view path, std::string_view name, std::string_view text);
 
@@ -35,8 +35,8 @@ struct Option {
 };
 bool WriteOptions(uint32_t roots, const std::vector<Option>& options);
 
-// Deletes an option and everything below it from all given roots. Returns true if the option existed and was
-// deleted. An empty name deletes nothing.
+// Deletes an option, and all options stored under it, from the given roots (the options of the user, the
+// installation, or both). Returns true if the option existed and was deleted. An empty name deletes nothing.
 bool DeleteOption(uint32_t roots, std::string_view path, std::string_view name);
 
 // Lists the options under a key path. The user's options come first, followed by those of the installation
@@ -49,7 +49,8 @@ class CRegistryIterator {
  public:
   CRegistryIterator(uint32_t roots, std::string_view path);
 
-  // Returns the current option, or false at the end of the list. If the option has no text, `value` is empty.
+  // Copies the name and the text of the current option to the parameters. Returns false at the end of the
+  // list. If the option has no text, `value` is empty.
   bool GetName(std::string* name, std::string* value = nullptr) const;
   CRegistryIterator& operator++() {
     ++index_;
@@ -70,9 +71,9 @@ std::string ReplaceProductName(std::string_view optionPath);
 // its backslashes and escaping the names.
 platform::SettingsKey MakeOptionKey(std::string_view path);
 
-// These characters mark entries in the settings files that aren't options. Escaped option names never begin
-// with them. "*" marks a named value of a key, and "?" marks an installation setting that the user has
-// deleted (uikit/base/key.h).
+// Entries in the settings files that begin with these characters aren't options. Escaped option names never
+// begin with them. The entries are used by uikit/base/key.h: "*" marks a named value (an option is stored as
+// the unnamed value of its key), and "?" marks an installation setting that the user has deleted.
 constexpr char kNamedValuePrefix = '*';
 constexpr char kDeletedPrefix = '?';
 

@@ -82,7 +82,8 @@ enum class CQueryParser::Set : uint8_t {
 
 namespace {
 
-// For each CQueryParser::Set: the tokens that are allowed there, and the error that any other token causes.
+// For each kind of set in CQueryParser::Set: the tokens that such a set can begin with, and the error that
+// any other token causes.
 constexpr struct {
   uint64_t accepts;
   int error;

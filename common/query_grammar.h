@@ -78,7 +78,7 @@ class CQueryParser : public CParserToolBase {
   void Reset() override;
   void Start() override;
 
-  bool IsRanked() const { return ranked_; }  // true once the parser has read "sum" in a ranked query
+  bool IsRanked() const { return ranked_; }  // true after the operator "sum" of a ranked query has begun
 
  private:
   enum class Set : uint8_t;

@@ -131,8 +131,8 @@ void CParserToolBase::Anything() {
   }
 }
 
-// Reads an operator up to its operands. `Message` must be called before the next token is scanned: if that
-// token is a comment, it is reported immediately, and everything must be reported in the order of the text.
+// Reads an operator up to its operands. Calls `Message` before it scans the next token. If this token is a
+// comment, the scanner reports it immediately, and everything must be reported in the order of the text.
 int CParserToolBase::BeginOperator(const OperatorForm& form) {
   if (++depth_ > kMaxDepth) SyntaxError(kQueryTooLarge);
   const int id = token_;

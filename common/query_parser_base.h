@@ -29,7 +29,7 @@ enum : int {
   kQueryParameter = 1,
   kQueryClose = 2,
   kQueryEnd = 3,
-  kQueryEmbedded = 4,  // the text in an embedded operator; only passed to `Message`
+  kQueryEmbedded = 4,  // the text in an embedded operator, such as a comment; only passed to `Message`
   kQueryNone = 5,
   kQueryFirstOperator = 6,
 };
@@ -51,7 +51,7 @@ class CParserToolBase {
   // Adds an operator to the language. An embedded operator, such as a comment, can be used anywhere in a
   // query. It contains arbitrary text, and its parameter is the length of this text.
   void AddOperator(std::string_view keyword, int id, bool embedded = false);
-  int NextOperatorId() const { return nextId_; }  // ID of the next new operator, and of unknown keywords
+  int NextOperatorId() const { return nextId_; }  // ID for the next new operator, and for unknown keywords
 
   // Parses a query. Returns 0, or the error at which parsing stopped. `text` isn't copied, so it must exist
   // as long as the functions below are used.
@@ -60,8 +60,8 @@ class CParserToolBase {
   size_t GetErrorStart() const { return errorStart_; }
   size_t GetErrorLength() const { return errorLength_; }
 
-  // Returns a part of the query text without its escape characters (backslashes). Characters in
-  // `replacedCharacters` that aren't escaped are replaced by the character at the same position in
+  // Returns a part of the query text without its escape characters (backslashes). If a character that isn't
+  // escaped occurs in `replacedCharacters`, it is replaced by the character at the same position in
   // `replacements`.
   std::string GetText(size_t start, size_t length, std::string_view replacedCharacters = {},
                       std::string_view replacements = {}) const;
@@ -84,8 +84,9 @@ class CParserToolBase {
   // End the parse with an error. If no position is given, the error is at the current token.
   [[noreturn]] void SyntaxError(int code);
   [[noreturn]] void SyntaxError(int code, size_t start, size_t length);
-  // The two steps of `SyntaxError`. Call them separately if a function in another library must return before
-  // the exception is thrown.
+  // The two steps of `SyntaxError`. An exception must not pass through a function in another library. If such
+  // a function calls the parser back, call `SetError` in the callback, and `ThrowError` after the function
+  // has returned.
   void SetError(int code, size_t start, size_t length);
   [[noreturn]] void ThrowError();
 
@@ -97,11 +98,10 @@ class CParserToolBase {
   // The parameters that an operator accepts. Each type is a combination of PARAMTYPEs.
   struct OperatorForm {
     uint32_t required = 0;      // types of the first parameter, which is required; 0 if there is none
-    uint32_t optional[2] = {};  // types of the optional parameters that come after it
+    uint32_t optional[2] = {};  // types of the optional parameters, which follow the required one
     size_t names = 0;           // maximum number of names that can follow the other parameters
   };
-  // Reads the operator at the current token. Calls `operands` to read everything between the start and the
-  // end of the operator.
+  // Reads the operator at the current token with its parameters, and calls `operands` to read its operands.
   template <typename Operands>
   void Operator(const OperatorForm& form, Operands operands) {
     const int id = BeginOperator(form);
@@ -141,8 +141,8 @@ class CParserToolBase {
   std::string_view text_;
   size_t position_ = 0;
   bool inOperands_ = true;  // true among operands, where commas and colons are part of the text
-  // True if a comma or colon is still expected after the last keyword or parameter. If this is false, a comma
-  // or colon means that a parameter is empty.
+  // True if no comma or colon has been read since the last keyword or parameter. While this is false, another
+  // comma or colon means that a parameter is empty.
   bool separatorDue_ = false;
   size_t depth_ = 0;
   int token_ = kQueryNone;

@@ -9,9 +9,9 @@ namespace common {
 class CSharedLibrary {
  public:
   CSharedLibrary() = default;
-  // Loads a library from the folder of the library or program that contains the address `nearAddress` (null:
-  // the calling code). If it isn't there and `searchSystem` is true, searches the system's library folders.
-  // Throws `kCannotLoadLibrary` if the library isn't found.
+  // Loads a library. Searches the folder of the program or library that contains the address `nearAddress`
+  // (null: the calling code). If the file isn't there and `searchSystem` is true, also searches the system's
+  // library folders. Throws `kCannotLoadLibrary` if the library isn't found.
   explicit CSharedLibrary(const std::string& name, const void* nearAddress = nullptr,
                           bool searchSystem = true);
   ~CSharedLibrary();

@@ -267,7 +267,7 @@ void Reader::SendLink(const SifCodeInfo& row, SifContent content) {
     link.content = text->text.data();
   }
 
-  // If the content contains a hit, the link or note itself is marked as a hit.
+  // If the popup text contains a hit, the link or note itself is marked as a hit.
   const bool hasHit = text && text->hasHit;
   if (hasHit && !inHit_) Send(TXR_SPAN_A, 1);
   Send(row.token, ToArgument(&link), IsNone(style) ? 0 : ToArgument(&style));

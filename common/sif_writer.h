@@ -25,8 +25,8 @@ class CWriteSIF {
   CWriteSIF& operator=(const CWriteSIF&) = delete;
 
   // Throws `kCanceled` if `target` cancels. The rejected bytes are kept, and offered again with the next
-  // token. Throws `kInvalidData` and writes nothing if a record can't store the data of this token, for
-  // example because it has more than 32,767 bytes.
+  // token. Throws `kInvalidData` and writes nothing if the data of this token can't be stored, for example
+  // because it has more than 32,767 bytes.
   void WriteTxr(uint32_t token, uintptr_t a = 0, uintptr_t b = 0);
 
   // Writes bytes that are already in the stored form.

@@ -72,7 +72,7 @@ void CThreadPoolThread::RunJobs() {
       running_ = true;
       lock.unlock();
       RunIgnoringExceptions(job);
-    }  // destroys the job and everything that it has captured before `WaitForJobs` returns
+    }  // destroys the job with everything that it has captured; `WaitForJobs` can only return after that
     lock.lock();
     running_ = false;
     if (jobs_.empty()) idle_.notify_all();

@@ -42,8 +42,9 @@ ZRCTRL_EXPORT void Contents_Dump(ZWND window);
 
 // ---- The page ----
 
-// Copies a page description for the current options to the buffer, or as much of it as fits. The host must
-// create the page with this description. Returns the length of the whole description plus 1.
+// Copies the page description for the current options to the buffer, or as much of it as fits. This text
+// specifies what a page contains, and the host must create the page with it. Returns the length of the whole
+// description plus 1.
 ZRCTRL_EXPORT uint32_t Contents_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Shows a page from its start, with the infobase's wallpaper. The host must have created the page with the
 // description from `Contents_GetBinderPageDescriptionA`. If `page` is null, or if the page is removed later,
@@ -53,15 +54,16 @@ ZRCTRL_EXPORT tagTAVPAGE* Contents_GetBinderPage(ZWND window);
 // Reads the page again. Call this after changing its description.
 ZRCTRL_EXPORT void Contents_Refresh(ZWND window);
 
-// These options determine what the tree shows. Changing one of them changes the description of the page. It
-// also opens all headings down to the depth that `Contents_SetHeadingDepth` has set, and closes all others.
-// If the page rejects the description, the option isn't changed. By default, only the arrows ("plus and
-// minus") are shown, and the heading depth is 1.
+// These options determine what the tree shows. Changing one of them changes the description of the page,
+// opens all headings down to the depth that `Contents_SetHeadingDepth` has set, and closes all others. If the
+// page rejects the description, the option isn't changed. By default, only the arrows ("plus and minus") are
+// shown, and the heading depth is 1.
 ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // hit counts
 ZRCTRL_EXPORT int32_t Contents_GetShowQueryResults(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowPlusMinus(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowPlusMinus(ZWND window);
-// Infobases in an older format don't support check boxes.
+// Showing check boxes fails if the infobase isn't in the current format, because older formats don't support
+// them.
 ZRCTRL_EXPORT int32_t Contents_SetShowCheckedBranches(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowCheckedBranches(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowHeadingsWithHits(ZWND window, int32_t on);
@@ -87,8 +89,8 @@ ZRCTRL_EXPORT int32_t Contents_GetPlusMinusState(ZWND window);
 // second one closes it.
 ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t allLevels);
 ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
-// Opens all headings above a record in the infobase. If the record is a heading, it is opened, too. The
-// current record remains the same.
+// Opens all headings to which a record in the infobase belongs. If the record itself is a heading, it is
+// opened, too. The current record remains the same.
 ZRCTRL_EXPORT int32_t Contents_ExpandToRecord(ZWND window, const tagTAVID* record);
 ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t isChecked);
 // A host that has its own scroll bars calls these functions when the user scrolls. The parameters are a
@@ -113,7 +115,7 @@ ZRCTRL_EXPORT int32_t Contents_SetImage(ZWND window, const desk::Picture* pictur
 // Only repaints the window, because no screen needs palettes anymore.
 ZRCTRL_EXPORT void Contents_SetPalette(ZWND window, void* palette);
 
-// The setter returns the previous options.
+// `options` is 0 or WALLPAPER_FIXED. The setter returns the previous options.
 ZRCTRL_EXPORT uint32_t Contents_SetWallpaperOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Contents_GetWallpaperOptions(ZWND window);
 // Selects an object of the class "Brixa Objects" as the wallpaper. If it can't be displayed, returns 1 and

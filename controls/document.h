@@ -46,18 +46,20 @@ enum : uint32_t {
   DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 if Shift is held
   DOCUMENT_EVENT_SELECTED = 16,    // the user has selected text with the mouse
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; return nonzero if the host sets the cursor itself
-  DOCUMENT_EVENT_ERROR = 18,       // error while handling a message: its code, 1 if the text is read-only
+  DOCUMENT_EVENT_ERROR = 18,       // handling a window message has failed: error code, 1 if the text is
+                                   // read-only
   // The caret has reached a link or note whose popup text contains a search hit. The values are a const
-  // tagDOCUMENTLINKCLICK*, and 1 for forward or 0 for back.
+  // tagDOCUMENTLINKCLICK*, and the direction in which the caret was moving: 1 for forward or 0 for back.
   DOCUMENT_EVENT_HITLINK = 19,
   DOCUMENT_EVENT_ZOOM = 20,  // new zoom in percent
   DOCUMENT_EVENT_WORK = 21   // percentage, DOCUMENT_WORK_; return nonzero to cancel
 };
 
 // What the window is doing, for DOCUMENT_EVENT_WORK. The window reports this after each record while a
-// command changes or copies several records, or searches them for a link. The host can then handle paint
-// messages, but must not use this window. If the host cancels the command, the window returns to its previous
-// state, and the command returns ZRCTRL_CANCELLED without an error text.
+// command changes or copies several records, or searches them for a link. During this notification, the host
+// can handle paint messages, but must not call any functions for this window. If the host cancels the
+// command, the window returns to its previous state, and the command returns ZRCTRL_CANCELLED without an
+// error text.
 enum : uint32_t {
   DOCUMENT_WORK_CHANGING,
   DOCUMENT_WORK_COPYING,
@@ -127,28 +129,28 @@ ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Returns 0 if no view mode was set.
 ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
-// Changes the description of the page, and keeps the position in the text. Without a page, or after a
-// failure, the mode isn't changed.
+// Sets the view mode by changing the description of the page, and keeps the position in the text. Without a
+// page, or after a failure, the mode isn't changed.
 ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t viewMode);
 // Loads the changes that other users have saved. If the record with the caret is then no longer in the page,
-// all records are shown. After a failure, returns the manager's error code.
+// all records are shown. After a failure, returns a TAV_ code instead of a ZRCTRL_ code.
 ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
 // Call this when the host is idle. `callCount` is the number of these calls since the host last processed a
 // message. Returns 1 if there is more to do.
 ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t callCount);
 // Returns 0 without a page, and 1 for an empty page, which is displayed as one empty record.
 ZRCTRL_EXPORT uint32_t Document_GetRecordCount(ZWND window);
-// After a failure, returns the manager's error code.
+// If the ID can't be read, returns a TAV_ code instead of a ZRCTRL_ code.
 ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t recordIndex, tagTAVID* id);
 ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* recordIndex,
                                               int32_t* flag);
-// Returns 1 if the first selected record has changes that aren't written yet.
+// Returns 1 if the first selected record has changes that haven't been written yet.
 ZRCTRL_EXPORT int32_t Document_IsRecordDirty(ZWND window);
 
 // Shows the stored text of one record. If the text is damaged, an error message is displayed instead.
 ZRCTRL_EXPORT int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader);
-// Writes the text in the format in which records are stored. If the window shows a page, writes only the
-// first loaded record.
+// Writes the text in the format in which records are stored. If the window shows a page, writes only one
+// record: the first one that is currently in memory.
 ZRCTRL_EXPORT int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer);
 // Passes the selected text to `proc` as tokens, with all attributes for each piece of text. Returns 1 if
 // `proc` has stopped this by returning 0.
@@ -316,8 +318,8 @@ ZRCTRL_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset,
                                        uint32_t secondRecord, uint32_t secondOffset, ZRECT* rect);
 
-// These functions describe the text at the start of the selection. Those with a result return 1 if the text
-// has the attribute, 0 if it doesn't, or DOCUMENT_MIXED if parts of the selected text differ.
+// These functions describe the text at the start of the selection. Functions with a return value return 1 if
+// the text has the attribute, 0 if it doesn't, or DOCUMENT_MIXED if parts of the selected text differ.
 //
 // "Overrides" are formats that are applied directly to the text. A "format" is the format in which the text
 // is displayed, and its mask contains the members that are the same in the whole selection.
@@ -329,7 +331,8 @@ ZRCTRL_EXPORT void Document_GetParaOverrides(ZWND window, tagTAVPARA* format);
 ZRCTRL_EXPORT void Document_GetParaFormat(ZWND window, tagTAVPARA* format);
 ZRCTRL_EXPORT int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter);
 ZRCTRL_EXPORT int32_t Document_GetHeading(ZWND window);
-// Returns 1 even if the record has no level, and DOCUMENT_MIXED if several records are selected.
+// Copies the level of the first selected record, or an empty ID if the record has none. Returns 1 in both
+// cases, or DOCUMENT_MIXED if several records are selected.
 ZRCTRL_EXPORT int32_t Document_GetLevel(ZWND window, tagTAVID* level);
 ZRCTRL_EXPORT int32_t Document_GetTagRecordState(ZWND window);
 // If there is no destination or bookmark, these functions don't change the ID.
@@ -351,8 +354,8 @@ ZRCTRL_EXPORT uint32_t Document_GetCaretGroupCount(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity);
 
 // These functions describe the link that the caret touches. They return 1 if there is a link or a link style,
-// 0 if there is none, or DOCUMENT_MIXED if the selected text varies. The buffer for the type must have
-// TAV_NAME_SIZE bytes.
+// 0 if there is none, or DOCUMENT_MIXED if parts of the selected text have different ones. The buffer for the
+// type must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
 ZRCTRL_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
 // Copies the link, its data and its content into the buffer. Copies nothing if the buffer is too small.
@@ -380,7 +383,7 @@ ZRCTRL_EXPORT uint32_t Document_GetAnchorRow(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity);
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity);
 // These functions return how many additional columns or rows the caret's cell spans. If the text can't be
-// edited, they return the error code 1 instead.
+// edited, they return ZRCTRL_FAILED, which can't be distinguished from 1 additional column or row.
 ZRCTRL_EXPORT int32_t Document_GetCellMergeRight(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetCellMergeDown(ZWND window);
 // Copies the displayed widths of the columns in the caret's table to `widths`, in twips. Unlike the other
@@ -416,7 +419,7 @@ ZRCTRL_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
 struct tagDOCUMENTPRINTOPTIONS {
   uint32_t options;  // 1: hits are printed bold and underlined, also in the table of contents and the hit
                      // list
-  uint32_t path;     // print the headings above each record
+  uint32_t path;     // whether to print each record's path, such as "Part 1 / Chapter 2", above the record
   uint32_t highlighters;
   uint32_t links;
   uint32_t fields;

@@ -15,15 +15,15 @@
 ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 
 // Saving an infobase releases all locks. If another user then changes, deletes or locks a record that has
-// unwritten changes in this window, there is a conflict: the window keeps its text, and `Document_Flush`
-// always fails.
+// unwritten changes in this window, there is a conflict: the window keeps its version of the record, and
+// `Document_Flush` always fails.
 //
-// Returns 1 if writing has failed because of a conflict, and copies the start of this window's text, as much
-// as fits into the buffer. Otherwise, returns 0.
+// Returns 1 if writing has failed because of a conflict, and copies the start of this window's version of the
+// record, as much as fits into the buffer. Otherwise, returns 0.
 ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
 // Resolves the conflict that `Document_GetConflictA` has reported. There may be further conflicts. The other
-// user's changes are kept. If `keepOwnText` is nonzero, the text in this window becomes a new record next to
-// the other user's. Otherwise, this window's text is discarded.
+// user's changes are kept. If `keepOwnText` is nonzero, this window's version of the record becomes a new
+// record next to the other user's version. If it is 0, this window's version is discarded.
 ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 
 // ---- Undo ----
@@ -32,18 +32,20 @@ inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
 // Returns 1 if there is a change that can be undone, otherwise 0. The list of these changes is cleared by
 // searches that replace text, by the spelling check, and by changes that other windows make to the page. If
-// the page contains only some of the records, searches and saves also clear the list. If another user has
-// edited the same text since, a change is removed together with all older ones.
+// the page contains only some of the records, queries and saves also clear the list. If another user edits
+// text that a change in the list has affected, this change and all older ones are removed.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
 // Undoes the newest step. If that fails, the step remains in the list. Typed characters belong to one step
 // until the paragraph or the record ends, the caret is moved, or the user pauses.
 ZRCTRL_EXPORT int32_t Document_Undo(ZWND window);
-// Undoes all steps of the newest command. For example, typing over a selection deletes the selection first.
-// Characters that are deleted one after another also belong to one command. `Document_SetUndoLevels` limits
-// the number of commands, and never removes only a part of one. Typing counts as one command until the caret
-// is moved.
+// Undoes all steps of the newest command. For example, typing over a selection consists of two steps:
+// deleting the selection, and inserting the new text. Characters that are deleted one after another also
+// belong to one command.
+//
+// `Document_SetUndoLevels` limits the number of commands, and never removes only a part of one. For this
+// limit, typing counts as one command until the caret is moved.
 ZRCTRL_EXPORT int32_t Document_UndoCommand(ZWND window);
-// If `on` is nonzero, all following changes belong to the same command, until this is called with 0.
+// If `on` is nonzero, all following changes belong to the same command, until this function is called with 0.
 ZRCTRL_EXPORT int32_t Document_JoinCommands(ZWND window, int32_t on);
 // Returns the name of the change that would be undone next, for a menu. Fails if there is none.
 ZRCTRL_EXPORT int32_t Document_GetUndoTypeA(ZWND window, char* name);
@@ -136,8 +138,8 @@ ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* desti
 // The right to set bookmarks is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
 // Sets a bookmark that replaces `oldBookmark`, which the host must delete afterward. This change can't be
-// undone. The last changes to the two records with these bookmarks, and all older changes, can't be undone
-// anymore either.
+// undone. For each of the two records with these bookmarks, the last change to the record and all older
+// changes can no longer be undone either.
 ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark,
                                             const tagTAVID* oldBookmark);
 
@@ -165,8 +167,8 @@ ZRCTRL_EXPORT int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32
 // Inserts a table and sets its format as a single change, so both are undone together.
 ZRCTRL_EXPORT int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t rows,
                                                     const tagTAVTABLE* format);
-// These functions insert columns or rows before the selected ones. If `columnCount` is 0, they insert as many
-// as are selected.
+// These functions insert columns or rows before the selected ones. If the count is 0, they insert as many as
+// are selected.
 ZRCTRL_EXPORT int32_t Document_InsertCols(ZWND window, uint32_t columnCount);
 ZRCTRL_EXPORT int32_t Document_InsertRows(ZWND window, uint32_t rowCount);
 ZRCTRL_EXPORT int32_t Document_DeleteCols(ZWND window);

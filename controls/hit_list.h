@@ -1,6 +1,6 @@
-// The hit list (class "Brixa HitList") is a table of the records that a query has found, with the words
-// around the hits. In its header, users can sort and resize the columns. Scrolling also changes which line is
-// the current one. controls/zrctrl.h describes rules that apply to all functions.
+// The hit list (class "Brixa HitList") is a table of the records that a query found, with the words around
+// the hits. In its header, users can sort and resize the columns. Scrolling also changes which line is the
+// current one. controls/zrctrl.h describes rules that apply to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -12,7 +12,8 @@ inline constexpr int32_t HITLIST_SCROLL_RANGE = 32767;
 
 // ---- Notifications ----
 
-// Notifications for the event handler. The comments describe the two values of each notification.
+// Notifications for the event handler (CONTROLEVENTPROC). The comments describe its parameters `first` and
+// `second`.
 enum : uint32_t {
   HITLIST_EVENT_SETFOCUS = 1,
   HITLIST_EVENT_KILLFOCUS = 2,
@@ -24,7 +25,7 @@ enum : uint32_t {
   HITLIST_EVENT_CHAR = 9,       // uint32_t* character, which the host can change
   HITLIST_EVENT_KEYUP = 10,     // uint32_t* key, 1 if Shift is held
   HITLIST_EVENT_SORTED = 11,    // const tagHITLISTSORTKEY*, number of keys
-  HITLIST_EVENT_WORK = 12,      // 1 repeatedly during sorting, then 0; return nonzero to keep the old order
+  HITLIST_EVENT_WORK = 12,      // 1 repeatedly during sorting, then 0; return nonzero to cancel the sorting
 };
 
 // `proc` can be null. A new handler is immediately notified of the range and position of the scroll bar.
@@ -39,10 +40,11 @@ ZRCTRL_EXPORT void HitList_Dump(ZWND window);
 
 // ---- The page ----
 
-// Copies a page description for the current columns, context lines and order to the buffer. The host must
-// create the page with this description. Returns its length plus 1, or 0 if it doesn't fit into the buffer.
-// Columns can contain fields that no longer exist. The description leaves them out only if the window already
-// has a page, so set a page first if you use stored columns.
+// Copies a page description to the buffer. The description tells the manager which data the hit list needs
+// for its current columns, context lines and order. The host must create the page with this description.
+// Returns the length of the description plus 1, or 0 if it doesn't fit into the buffer. Stored columns can
+// contain fields that no longer exist. The description leaves out such fields only if the window already has
+// a page, so set a page before you set stored columns.
 ZRCTRL_EXPORT uint32_t HitList_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Shows a page from its start, with the infobase's wallpaper. The host must have created the page with the
 // description from `HitList_GetBinderPageDescriptionA`. If `page` is null, or if the page is removed later,
@@ -55,7 +57,7 @@ ZRCTRL_EXPORT void HitList_Refresh(ZWND window);
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentRecord(ZWND window);
 // Returns ZRCTRL_NO_DATA if there is no such record.
 ZRCTRL_EXPORT int32_t HitList_SetCurrentRecord(ZWND window, uint32_t recordIndex);
-// Returns the number of the first hit in the current line, counted from 1 in its record. Returns 0 if the
+// Returns which of the record's hits is the first one in the current line, counted from 1. Returns 0 if the
 // line doesn't show the words around a hit.
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentHit(ZWND window);
 // A host that has its own scroll bar calls this function when the user scrolls. The parameters are a
@@ -70,7 +72,7 @@ ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t pos
 enum : uint32_t {
   HITLIST_COLUMN_RELEVANCE = 0,
   HITLIST_COLUMN_HEADING = 1,    // all headings above the record
-  HITLIST_COLUMN_PARTITION = 2,  // with this column, each row is a partition with hits, such as a chapter
+  HITLIST_COLUMN_PARTITION = 2,  // makes each row a partition (such as a chapter) that contains hits
   HITLIST_COLUMN_FIELD = 3,  // first value of the field in the record; empty if the field no longer exists
 };
 
@@ -104,9 +106,9 @@ ZRCTRL_EXPORT void HitList_GetColumnWidths(ZWND window, uint32_t capacity, int32
 ZRCTRL_EXPORT void HitList_SetKwic(ZWND window, uint32_t words);
 ZRCTRL_EXPORT uint32_t HitList_GetKwic(ZWND window);
 
-// Without keys, records are sorted by relevance. Sorting by fields keeps only the first `maxRecords` records,
-// 1000 by default. If the user clicks a column title, all records are kept. The first row becomes the current
-// one.
+// Sorts the records, and makes the first row the current one. Without keys, the records are sorted by
+// relevance. If they are sorted by fields, only the first `maxRecords` in the new order are kept, 1000 by
+// default. If the user clicks a column title, however, all records are kept.
 ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t maxRecords, int32_t keyCount,
                                          const tagHITLISTSORTKEY* keys);
 // Each pointer can be null. `keys` must have room for all keys.
@@ -129,8 +131,8 @@ ZRCTRL_EXPORT int32_t HitList_GetRankDisplay(ZWND window);
 ZRCTRL_EXPORT void HitList_SetApplyPictureString(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t HitList_GetApplyPictureString(ZWND window);
 
-// The remaining functions work like the ones with corresponding names in controls/contents.h. The header
-// isn't printed.
+// The remaining functions work like the ones with corresponding names in controls/contents.h. The column
+// titles aren't printed.
 ZRCTRL_EXPORT void HitList_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t HitList_GetZoom(ZWND window);
 ZRCTRL_EXPORT void HitList_SetPalette(ZWND window, void* palette);

@@ -38,7 +38,8 @@ struct tagVLISTBOXITERATOR {
   Move Next, Prev;   // by `count` + 1 entries
 };
 
-// Forwards calls to one of the manager's iterators, which is destroyed together with this object:
+// Lets a list box show the entries of an iterator from the manager library. That iterator is destroyed
+// together with this object:
 //
 //   Tav_CreateGroupIteratorA(infobase, "*", &groups.handle);
 //   VListBox_SetIterator(list, &groups);
@@ -63,7 +64,7 @@ struct TavListIterator : tagVLISTBOXITERATOR {
 };
 
 // Reads the list again and selects its first entry, without notifying the parent. If `iterator` is null or
-// finds no last entry, the list is empty.
+// its function `Last` fails, the list is empty.
 ZRCTRL_EXPORT int32_t VListBox_SetIterator(ZWND list, tagVLISTBOXITERATOR* iterator);
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VListBox_GetIterator(ZWND list);
 // Copies the selected entry, or as much of it as fits into the buffer. Returns the number of characters
@@ -73,13 +74,15 @@ ZRCTRL_EXPORT uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size
 // the same as in the previous call, this does nothing unless the selection has changed since.
 ZRCTRL_EXPORT int32_t VListBox_SelectString(ZWND list, const char* text);
 // Scrolls the list so that the first entry at or after the text is at the top, without notifying the parent.
-// This entry doesn't look selected until the user confirms it with a key.
+// This entry isn't highlighted yet. The next arrow key, Page Up or Page Down selects it instead of moving to
+// another entry.
 ZRCTRL_EXPORT int32_t VListBox_VirtualSelect(ZWND list, const char* text);
 
 // Works like `VListBox_SetIterator`, and also copies the selected entry to the text field. To get or set the
 // text in this field, call desk::Wnd_GetText or desk::Wnd_SetText for the combo box.
 ZRCTRL_EXPORT int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator);
-// These three functions work like the corresponding ones for the list box.
+// `GetIterator`, `GetString` and `SelectString` work like the corresponding functions for the list box.
+// `LimitText` limits how many characters the user can type into the text field.
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo);
 ZRCTRL_EXPORT uint32_t VComboBox_GetString(ZWND combo, char* buffer, uint32_t size);
 ZRCTRL_EXPORT int32_t VComboBox_SelectString(ZWND combo, const char* text);

@@ -8,16 +8,17 @@
 
 inline constexpr char kObjectClass[] = "Brixa Object";
 
-// Notifications for the event handler. The comments describe the two values of each notification.
+// Notifications for the event handler (CONTROLEVENTPROC). The comments describe its parameters `first` and
+// `second`.
 enum : uint32_t {
   OBJECT_EVENT_SETFOCUS = 1,
   OBJECT_EVENT_KILLFOCUS = 2,
-  // Mouse button released: 0, MK_ flags. A click on a link is reported when the button is pressed: a const
-  // tagOBJLINK* with the link's position in the window, MK_ flags.
+  // 0, MK_ flags; sent when the mouse button is released. For a click on a link: const tagOBJLINK* with the
+  // link's position in the window, MK_ flags; sent when the button is pressed.
   OBJECT_EVENT_CLICK = 3,
   OBJECT_EVENT_ACTIVATE = 4,  // double click: as for a click; Enter: 0, high word of the key's `lparam`
-  // Scroll range: 0, width of the object in pixels minus 1. The last scroll position is smaller, because the
-  // range includes the page size.
+  // Scroll range: 0, width of the object in pixels minus 1. The range includes the page size, so the object
+  // can't be scrolled to the end of the range.
   OBJECT_EVENT_HRANGE = 5,
   OBJECT_EVENT_HPAGE = 6,      // width of the window
   OBJECT_EVENT_HPOSITION = 7,  // position of the scroll bar
@@ -44,7 +45,7 @@ ZRCTRL_EXPORT void Object_GetObjectID(ZWND window, tagTAVID* object);
 ZRCTRL_EXPORT void Object_GetObjectSize(ZWND window, int32_t* width, int32_t* height);
 
 // Sets whether the object is fitted to the window. The zoom has no effect until this is turned off. The
-// getter returns -1 or 0.
+// getter returns -1 if it is turned on, otherwise 0.
 ZRCTRL_EXPORT void Object_SetFitWindow(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Object_GetFitWindow(ZWND window);
 // Sets the zoom in percent. The default is 100.
@@ -64,8 +65,9 @@ ZRCTRL_EXPORT int32_t Object_AddPages(ZWND window, ObjPageProc proc, void* user)
 
 ZRCTRL_EXPORT void Object_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Object_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
-// Prints the object on one page, with the header and footer of the infobase. The object has its natural size,
-// unless it is too large for the page or is fitted to the window. If `progress`, which can be null, returns
-// 0, the page isn't finished, and the host can abort the print job.
+// Prints the object on one page, with the header and footer of the infobase. The object is printed in its
+// natural size. If it is larger than the page, or if `Object_SetFitWindow` is turned on, it is fitted to the
+// page instead. If `progress`, which can be null, returns 0, the page isn't finished, and the host can abort
+// the print job.
 ZRCTRL_EXPORT int32_t Object_Print(ZWND window, ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress,
                                    void* user);

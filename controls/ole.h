@@ -10,8 +10,8 @@
 #include "controls/zrctrl.h"
 #include "uikit/base/obj.h"
 
-// Stores a file as a package with the name "OLE" and a free number, and loads it. If this fails, nothing is
-// stored. Requests for new or linked objects always fail.
+// Stores a file as a package and loads it. The name of the package is "OLE" followed by a free number. If the
+// call fails, nothing is stored. Requests for new or linked objects always fail.
 ZRCTRL_EXPORT int32_t Ole_Create(ZWND parent, tagCLIENT* client, tagTAV* infobase,
                                  const tagOLEREQUEST* request, tagTAVID* id, tagOBJECT** object);
 // Links can't be updated on this system, so this always returns 0 and sets the error text.

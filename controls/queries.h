@@ -12,13 +12,13 @@ namespace desk {
 class Font;
 }
 
-// --- Query text. These functions return 0, QUERY_FAILED, or QUERY_BUFFER_TOO_SMALL with an empty buffer ---
+// --- Query text. The functions return 0, QUERY_FAILED, or QUERY_BUFFER_TOO_SMALL and an empty string ---
 
 inline constexpr int32_t QUERY_PREFIX_TOO_LONG = 20;
 
-// Splits a query into the name of its component and the text after the prefix. If there is no prefix, returns
-// the name of the component for advanced queries. `name` can be null. Returns QUERY_PREFIX_TOO_LONG if the
-// name was cut off.
+// Splits a query into the name of its component (`name`) and the text after the prefix (`*rest`). If there is
+// no prefix, `name` receives the name of the component for advanced queries. `name` can be null. Returns
+// QUERY_PREFIX_TOO_LONG if the name was cut off.
 ZRCTRL_EXPORT int32_t Query_StripQuerySyntaxA(const char* query, char* name, uint32_t size,
                                               const char** rest);
 // Inserts the prefix before a query of `*length` bytes, including its terminating zero, and adds the length
@@ -29,20 +29,22 @@ ZRCTRL_EXPORT int32_t Query_InsertQuerySyntaxA(char* query, uint32_t* length, ui
 // Translates a query from the syntax that users type to the one that the engine understands (server syntax).
 // If `selected` is nonzero, the translated query searches only the checked branches. If the query is
 // incorrect, returns QUERY_FAILED, sets the error text, and translates the part before the error. If the
-// component of the query is missing, the query isn't translated.
+// query's component doesn't exist, returns 0, but copies the query without translating it.
 ZRCTRL_EXPORT int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t selected);
 ZRCTRL_EXPORT int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size,
                                          int32_t selected);
 // Does the same as Query_TranslateA, but treats a query without a prefix as a question in plain language.
 ZRCTRL_EXPORT int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer,
                                               uint32_t size, int32_t selected);
-// Returns the query that the user has typed. Translated queries contain the typed text as a comment. If
-// `serverText` has no such comment, or if the typed query is too long for the buffer, the result is empty.
+// Copies the query to the buffer as the user typed it. Translated queries contain the typed text as a
+// comment. If `serverText` has no such comment, or if the typed query is too long for the buffer, the result
+// is an empty string.
 ZRCTRL_EXPORT void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size);
 
 // These functions convert a query to the format in which links and templates store it, and back. A stored
 // query can contain zero bytes, so `*size` receives its length. If items in `infobase`, which can be null,
-// were renamed after the query was stored, the result contains their new names.
+// were renamed after the query was stored, the result contains their new names. `isOlderForm` must be nonzero
+// for queries that were stored by version 3.1.
 ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size);
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);
@@ -50,9 +52,9 @@ ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32
 // query/binding/version31_syntax.h, and 41 if the buffer is too small.
 ZRCTRL_EXPORT int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size);
 
-// Explains why the query of a binder was incorrect or has found nothing. Returns the engine's error message,
-// or else the first name in the query that doesn't exist in the infobase. If neither is the reason, the text
-// is empty.
+// Explains why a binder's query was incorrect or found nothing. The buffer receives the engine's error
+// message, or else the first name in the query that doesn't exist in the infobase. If neither is the reason,
+// the buffer receives an empty string.
 ZRCTRL_EXPORT int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint32_t size);
 
 // --- Dialogs. They return 0 if the user has accepted them, ZRCTRL_CANCELLED, or an error code ---
@@ -99,7 +101,8 @@ struct tagQUERYDLGA {
   int32_t width = 0, height = 0;  // in and out; 0 selects the size that the controls need
 };
 
-// The functions without "Ex" hide a control if its pointer is null. `dialogSize` can also be null.
+// The functions without "Ex" hide the controls for `checkedBranches`, `applyToAll` and `hitsOnly` if these
+// pointers are null. `dialogSize` can also be null.
 ZRCTRL_EXPORT int32_t Query_DialogExA(ZWND parent, tagQUERYDLGA* dialog);
 ZRCTRL_EXPORT int32_t Query_DialogA(ZWND parent, tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query,
                                     uint32_t size, int32_t* checkedBranches, int32_t* applyToAll,
@@ -124,13 +127,12 @@ ZRCTRL_EXPORT int32_t NaturalQuery_DialogA(ZWND parent, tagTAVBINDER* binder, ta
                                            char* query, uint32_t size, int32_t* checkedBranches,
                                            uint32_t maxHits);
 
-// Sets whether a dialog without a query starts with the last query from its history. Both functions return
-// the setting.
+// Sets whether a dialog without a query starts with the last query from its history. Returns the new setting.
 ZRCTRL_EXPORT int32_t QueryDlg_SetShowPreviousQuery(int32_t show);
 ZRCTRL_EXPORT int32_t QueryDlg_GetShowPreviousQuery();
 
-// The only notification: the user wants help for this kind of dialog. For a template, `text` is its help
-// query.
+// The only notification: the user wants help for this kind of dialog. For a template, `text` is the query
+// that finds its help text.
 inline constexpr uint32_t QUERYDLG_EVENT_HELP = 1;
 enum : uint32_t { QUERYDLG_QUERY = 0, QUERYDLG_NATURAL = 1, QUERYDLG_LINK = 2, QUERYDLG_TEMPLATE = 3 };
 using QUERYDLGEVENTPROC = int32_t (*)(void* user, uint32_t event, uint32_t kind, const char* text);
@@ -141,18 +143,19 @@ ZRCTRL_EXPORT void QueryDlg_GetEventHandler(QUERYDLGEVENTPROC* proc, void** user
 
 inline constexpr char kQueryMapClass[] = "Brixa QueryMap";
 
-// Receives a node (QUERYMAP_) of the map. Operators come after their operands, whose number is `children`.
-// Returns 0 to stop.
+// Receives one node of the map. `kind` is a QUERYMAP_ constant. An operator comes after its operands, and
+// `children` is the number of these operands. Returns 0 to stop.
 using QUERYMAPNODEPROC = int32_t (*)(void* context, uint32_t kind, uint32_t children, const char* text);
 // Creates the map of a query in server syntax by passing its nodes, with the texts to display, to `node`.
 // Returns 0 after a failure.
 using QUERYMAPCREATEPROC = int32_t (*)(void* user, const char* query, QUERYMAPNODEPROC node, void* context);
 
 // Shows the map of the binder's query. It is created when the window is next painted, and again after the
-// query has changed. Null clears the map. Both setters return nonzero.
+// query has changed. Null clears the map. `QueryMap_SetBinder` and `QueryMap_SetCreateProcA` return nonzero
+// if they succeed.
 ZRCTRL_EXPORT int32_t QueryMap_SetBinder(ZWND map, tagTAVBINDER* binder);
 ZRCTRL_EXPORT tagTAVBINDER* QueryMap_GetBinder(ZWND map);
-// If `proc` is null, the map comes from the binder.
+// Sets the function that creates the map. If `proc` is null, the map is read from the binder.
 ZRCTRL_EXPORT int32_t QueryMap_SetCreateProcA(ZWND map, QUERYMAPCREATEPROC proc, void* user);
 ZRCTRL_EXPORT QUERYMAPCREATEPROC QueryMap_GetCreateProcA(ZWND map);
 // Returns 1 if `map` is an existing query map, otherwise 0.

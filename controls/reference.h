@@ -32,7 +32,7 @@ ZRCTRL_EXPORT void Reference_SetRecordID(ZWND window, const tagTAVID* record);
 // empty. Always returns 0, which means that no work remains.
 ZRCTRL_EXPORT int32_t Reference_Idle(ZWND window, int32_t unused);
 
-// The zoom ranges from 10 to 500 percent. 0 selects the default, which is 120. Both functions return the
+// The zoom ranges from 10 to 500 percent. 0 selects the default, which is 120. The setter returns the new
 // zoom.
 ZRCTRL_EXPORT int32_t Reference_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Reference_GetZoom(ZWND window);

@@ -24,7 +24,8 @@ ZRCTRL_EXPORT void Ruler_GetEventHandler(ZWND window, RULEREVENTPROC* proc, void
 // and this window's client areas must be at the same position.
 ZRCTRL_EXPORT int32_t Ruler_SetBuddyWnd(ZWND window, ZWND buddy);
 ZRCTRL_EXPORT ZWND Ruler_GetBuddyWnd(ZWND window);
-// Sets by how many pixels the buddy is scrolled. Always returns 1.
+// `scrolled` is the horizontal scroll position of the document window in pixels. The ruler scrolls to the
+// same position. Always returns 1.
 ZRCTRL_EXPORT int32_t Ruler_HScroll(ZWND window, int32_t scrolled);
 // Sets the zoom in percent. The default is 120. Values below 10 are ignored.
 ZRCTRL_EXPORT int32_t Ruler_SetZoom(ZWND window, int32_t percent);
@@ -37,7 +38,7 @@ ZRCTRL_EXPORT int32_t Ruler_GetUnits(ZWND window);
 ZRCTRL_EXPORT int32_t Ruler_SetMostTextWidth(ZWND window, int32_t twips);
 // Returns the height that the host must set for the ruler.
 ZRCTRL_EXPORT int32_t Ruler_GetHeight(ZWND window);
-// A read-only ruler ignores clicks. The getter returns -1 or 0.
+// A read-only ruler ignores clicks. The getter returns -1 if the ruler is read-only, otherwise 0.
 ZRCTRL_EXPORT void Ruler_SetReadOnly(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Ruler_GetReadOnly(ZWND window);
 // Returns 1 while the user drags a mark.
@@ -62,7 +63,7 @@ ZRCTRL_EXPORT int32_t Ruler_GetTableCol(ZWND window);
 // Sets how many columns are header columns, which don't scroll.
 ZRCTRL_EXPORT int32_t Ruler_SetHeaderCols(ZWND window, int32_t columnCount);
 ZRCTRL_EXPORT int32_t Ruler_GetHeaderCols(ZWND window);
-// `merged` contains a flag for each column. It is set if, in the caret's row, the column is merged with the
-// previous one. The getter returns the number of flags.
+// Sets which columns are merged with the previous column in the caret's row. `merged` contains a flag for
+// each column. The getter returns the number of flags.
 ZRCTRL_EXPORT int32_t Ruler_SetTableMergedCols(ZWND window, const int32_t* merged, int32_t columnCount);
 ZRCTRL_EXPORT int32_t Ruler_GetTableMergedCols(ZWND window, int32_t* merged);

@@ -7,7 +7,8 @@
 // or 0.
 //
 // A window is notified when its page or binder is destroyed, but not when the infobase is closed. So before
-// you close an infobase, destroy its windows, or call their functions for setting the page with null.
+// you close an infobase, destroy its windows, or remove the infobase from them by passing null to functions
+// such as HitList_SetBinderPage.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +29,7 @@ enum : int32_t {
   ZRCTRL_CANCELLED = 3,
   ZRCTRL_NO_DATA = 4,  // there is no page, or the page has no such record
   ZRCTRL_EXISTS = 5,
-  // Another computer is saving the infobase. Only returned in programs that don't wait for this.
+  // Another computer is saving the infobase. Only returned in programs that don't wait until it has finished.
   ZRCTRL_BEING_SAVED = 6,
 };
 

@@ -1,4 +1,5 @@
-// Adds this engine to the system-wide settings, where the manager looks for engines, and removes it again.
+// Functions that register this engine in the system-wide settings, or remove it from them. The manager, which
+// loads the engines, finds it there.
 #include "common/options.h"
 #include "engine/srv.h"
 #include "platform/module.h"

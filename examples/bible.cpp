@@ -216,8 +216,8 @@ class Bible {
     Token(TXR_LINK);
   }
 
-  // Queries in links must be in their stored form. If a query consists only of words, this is the same as its
-  // text.
+  // Writes an introduction with examples of links. Queries in links must be in their stored form. If a query
+  // consists only of words, this is the same as its text.
   void WriteFirstPage(const std::string& firstChapter) {
     const tagTAVID edition =
         AddNamedPopup("This Edition",

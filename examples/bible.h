@@ -14,6 +14,7 @@ inline void Check(int32_t result) {
 // contain the reader's notes.
 tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path);
 
-// Opens the book together with everything that its reader has highlighted, noted or changed. This is stored
-// in a separate file next to the book, the shadow. From then on, the book itself is read-only.
+// Opens the book together with everything that its reader has highlighted, noted or changed. All this is
+// stored in a separate file next to the book, which is called a shadow. As soon as the shadow exists, the
+// book itself is read-only.
 tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath);

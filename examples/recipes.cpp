@@ -5,8 +5,8 @@
 //   @pumpkin.png            picture in the same folder
 //   Cut the pumpkin and boil it for 20 minutes.
 //
-// filters/kit/exported_functions.h explains how to build and install a filter. To change the option of this
-// filter, see tagFLTREGISTERTOOL.
+// filters/kit/exported_functions.h explains how to build and install a filter. The comment on
+// tagFLTREGISTERTOOL explains how users can change the option "Pictures".
 #include <filesystem>
 #include <fstream>
 #include <string>

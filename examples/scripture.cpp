@@ -1,9 +1,9 @@
 // Usage: scripture INFOBASE [QUERY]
 //
 // Finds verses of the King James Bible, with the same query language as the reader. When started for the
-// first time, it creates the infobase from the output of the command "bible", and a shadow for the reader's
-// notes. If no query is given, it reads queries from the terminal, one per line, and shows ten hits at a
-// time. If the query is "--make", it only creates the two files.
+// first time, it creates the infobase from the output of the command "bible", and a shadow, which is a
+// separate file for the reader's notes. If no query is given, it reads queries from the terminal, one per
+// line, and shows ten hits at a time. If the query is "--make", it only creates the two files.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -25,8 +25,8 @@ const std::string kHit = isTerminal ? "\033[1;33m" : "*", kHitEnd = isTerminal ?
 const std::string kDim = isTerminal ? "\033[36m" : "", kDimEnd = isTerminal ? "\033[0m" : "";
 
 // Translates a query from the language that users type in the reader program to the language of the engine.
-// Terminals usually use UTF-8, but infobases use Windows-1252. If the query contains an error, the query map
-// describes it.
+// Terminals usually use UTF-8, but infobases use Windows-1252. Errors in the query aren't reported here, but
+// later by Tav_EnumQueryMapA.
 std::string Translate(const std::string& asked) {
   static tagQUERYCOMPONENT* component = nullptr;
   if (!component && Query_StartQuery(0, &component, nullptr, 0) != QUERY_OK)
@@ -114,7 +114,7 @@ class Answers {
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
     shown_ = 0;
     count_ = count.view;
-    // The query map also contains the number of hits for each word.
+    // The query map contains the error message, if there is one, and the number of hits for each word.
     Map map;
     Check(Tav_EnumQueryMapA(binder_, Map::Take, &map));
     if (!map.message.empty()) throw std::runtime_error(platform::ToUtf8(map.message));

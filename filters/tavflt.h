@@ -79,8 +79,8 @@ int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* 
 enum : uint32_t {
   FLTLIST_SORTED = 0x40000000,
   FLTLIST_AUTO_DETECT = 0x20000000,  // adds a first entry for automatic detection, with an empty key
-  // The bits of the selector that contain a number. If `valueName` is given, the list contains only tools
-  // whose setting with this name equals this number. A missing setting is treated as 0.
+  // The bits of the selector that contain a number. If TavFlt_CreateToolListA gets a `valueName`, the list
+  // contains only tools whose setting with this name equals this number. A missing setting is treated as 0.
   FLTLIST_VALUE = 0xFFFF,
 };
 // Lists the tools of one type that match `selector` (FLTLIST_*). Both arrays end with null. `filterText` is
@@ -94,9 +94,10 @@ int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterTex
 void TavFlt_DestroyFilterList(char** keys, char* filterText);
 // Returns 1 if the list contains this name, and otherwise 0. The list ends with null.
 int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
-// Lists the tools that are attached to another tool, in the order of their positions. `section` is
-// FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. If the option string contains attached tools of this type, only these
-// are listed, and otherwise those in the tool's key. Release the array with TavFlt_DestroyToolListA.
+// Lists the tools that are attached to another tool. `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. If the
+// option string contains attached tools of this type, only these are listed, in the order of the string.
+// Otherwise, those in the tool's key are listed, in the order of the positions that are stored there. Release
+// the array with TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count);
 // Finds the import filter that replaces a filter library from version 3.1. The result may depend on the
@@ -173,8 +174,9 @@ void TavFlt_DestroyOptionStringA(char* copy);
 int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                        tagFLTSESSION** session);
 // Begins an import of files into an infobase, which the caller must open and save. If `procedure` isn't null,
-// the tokens of the records are passed to it instead of being written to the infobase. TavFlt_CloseOutputFile
-// returns the result of the import. If it isn't called, the output is closed at the end of the session.
+// the records are not written to the infobase, but passed to `procedure` as tokens (common/txr.h).
+// TavFlt_CloseOutputFile returns the result of the import. If the caller doesn't call it, the output is
+// closed at the end of the session.
 int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
                                    TXRPROC procedure, void* context, tagFLTSESSION** session);
 // Begins an export of records from an infobase to files. Afterward, open an output file, pass the tokens of

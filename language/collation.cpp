@@ -1,6 +1,6 @@
 // The sort table begins with two bytes: the tertiary weights of lowercase letters and of capitals. The rest
-// of the table consists of entries. Each has its characters and its weights, which both end with a NUL. A
-// weight has three bytes: primary, secondary and tertiary. An entry without characters ends the table.
+// of the table consists of entries. Each entry consists of its characters, a NUL, its weights and another
+// NUL. A weight has three bytes: primary, secondary and tertiary. An entry without characters ends the table.
 #include "language/collation.h"
 
 #include <algorithm>

@@ -44,8 +44,8 @@ DateFormats::DateFormats(common::Bytes monthNames, ValueForms forms) : forms_(st
   }
 }
 
-// Finds the month with this name or abbreviation. Only as many letters are compared as the shorter of the two
-// has, so "Sept" is September.
+// Finds the month whose name or abbreviation is at the beginning of the text. Letters after it are ignored,
+// so "Sept" is September. If the text ends in the middle of a name, the month is found, too.
 Token DateFormats::ReadMonth(std::string_view text, size_t letterCount, const Collation& collation) const {
   auto agrees = [&](std::string_view name) {
     const size_t length = std::min(name.size(), text.size());

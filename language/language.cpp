@@ -36,7 +36,8 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
         result = equivalents.ForEachSpelling(
             text.substr(word.start, word.length),
             [&](std::string_view spelling) { return send(spelling, word, number); });
-      } catch (const std::bad_alloc&) {  // ignored, because the word itself has already been sent
+      } catch (const std::bad_alloc&) {  // ignored, because only alternative spellings are missing; the word
+                                         // itself has already been sent
       }
     }
     if (result != 0) break;

@@ -11,8 +11,8 @@ namespace {
 
 constexpr double kMaxInteger = 2147483647;
 // Numbers are converted to text with this many significant digits. This is enough for rounding to distinguish
-// exactly one half from a value just below it. Very large and very small numbers are converted in fixed
-// notation instead.
+// exactly one half from a value just below it. Very large and very small numbers would get an exponent, so
+// they are converted with six decimal places instead.
 constexpr int kSignificantDigits = 193;
 constexpr size_t kMaxDecimalPlaces = 7;
 

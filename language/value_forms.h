@@ -30,8 +30,8 @@ struct Keyword {
 };
 
 struct Form {
-  std::string picture;  // the text that users select for this form, such as "m/d/yy"; empty if such values
-                        // are only recognized
+  std::string picture;  // the text that users select for this form, such as "m/d/yy"; empty if the form is
+                        // recognized in text, but can't be selected
   std::vector<Mask> elements;
   int32_t example = 0;
 };
@@ -77,7 +77,7 @@ class ValueForms {
 
   // Reads one token from the beginning of a text, which is never empty.
   using ReadToken = std::function<Token(std::string_view rest)>;
-  // Finds the first value in the text. If several forms match, the longest one is used.
+  // Finds the first value in the text. If several forms match, the one with the most elements is used.
   ValueMatch Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const;
 
  private:

@@ -22,7 +22,7 @@ class WordBreaker {
 
   WordBreaker() = default;
   explicit WordBreaker(common::Bytes table);
-  // Returns a copy for queries, in which the two wildcard tokens count as letters and digits.
+  // Returns a copy for queries, in which the codes for the wildcards ? and * count as letters and digits.
   WordBreaker WithWildcards() const;
 
   bool IsLetter(uint8_t character) const { return class_[character] & kLetter; }

@@ -151,8 +151,9 @@ void CBinder::UpdateAsyncQuery(const char* query) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
 }
 
-// The client can cancel the last evaluation of the query by returning -1 from its progress function. In this
-// case, the server keeps the results of the previous query, so the binder also keeps the text of that query.
+// While an asynchronous query is open, the client can change its text several times. If the client canceled
+// the evaluation of the latest text by returning -1 from its progress function, the server keeps the results
+// of the previous query. The binder then also keeps the text of that query.
 void CBinder::EndAsyncQuery(bool cancel) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
   isAsync_ = false;

@@ -13,7 +13,7 @@ class CBinder : public tagTAVBINDER {
     CBinder* binder = nullptr;
     TavQueryProc proc = nullptr;
     void* user = nullptr;
-    bool isCanceled = false;  // the client has canceled the last evaluation of the query
+    bool isCanceled = false;  // the client has canceled the evaluation of the latest query text
     static int32_t OnProgress(void* context, uint32_t code, uintptr_t value);
   };
 
@@ -24,7 +24,7 @@ class CBinder : public tagTAVBINDER {
   // Closes the binder immediately for the client. The server's binder is destroyed later, when no running
   // call uses it anymore.
   static void Destroy(CBinder& binder);
-  // Notifies the pages' event handlers that the pages are being closed.
+  // Marks the binder and its pages as closed, and notifies the pages' event handlers.
   void MarkClosed();
   void DestroyOnServer();
   void CancelAsyncQuery();

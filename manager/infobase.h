@@ -39,7 +39,7 @@ class CInfobase : public tagTAV {
   bool isClosed = false;
 
   // The change version that the server returned with its last successful call. This number changes whenever
-  // the infobase has changed, so cached data is valid only as long as it stays the same.
+  // the infobase has changed. Cached data is therefore valid only as long as the number stays the same.
   uint32_t GetVersion() const { return version_; }
   uint32_t savedVersion = 0;  // change version after the client's last save
 
@@ -111,8 +111,9 @@ class CInfobase : public tagTAV {
   bool areEventsSuspended = false;
   bool isReadOnly = false;  // the user wants to open the infobase for reading only
   IteratorStore iterators;
-  std::array<std::string, 4> pictures;  // the server's lists of display formats for the field types 2 to 5;
-                                        // empty until they are requested
+  std::array<std::string, 4> pictures;  // the server's lists of display formats for integers, decimal
+                                        // numbers, dates and times (field types 2 to 5); empty until they are
+                                        // requested
 
  private:
   void CloseParts();

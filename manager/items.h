@@ -54,7 +54,8 @@ inline void CheckParaFormats(const tagTAVSTYLE* style, const tagTAVPARA* para, c
 struct NoSettings {};
 
 // Adds an item to the infobase and to the cache. `callServer` must call the server function that adds this
-// kind of item. It gets the requested ID, a pointer for the new item's ID, and the settings.
+// kind of item. The parameters of `callServer` are the requested ID, a pointer for the new item's ID, and the
+// settings.
 template <class Settings, class CallFunction>
 void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
              Settings settings, CallFunction callServer) {

@@ -82,9 +82,9 @@ std::vector<CTermIterator::Term> CTermIterator::FetchTerms(const std::string& st
 }
 
 // Returns the names after `name` (forward) or before it (backward). `name` itself may no longer exist. In
-// both directions, the server returns the first name at or after `name` first. When moving backward, this
-// first name is always removed from the result. When moving forward, it is removed only if it is `name`
-// itself.
+// both directions, the server's list begins with `name` or, if it no longer exists, with the name that
+// follows it. When moving backward, this entry is always removed from the result. When moving forward, it is
+// removed only if it is `name` itself.
 std::vector<CTermIterator::Term> CTermIterator::FetchTermsBeyond(const std::string& name,
                                                                  Direction direction) {
   std::vector<Term> terms = FetchTerms(name, 0, direction);

@@ -57,8 +57,9 @@ class CTermIterator : public tagTAVITERATOR {
   const std::string& GoToEnd(Direction from, uint32_t count);
   const std::string& Move(Direction direction, uint32_t count);
   const std::string& Current() const;
-  // Requests names from the server, beginning with the first one at or after `start`, preceded by up to
-  // `countBefore` earlier names. If the direction is kBackward, the result is in reverse order.
+  // Requests names from the server, beginning with `start` or, if it doesn't exist, with the name that
+  // follows it. Up to `countBefore` earlier names are added before the first one. If the direction is
+  // kBackward, the result is in reverse order.
   std::vector<Term> FetchTerms(const std::string& start, uint32_t countBefore, Direction direction);
   std::vector<Term> FetchTermsBeyond(const std::string& name, Direction direction);
   void Replace(std::vector<Term> terms, Direction direction);

@@ -69,7 +69,8 @@ class CNameIDCache {
     }
   };
 
-  // Clears the cache if its content belongs to a different change version of the infobase.
+  // Clears the cache if `currentVersion` differs from the value in the previous call. This value is the
+  // infobase's change version, a number that changes whenever the infobase changes.
   void MoveTo(uint32_t currentVersion);
 
   // Return null if the item isn't in the cache. The pointer is valid until an item is added, renamed or

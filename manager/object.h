@@ -14,8 +14,8 @@ class CObject : public tagTAVOBJECT {
   static CObject& Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
                          const tagTAVID* requestedId, tagTAVID* id);
   static CObject& Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode);
-  // Stores the changes, and notifies the infobase's event handlers. If this or an earlier write fails, the
-  // object keeps its old content.
+  // Stores the changes, and notifies the infobase's event handlers. If the changes can't be stored, or if an
+  // earlier write has failed, the object keeps its old content.
   static void Close(CObject& object);
 
   uint32_t Read(void* buffer, uint32_t count);

@@ -22,7 +22,8 @@ class CPropertyCache {
     bool operator==(const Key&) const = default;
   };
 
-  // Clears the cache if its content belongs to a different change version of the infobase.
+  // Clears the cache if `currentVersion` differs from the value in the previous call. This value is the
+  // infobase's change version, a number that changes whenever the infobase changes.
   void MoveTo(uint32_t currentVersion);
 
   // Returns null if the value isn't in the cache. The pointer is valid until a value is added or removed.

@@ -43,8 +43,9 @@ class RecordCache {
   size_t bytes_ = 0;
   Items items_;
   ItemMap itemsByKey_;
-  // Most clients read one record after another, so the entry after the last one found is checked first. This
-  // member must be declared after `itemsByKey_`, because it is initialized with an iterator of that map.
+  // Most clients read one record after another, so the entry after the most recently found one is checked
+  // first. This member must be declared after `itemsByKey_`, because it is initialized with an iterator of
+  // that map.
   ItemMap::iterator lastFound_ = itemsByKey_.end();
 };
 

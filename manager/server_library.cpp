@@ -9,7 +9,8 @@ namespace {
 
 bool keepLoaded = false;
 
-// Returns the alternative name of a library, such as "tavsrv4b.dll" for "tavsrv4.dll".
+// Returns the name that is tried if the library can't be loaded under its own name, such as "tavsrv4b.dll"
+// for "tavsrv4.dll".
 std::string MakeAlternativeName(std::string name) {
   const size_t dot = name.rfind('.');
   return name.insert(dot == std::string::npos ? name.size() : dot, "b");

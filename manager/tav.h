@@ -115,7 +115,7 @@ typedef void (*TavModuleProc)(void* user, const char* name);
 /* Starts the manager and its plug-ins. Messages are in the language of this locale. Call Tav_Terminate
    once for each call of this function. */
 TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
-/* Undoes one call of Tav_Initialize. The last call closes all sessions. */
+/* Undoes one call to Tav_Initialize. The last call closes all sessions. */
 TAV_EXPORT void Tav_Terminate(void);
 /* Returns the message of the last error. It may end with a suffix such as "(113,1)", which shows where the
    error occurred in the library. The text remains valid until the next error in the same thread, or until the
@@ -483,7 +483,7 @@ TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* leve
 /* ---- Iterators ----
 
    An iterator points to a name in a sorted list. The functions from Tav_FindA to Tav_PrevA move the iterator
-   and copy the new name to `buffer`. If the list ends before that, they return TAV_END_OF_DATA. */
+   and copy the name at its new position. If there is no such name, they return TAV_END_OF_DATA. */
 
 /* Lists the indexed words that match a mask. */
 TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);

@@ -21,11 +21,11 @@ std::string FromUtf8(std::string_view utf8Text);
 // ---- Transliteration: characters that Windows-1252 doesn't contain are replaced with similar ones. This
 // works for typographic variants, ligatures, special spaces and letters with accents.
 
-// Appends the character, or its replacement, which can be several characters or none. Returns false if there
-// is no replacement.
+// Appends the character or a similar one. The appended text can have several characters, or none if the
+// character can be left out. Returns false if there is nothing similar.
 bool AppendTransliterated(char32_t codePoint, std::string* text);
-// Transliterates a whole string. Characters without a replacement become question marks, and their number is
-// added to `unmappedCount`.
+// Transliterates a whole string. Characters without a replacement become question marks, and `unmappedCount`
+// is increased by 1 for each of them.
 std::string Transliterate(std::u32string_view text, size_t* unmappedCount = nullptr);
 
 // ---- Other encodings. Invalid bytes are decoded as U+FFFD.
@@ -46,9 +46,9 @@ std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
 void AppendUtf8(char32_t codePoint, std::string* text);
 
-// These functions identify code pages by their Windows numbers. They support the code pages above and the
-// usual Windows, DOS, Macintosh and ISO code pages, including those with two bytes per character. Text in an
-// unknown code page is decoded as Windows-1252.
+// These functions take the Windows number of a code page, such as 1252. They support the code pages above and
+// the usual Windows, DOS, Macintosh and ISO code pages, including those with two bytes per character. Text in
+// an unknown code page is decoded as Windows-1252.
 bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
 // Returns the bytes of a character in a Windows or DOS code page, or an empty string if the code page doesn't

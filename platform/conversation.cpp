@@ -82,9 +82,9 @@ void CloseDescriptor(int& descriptor) {
 }
 
 // Opens or creates the lock file for a server name, and locks it. Returns its descriptor, or -1 after setting
-// `errno`. When a server closes, it deletes its lock file. If this happens after the file was opened here,
-// but before it is locked, the lock has no effect, because the next server would create and lock a new file.
-// So this function then tries again.
+// `errno`. Another server may close and delete the file between the calls to `open` and `flock`. The lock
+// would then have no effect, because the next server would create and lock a new file. In this case, this
+// function tries again.
 int CreateLockFile(const std::string& path) {
   while (true) {
     const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);

@@ -1,6 +1,6 @@
 // Lets programs send commands to each other if they are run by the same user on the same display. A server is
-// identified by a service name and a topic name, which are not case-sensitive. If BRIXA_SETTINGS is set, a
-// program can only reach programs with the same value.
+// identified by a service name and a topic name, which are not case-sensitive. The environment variable
+// BRIXA_SETTINGS must have the same value in both programs, or be unset in both.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ class ConversationServer {
   enum class ListenResult { kYes, kNameTaken, kFailed };
   struct Event {
     enum Kind { kBegan, kCommand, kEnded } kind;  // kEnded is reported once, even if the client crashes
-    int conversation;                             // reused for another client only after kEnded
+    int conversation;                             // the client's ID, which can be reused after kEnded
     std::string command;
   };
 
@@ -55,7 +55,7 @@ class ConversationClient {
   ConversationClient(const ConversationClient&) = delete;
   ConversationClient& operator=(const ConversationClient&) = delete;
 
-  // Returns false if no server is listening under this name. Never waits.
+  // Connects to the server with this name, without waiting. Returns false if no server is listening.
   bool Connect(std::string_view service, std::string_view topic);
   void Close();
   // Returns false if the client isn't connected, or if the server has closed the connection.

@@ -23,7 +23,8 @@ namespace {
 
 // Share modes are implemented as read locks on three bytes, at offsets that no file reaches. When a file is
 // opened, the process first locks its own bytes and then checks whether others hold conflicting locks. If two
-// processes open the file at the same moment, at least one of them therefore fails.
+// processes open the file at the same moment with conflicting share modes, at least one of them therefore
+// fails.
 constexpr uint64_t kIsOpen = 0x7FFFFFFFFFFFFF00;
 constexpr uint64_t kIsWriting = kIsOpen + 1;
 constexpr uint64_t kDeniesWriting = kIsOpen + 2;
@@ -88,7 +89,8 @@ int ToLockError(int number) {
 }
 
 // Locks the file against others. Returns 0 if nobody else has it open. If this descriptor can write, nobody
-// else can then open the file until the descriptor is closed or its lock is released.
+// else can then open the file until the descriptor is closed or its lock is released. If the descriptor is
+// read-only, others can still open the file afterward.
 int LockAgainstOthers(int descriptor) {
   int lockError = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
   if (lockError == EBADF) {  // the file is open for reading only
@@ -112,8 +114,11 @@ bool IsFileAtPath(int descriptor, const std::string& path) {
 
 // Deletes an open file. In some network folders, open files can't be deleted. In this case, the file is
 // renamed, so that its old name becomes available for another file, and the destructor deletes the renamed
-// file. The file must be closed before the destructor runs. If somebody else still has the file open, or if
-// this program crashes, the renamed file remains until a file with the same original name is deleted.
+// file. The file must be closed before the destructor runs.
+//
+// If somebody else still has the file open, or if this program crashes, the renamed file remains in the
+// folder. When another file with the original name is deleted later, that file gets the same new name and
+// replaces the remaining one.
 class Deletion {
  public:
   Deletion() = default;

@@ -60,8 +60,8 @@ class CFile {
   // function restores access: it opens the file that now has this path, and locks the same ranges again.
   // Returns kLockViolation if another program has locked one of them in the meantime.
   int Reconnect();
-  // Closes this object's file, and takes over the open file from `other`, including its access mode. Releases
-  // all locks. `other` is closed afterward.
+  // Closes this object's file, which releases all its locks, and takes over the open file from `other`,
+  // including its access mode. `other` is closed afterward.
   void MoveFrom(CFile& other);
   // Gives this file the permissions of another one (see `CopyPermissions`). If `writersOnly` is true, users
   // who can only read the other file get no access.
@@ -94,7 +94,7 @@ class CFile {
   uint32_t GetOpenFlags() const { return flags_; }
   int SystemError() const { return error_; }
 
-  size_t ReadAt(uint64_t offset, void* buffer, size_t count);  // returns the bytes read, or 0 on failure
+  size_t ReadAt(uint64_t offset, void* buffer, size_t count);  // the number of bytes read; 0 on failure
   bool WriteAt(uint64_t offset, const void* buffer, size_t count);
   bool SetSize(uint64_t size);     // truncates the file, but never enlarges it
   bool ExpandSize(uint64_t size);  // truncates the file, or enlarges it and reserves the disk space
@@ -154,8 +154,8 @@ int FlushDirectoryOf(const std::string& path);
 class FileJournal {
  public:
   virtual ~FileJournal() = default;
-  // Each function returns 0 or an error. After an error, the file isn't changed, and the caller gets this
-  // error.
+  // Each function returns 0 or an error. After an error, the file isn't changed, and the operation that would
+  // have changed it fails with this error.
   virtual int OnCreate(const std::string& /*path*/) { return 0; }
   virtual int OnWrite(const std::string& /*path*/, uint64_t /*offset*/, const void* /*bytes*/,
                       size_t /*count*/) {

@@ -97,8 +97,9 @@ std::string FileReplacement::KeepNextToTarget(const std::string& suffix) {
   return newPath;
 }
 
-// Anybody else with write access to the folder could replace either file with a link at any time, so links
-// are rejected here. Links in the path that the caller specified have already been resolved by `Begin`.
+// Anybody else with write access to the folder could replace the old or the new file with a link at any time,
+// so links are rejected here. Links in the path that the caller specified have already been resolved by
+// `Begin`.
 int FileReplacement::ReplaceTarget(CFile& oldFile) {
   if (!file_.IsOpen())
     if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;

@@ -24,7 +24,8 @@ class FileReplacement {
   int Begin(const std::string& targetPath);
   CFile& GetFile() { return file_; }
   // Returns the path of the new file, for code that needs a path to write to. Close the file before you pass
-  // the path to such code. No other file has the same name up to the first dot.
+  // the path to such code. No other file has the same name up to the first dot, so the code can also create
+  // files with the same name and other extensions.
   const std::string& GetPath() const { return path_; }
 
   // Writes the new file to the disk and replaces the target with it. The new file gets the permissions of the

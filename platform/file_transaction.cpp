@@ -36,7 +36,7 @@ constexpr char kNameStart[] = "~brixa-draft-", kOldSuffix[] = "~old", kMarkAttri
 
 // Committed files are marked, so that `IsCommittedFile` recognizes them. The mark contains the file's name,
 // size and modification time. This function returns the mark for the current state of the file. If somebody
-// has changed, renamed or copied the file, it differs from the stored mark.
+// has changed, renamed or copied the file, this mark differs from the stored one.
 std::string MakeMark(const std::string& path, const std::string& name) {
   struct stat file;
   if (stat(path.c_str(), &file) != 0) return {};
@@ -46,8 +46,8 @@ std::string MakeMark(const std::string& path, const std::string& name) {
   return text;
 }
 
-// Marks a file with an extended attribute. If the file system doesn't support extended attributes, the mark
-// is stored in `ListOfMarks` instead.
+// Marks a file with an extended attribute. This has no effect if the file system doesn't support extended
+// attributes. In that case, `Commit` stores the mark in `ListOfMarks`.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = MakeMark(path, name);
   lsetxattr(path.c_str(), kMarkAttribute, text.data(), text.size(), 0);
@@ -251,8 +251,8 @@ std::string FindSymbolicLink(const std::string& path, const std::string& checked
 int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   std::string full;
   std::error_code ignored;  // errors are reported when the file is written
-  // `GetFullPath` fails if the file's folder doesn't exist yet. The caller may only have created it in the
-  // temporary folder.
+  // `GetFullPath` fails if the file's folder doesn't exist yet. This happens if the caller has created the
+  // folder only inside the temporary folder so far.
   if (!GetFullPath(path, &full)) full = ToNativePath(path);
   if (chosenPath_.empty()) {
     chosenPath_ = fs::absolute(ToNativePath(path), ignored);
@@ -360,8 +360,8 @@ int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   const bool isNew = lstat(to.c_str(), &status) != 0;
   if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
   const bool staysInPlace = !isNew && CannotReplaceFile(folder.GetPath(), &status);
-  // Keep the old file under a second name. If its content is going to change, or if the file system doesn't
-  // support hard links, keep a copy instead.
+  // Keep the old file under a second name. If its content will be overwritten in place, or if the file system
+  // doesn't support hard links, keep a copy instead.
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
   if (!isNew && !isKept) {
     const int error = CopyContent(to, old, true);

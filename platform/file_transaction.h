@@ -67,7 +67,7 @@ class FileTransaction {
   static int MoveFile(const Move& move, bool isLast, Undo* undo);
 
   std::vector<Folder> folders_;
-  std::string chosenPath_, firstPath_;  // path of the first file, as specified and with links resolved
+  std::string chosenPath_, firstPath_;  // path of the first file: as specified, and then with links resolved
 };
 
 }  // namespace platform

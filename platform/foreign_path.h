@@ -14,8 +14,8 @@ namespace platform {
 std::string FindForeignPath(const std::string& folder, std::string_view foreignPath);
 
 // Returns whether an existing file is hidden or in a hidden folder, unless the document is in the same hidden
-// folder. Links are followed. Hidden files may contain keys and passwords, which would be copied if a
-// document could refer to them. Files managed by git-annex are not considered hidden.
+// folder. Links are followed. Hidden files may contain keys and passwords. If a document could refer to such
+// a file, importing the document would copy them. Files managed by git-annex are not considered hidden.
 bool IsFileHiddenFromDocument(const std::string& document, const std::string& file);
 
 }  // namespace platform

@@ -8,8 +8,8 @@
 namespace platform {
 
 struct LockScope {
-  // Whether everybody who can open the file sees all locks. This doesn't include users who access the folder
-  // through a network that hides locks.
+  // Whether everybody who can open the file sees all locks. Users who access the same folder through a
+  // network that hides locks are not taken into account.
   bool coversAllUsers = true;
   std::string name;  // identifies the scope; programs that see each other's locks get the same name
 };

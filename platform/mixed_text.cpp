@@ -14,7 +14,8 @@ bool IsLatinLetter(char32_t code) {
 
 // Returns whether the text begins with the last letter of a name and the closing German quotation mark, both
 // in Windows-1252. These two bytes, such as "\xDF\x93" after "Stra", could also be a UTF-8 character. But
-// that character would be a letter from another script, which never ends a Latin word.
+// that character would be a rare letter, usually from another script, which is unlikely at the end of a Latin
+// word.
 bool EndsQuotedName(std::string_view text, char32_t before) {
   constexpr char32_t kOpeningQuote = 0x201E;
   constexpr char kClosingQuote = '\x93';

@@ -14,8 +14,8 @@ namespace platform {
 namespace {
 
 // The error text of this thread, or null if there is none. It is not freed when the thread ends, because
-// other libraries still load modules while the process exits. Only threads that have tried to load a broken
-// library need it.
+// other libraries still load modules while the process exits. This wastes hardly any memory, because only
+// threads that have tried to load a broken library have an error text.
 thread_local std::string* lastError = nullptr;
 
 void SetLastError(std::string_view text) {

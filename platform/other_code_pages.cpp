@@ -31,8 +31,9 @@ std::string GetEncodingName(uint32_t codePage) {
   return "CP" + std::to_string(codePage);
 }
 
-// Opening a converter is slow, and filters convert only one character at a time. Each converter is therefore
-// kept open, and only one thread at a time can use it.
+// Converts text between UTF-32 and another encoding. Opening a converter of the C library is slow, and
+// filters convert only one character at a time. Each converter is therefore kept open, and only one thread at
+// a time can use it.
 class Converter {
  public:
   Converter(uint32_t codePage, bool encodes) : lock_(GetOpenConverters().mutex) {

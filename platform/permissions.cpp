@@ -39,7 +39,7 @@ mode_t MakeMode(Rights& rights) {
 }
 
 // Reads the rights to a file. If the access list can't be read, returns only the rights of the owner, because
-// nothing is known about the others.
+// the rights of all other users are unknown.
 Rights Read(const std::string& path, mode_t mode) {
   std::string bytes(XATTR_SIZE_MAX, 0);
   const ssize_t size = getxattr(path.c_str(), kName, bytes.data(), bytes.size());
@@ -120,7 +120,8 @@ int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool wr
   if (!hasGroup) {
     if (isListed) rights[{kNamedGroup, model.st_gid}] |= rights[kGroup];
     // The file now belongs to this process's group. This group only gets the rights that everybody has and
-    // that each group in the list has, because a user may be a member of several groups.
+    // that each group in the list has. Otherwise, members who also belong to a group in the list could get
+    // more rights than before.
     rights[kGroup] = rights[kOthers] & GetCommonRights(kNamedGroup, rights);
   }
 

@@ -1,4 +1,5 @@
-// Copies the rights to a file: its permissions, and the access control list that some files have.
+// Copies access rights from one file to another: the permissions, and the access control list that some files
+// have.
 #pragma once
 
 #include <string>

@@ -217,8 +217,9 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& s
   return ReadExitStatus(process);
 }
 
-// An intermediate process starts the program, watches it and then exits. From then on, the system is
-// responsible for the program, and this process doesn't have to wait for its exit status.
+// An intermediate process starts the program, watches it for `watchMilliseconds`, and then exits. From then
+// on, the system is responsible for the program, so the caller's process doesn't have to wait for its exit
+// status.
 StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
   if (RecordCall(call)) return;
   Launch launch(call);

@@ -63,9 +63,9 @@ class StartedProgram {
 // Starts a program and leaves it running. The result is kRunning, unless the program failed immediately or
 // while it was watched.
 ProgramResult StartProgram(const ProgramCall& call);
-// Returns a call that opens a file or address with the user's default program. The call is watched, because
-// it fails if there is no such program. Code with a user interface should use `desk::Desk_OpenFileOrAddress`
-// instead, which doesn't wait for the result.
+// Returns a call that opens a file or address with the user's default program. The call is watched for some
+// time after its start, because only then can it report that there is no such program. Code with a user
+// interface should use `desk::Desk_OpenFileOrAddress` instead, which doesn't wait for the result.
 ProgramCall MakeOpenCall(const std::string& fileOrAddress);
 // Returns whether a call from `MakeOpenCall` failed because no program can open the file or address. Returns
 // false if a browser was started but failed.

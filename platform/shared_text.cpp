@@ -71,7 +71,8 @@ bool SharedTextFile::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
-  if (!Load()) {  // discard an incomplete text, because it would look complete; the next call tries again
+  if (!Load()) {  // discard a text that was read only in part, because callers would take it for the whole
+                  // file; the next call tries again
     text_.clear();
     status_ = {};
   }
@@ -97,7 +98,8 @@ bool SharedTextFile::Load() {
 
 bool SharedTextFile::ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText) {
   const std::string file = ResolveLinks(path_);
-  // Only the process that has locked this file may write. The lock file itself is never replaced.
+  // Only the process that has locked this file may change the text file. Unlike the text file, the lock file
+  // is never replaced.
   Descriptor lockFile{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
   if (lockFile.number < 0) return false;
   while (flock(lockFile.number, LOCK_EX) != 0) {

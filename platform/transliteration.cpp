@@ -5,8 +5,8 @@
 namespace platform {
 namespace {
 
-// For each character from U+0100 or U+1E00 on, the letter without its accents. A space means that there is
-// none.
+// These two tables contain the letter without its accents for each character from U+0100 on
+// (`kLatinExtended`) and from U+1E00 on (`kLatinAdditional`). A space means that there is no such letter.
 constexpr std::string_view kLatinExtended =
     "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIi  JjKkkLlLlLlL"
     "lLlNnNnNnnNnOoOoOo  RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs"

@@ -25,11 +25,11 @@ struct tagQUERYINFO {
   };
 
   State state = State::kNothing;
-  Kind kind = Kind::kNone;  // kind of the innermost element that contains the caret; after the colon in a
-                            // level element, kind of the element around it
-  // The name in the element, without quotes. In a list of headings, this is the path to the heading at the
-  // caret: for kLevel and kHeadings, the name of the level and the headings, each followed by a separator;
-  // for kContents, the headings with separators between them.
+  Kind kind = Kind::kNone;  // kind of the innermost element that contains the caret; if this is a level
+                            // element and the caret is after its colon, kind of the element around it
+  // The name in the element, without quotes. If the caret is in a list of headings, this is the path to the
+  // heading at the caret. For kLevel and kHeadings, the path contains the name of the level and the headings,
+  // each followed by a separator. For kContents, it contains the headings with separators between them.
   std::string name;
 
   // The word, keyword, name or heading at the caret, as typed. If there is none, `typed` is empty and `start`

@@ -62,8 +62,8 @@ bool HasSign(std::string_view rest, std::string_view sign) {
   return rest.starts_with(sign) || (sign == "]" && rest.starts_with(':'));
 }
 
-// Returns the length of the part of `literal` that represents the first `count` characters of its text,
-// including quotes and backslashes.
+// Returns the length of the part of `literal` that represents the first `count` characters of its text.
+// Quotes and backslashes in this part are counted, too.
 size_t LengthOfFirst(std::string_view literal, size_t count, const tagQUERYINFO& info) {
   const bool isQuoted = IsQuoted(literal) && !info.inServerText;
   size_t at = isQuoted ? 1 : 0;
@@ -95,8 +95,9 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {GetElement(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
-      // The list of subheadings doesn't support wildcards. In this path, "*" and "?" are ordinary characters
-      // in headings, so they are replaced with blanks.
+      // In a path, the engine would treat "*" and "?" as wildcards, but here, they are ordinary characters in
+      // the headings. So replace them with blanks. The headings are still found, because only their words are
+      // compared.
       std::string path = info.name;
       std::ranges::replace_if(
           path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');

@@ -132,8 +132,8 @@ QUERY_EXPORT int32_t Query_ClientToServerA(tagQUERYCOMPONENT* component, const c
 QUERY_EXPORT int32_t Query_ServerToClientA(tagQUERYCOMPONENT* component, const char* query, char* buffer,
                                            uint32_t size);
 
-/* Returns a copy of the engine's query map, a tree with the parts of the query. In the copy, the texts are
-   labels for the user, which include the number of hits. */
+/* Returns a copy of the engine's query map, a tree with the parts of the query. In the copy, each
+   part has a label for the user that includes the number of hits. */
 QUERY_EXPORT int32_t Query_TranslateMapA(tagQUERYCOMPONENT* component, const char* query,
                                          const tagQUERYMAPNODEA* map, tagQUERYMAPNODEA** copy);
 QUERY_EXPORT int32_t Query_FreeMapA(tagQUERYCOMPONENT* component, tagQUERYMAPNODEA* copy);

@@ -31,9 +31,9 @@ bool TakeLetter(std::string_view& text, char letter) {
   return true;
 }
 
-// Reports whether a word begins with an unmatched apostrophe, as in "'tis true". The scanner takes this
-// apostrophe for an opening quote, and skips the closing quotation mark while it looks for a second
-// apostrophe.
+// Reports whether a word begins with an unmatched apostrophe, such as the first word of the phrase "'tis
+// true". The scanner takes this apostrophe for an opening quote. While it looks for a second apostrophe, it
+// skips the quotation mark at the end of the phrase.
 bool IsOpenLiteral(std::string_view word) {
   return word.starts_with('\'') && !word.ends_with('\'');
 }
@@ -42,9 +42,9 @@ Node& Add(Nodes& nodes, QUERYTOKEN kind, std::string_view text = {}) {
   return nodes.emplace_back(Node{kind, text, {}});
 }
 
-// Adds each node to the tree before reading its operands, so that the tree contains everything before an
-// error. When a parsing function is called, the current token is the first one that it parses. When it
-// returns, the current token is the first one that it hasn't parsed.
+// Parses a query into a tree. Each node is added to the tree before its operands are read, so that the tree
+// contains everything before an error. When a parsing function is called, the current token is the first one
+// that it parses. When it returns, the current token is the first one that it hasn't parsed.
 class Translator {
  public:
   Translator(std::string_view text, const Vocabulary& vocabulary)

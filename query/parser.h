@@ -29,8 +29,8 @@ struct tagTRANSLATENODE {
 };
 
 struct ParsedQuery {
-  // If the query contains an error, only the nodes before the error. Nodes that lack required operands are
-  // left out.
+  // If the query contains an error, these are only the nodes before the error. Nodes that lack required
+  // operands are left out.
   std::vector<tagTRANSLATENODE> nodes;
   QUERYERROR error = kNoError;
 };

@@ -50,8 +50,8 @@ QUERYTOKEN QueryScanner::ScanToken() {
     if (IsInClass(first, mask_)) return token_ = ScanSymbol(twoBack);
     if (mask_ & kParameterNext) return token_ = ScanParameter();
   }
-  // Only a sign directly after a phrase can begin a distance. In the words that follow, "/" and "@" can be
-  // part of a date or an address.
+  // Directly after a phrase, "/", "@" and "#" specify the distance between its words. In the words that
+  // follow, "/" and "@" can be part of a date or an address.
   if (previous_ == kQuote) mask_ &= ~kDistanceSigns;
   return token_ = first == '\'' && !inServerText_ ? ScanLiteral() : ScanWord();
 }

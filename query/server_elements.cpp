@@ -36,8 +36,8 @@ bool TakeCounted(std::string_view& text, std::string_view& bytes) {
   return true;
 }
 
-// Skips everything up to the next keyword. If it begins an error or comment element, stores the keyword in
-// `counted` and the element's content in `bytes`. Returns false if there are no more keywords.
+// Skips everything up to the next keyword. If this keyword begins an error or comment element, stores the
+// keyword in `counted` and the element's content in `bytes`. Returns false if there are no more keywords.
 bool NextElement(std::string_view& text, std::string_view& counted, std::string_view& bytes) {
   for (size_t at; (at = text.find_first_of("[\\")) != text.npos;) {
     const bool isEscape = text[at] == '\\';
@@ -61,7 +61,7 @@ std::string_view FindLast(std::string_view text, std::string_view wanted) {
   return found;
 }
 
-// Returns nullopt if the name contains wildcards.
+// Returns the name at the beginning of `text` without escape characters, or nullopt if it contains wildcards.
 std::optional<std::string> TakeName(std::string_view text) {
   std::string name;
   for (size_t at = 0; at < text.size() && !IsInClass(text[at], kBracketClass | kCommaClass | kColonClass);

@@ -139,8 +139,8 @@ class Writer {
       rest = rest.subspan(count);
       if (rest.empty()) break;
       out_ += ' ';
-      // Repeating a long name for each operand would make the text grow with the square of the query's
-      // length.
+      // Shorten a long name to the part that engines use. Otherwise, repeating the name for each operand
+      // would make the text grow with the square of the query's length.
       if (name.text.size() > kSignificantName) name.text.resize(kSignificantName);
     }
     inFieldElement_ = false;
@@ -152,8 +152,8 @@ class Writer {
     if (node.kind == kLevel && !node.children.empty()) return CloseWith(node.children, kLevel);
     for (const Node& item : node.children) {
       Plain heading(item.text);
-      // Engines compare only the words in these headings, and an escaped wildcard would prevent them from
-      // finding any heading.
+      // Replace wildcards in quoted headings with blanks. Engines compare only the words in the headings of a
+      // Contents element, and an escaped wildcard would prevent them from finding any heading.
       if (node.kind == kContents && heading.isQuoted)
         std::ranges::replace_if(
             heading.text, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -162,10 +162,12 @@ class Writer {
     out_ += ']';
   }
 
-  // Reports whether a term must be enclosed in an AND element. There are two reasons: Engines split a term
-  // such as "x-ray" into two operands, and they join adjacent words in fields that are indexed by their
-  // entire value. In all other cases, an AND element would separate the words of a date or value, which must
-  // stay next to each other.
+  // Reports whether a term must be enclosed in an AND element. This is necessary in two cases. First, engines
+  // split a term such as "x-ray" into two words, which would otherwise become separate operands. Second, in a
+  // field that is indexed by its entire value, engines would join adjacent operands into one value.
+  //
+  // In all other cases, an AND element would separate the words of a date or value, which must stay next to
+  // each other.
   bool StandsApart(std::string_view word, QUERYTOKEN form, QUERYTOKEN parent) const {
     if (isRanked_ || IsQuoted(word)) return false;
     const bool isChoice = parent == kOr || parent == kXor;

@@ -1,4 +1,5 @@
-// The stored form is the typed text with the following replacements:
+// The stored form is the typed text with the following replacements. Here, 3, k and the token are byte
+// values, not digits.
 //
 //   3, token            an operator that is written as a word, or the keyword of an element
 //   k, ID, name, k      the name after a keyword, as typed; k is 1 for a level, 2 for a field,
@@ -69,8 +70,9 @@ STAVID TakeId(std::string_view& stored) {
   return id;
 }
 
-// Converts a stored query to text. Copies ordinary characters, and calls `marked` after each marker. `marked`
-// must remove the marker's data from `stored`, and return the text for it.
+// Converts a stored query to text. Copies ordinary characters. For each marker, which is a byte that begins a
+// stored keyword or name, calls `marked`. This function must remove the marker's data from `stored`, and
+// return the text for it.
 template <typename Marked>
 std::string Decode(std::string_view stored, Marked marked) {
   std::string text;

@@ -16,7 +16,7 @@ namespace query {
 // Cheap to copy. The strings remain valid until the process exits.
 class Vocabulary {
  public:
-  // Contains the English keywords, but no error messages or other strings.
+  // Creates a vocabulary that contains the English keywords, but no error messages or other strings.
   Vocabulary();
   explicit Vocabulary(const uikit::ResourceModule& module);
   // Returns the vocabulary for a locale, or for the user's locale if it is 0. If there is no resource module

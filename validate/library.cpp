@@ -38,7 +38,8 @@ constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char*
   return {FLTTYPE_STEP, name, "ValToVDB", title, {}, "{:Input=1;Output=5;Type=8}", options};
 }
 
-// The options of steps that check only links whose target must exist.
+// The options of steps that check only links whose target must exist: jump, query and end note links, and
+// links into other infobases.
 #define REQUIRED_LINKS(options)                                                                         \
   "{Options:DoCounts=0;" options                                                                        \
   "[CustomizeRpt]ParaStyles=0;LinkStyles=0;CharStyles=0;Objects=0;InfoResources=0;PopupL=0;ProgramL=0;" \

@@ -15,8 +15,8 @@ int32_t RunValidation(const flt::StepCall& call);
 // completes the report.
 int32_t RunReport(const flt::StepCall& call);
 
-// Returns the path of the framework's library that created this session. The validator loads this library at
-// run time, because it isn't linked to it.
+// Returns the path of the framework's library that created this session. The validator isn't linked to this
+// library, but loads it at run time.
 std::string GetFrameworkPath(const tagTOOLSESSION* tool);
 
 }  // namespace validate

@@ -82,7 +82,8 @@ QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts) {
 }
 
 void ShowHelp(uint32_t topic) {
-  // Pass the name of the help without a folder, so that the reader opens the edition in the user's language.
+  // Pass the file name of the help infobase without a folder, so that the reader opens the version in the
+  // user's language.
   const std::string infobase = uikit::BrixaHelpFindInfobase();
   const std::string folder = platform::GetDir(platform::GetProgramPath());
   if (platform::FindForeignPath(folder, infobase).empty() ||

@@ -61,8 +61,8 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
   for (Page* page : pages) WatchPageForChanges(page);
   apply_->setEnabled(false);
   connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::SwitchToPage);
-  // Qt handles these keys itself, except while a combo box has the focus. These shortcuts make them work
-  // there, too.
+  // Qt handles these keys itself, but not while a combo box has the focus. The shortcuts are needed for this
+  // case.
   const int count = tabs_->count();
   for (const auto& [key, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+Shift+Tab", count - 1)})
     new QShortcut(QKeySequence(key), this,

@@ -2,8 +2,8 @@
 
 namespace controls {
 
-// Tests this by reading the options, because that requires access to the engine. Many other functions of the
-// manager succeed even without it.
+// Tries to read the options, because this requires access to the engine. Many other functions of the manager
+// succeed even without this access.
 bool CanReadInfobase(tagTAV* infobase) {
   return Tav_GetOptionsA(infobase, nullptr, nullptr) != TAV_REFUSED;
 }

@@ -73,8 +73,8 @@ std::string GetHandlerClass(tagTAV* infobase, const tagTAVID& id) {
   return name.c_str();
 }
 
-// Stores the new object from a handler in `object`. If `code` is the handler's error code, stores the error
-// text instead, and destroys the incomplete object.
+// Stores the new object from a handler in `object`. `code` is the result that the handler returned. If it
+// isn't 0, stores the error text instead, and destroys the incomplete object.
 int32_t Wrap(int32_t code, std::unique_ptr<CHandlerObject> made, std::unique_ptr<CHandlerObject>* object) {
   if (code != 0) return Ctl_SetErrorText(code, made->GetError());
   *object = std::move(made);

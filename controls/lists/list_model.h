@@ -1,7 +1,7 @@
 // The entries of a list box that are in view, and the selected one. An iterator reads the list, so neither
-// its length nor the position of an entry in it is known. Entries are therefore numbered relative to the
-// target of the last jump to another part of the list. This entry has the number 0, and the next one the
-// number 1. The functions throw if the iterator fails.
+// the length of the list nor the position of an entry in it is known. Entries are therefore numbered relative
+// to the entry that was selected by the last jump, for example to the end of the list. This entry has the
+// number 0, the next one 1, and the previous one -1. The functions throw if the iterator fails.
 #pragma once
 
 #include <map>
@@ -39,8 +39,8 @@ class ListModel {
   void MoveTo(const std::string& text, int32_t row);
 
   // The range and the position of the scroll bar. Because the length of the list is unknown, the scroll bar
-  // represents the alphabet: its values are the character codes of the first letter in which the first and
-  // the last entry of the list differ.
+  // represents the alphabet. Its values are character codes of the first letter after the prefix that all
+  // entries have in common.
   struct Alphabet {
     int32_t first, last, selected;
   };
@@ -49,8 +49,8 @@ class ListModel {
 
  private:
   void RestartAt(const char* entry, int32_t row);
-  // Returns `entryNumber`, or the number of the closest entry if the list ends before that. Reads all entries
-  // up to there into the cache.
+  // Returns `entryNumber`, or the number of the closest existing entry if the list ends before it. Also reads
+  // all entries up to the returned one into the cache.
   int64_t FetchNearestEntry(int64_t entryNumber);
   void FillPage();
   int32_t GetLetter(std::string_view entry) const;

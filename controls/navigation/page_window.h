@@ -41,8 +41,8 @@ class PageWindow : public Control {
   // Replaces the wallpaper with the picture that this property of the infobase refers to. If there is no such
   // picture, the window has no wallpaper.
   void LoadWallpaper(const char* property);
-  // Returns the system color for text. On wallpaper and on paper, this is always black, regardless of the
-  // color scheme.
+  // Returns the color for text that normally has this system color. On wallpaper and on paper, text is always
+  // black, regardless of the color scheme.
   ZCOLOR GetTextColor(ZDC surface, desk::SystemColor color) const;
 
  private:

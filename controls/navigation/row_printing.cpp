@@ -1,5 +1,6 @@
-// Prints the rows. They are painted in the same size as on a screen at 100 percent, and enlarged to the
-// printer's resolution. This is possible because the widths of characters are proportional to the font size.
+// Prints the lines of the table of contents or the hit list. They are painted in the same size as on a screen
+// at 100 percent, and enlarged to the printer's resolution. This is possible because the widths of characters
+// are proportional to the font size.
 #include "controls/document/printing/printed_pages.h"
 #include "controls/navigation/row_window.h"
 #include "platform/desk/desktop.h"

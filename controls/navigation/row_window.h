@@ -60,8 +60,9 @@ class RowWindow : public PageWindow {
   // return false, the key is passed on to the dialog or the parent window.
   virtual bool OnKey(uint32_t key, uint32_t modifiers);
   virtual bool OnCharacter(uint32_t) { return false; }
-  // Called a moment after the page has changed, when it can be changed again. If this happens in the middle
-  // of a long task, such as an import, the call is delayed until the task has finished.
+  // Called a moment after the page has changed. By then, the function that changed the page has returned, so
+  // the page can be changed again. In the middle of a long task, such as an import, the call is delayed until
+  // the task has finished.
   virtual void OnPageChanged() {}
   // Called when the lines have changed in any way other than scrolling.
   virtual void OnLinesChanged() {}

@@ -25,9 +25,10 @@ void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
   (*list)[(*count)++] = id;
 }
 
-// Processes one token of the page and collects the properties of the current heading in `info.reading`. Calls
-// `handleHeading` when the text of a heading begins, because all its properties are known by then. Returns
-// false to stop reading if `handleHeading` has failed.
+// Processes one token (a TXR_ constant with its data) that is returned when the page is read, and collects
+// the properties of the current heading in `info.reading`. Calls `handleHeading` when the text of a heading
+// begins, because all its properties are known by then. Returns false to stop reading if `handleHeading` has
+// failed.
 template <class Take>
 int ProcessToken(void* context, uint32_t token, uintptr_t a, Take handleHeading) {
   tagTocInfo& info = *static_cast<tagTocInfo*>(context);
@@ -58,8 +59,8 @@ void ReadPage(tagTocInfo* info, TXRPROC proc) {
   CheckLibraryCode(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
 }
 
-// Reads the page with one of the TXRPROC functions below, and returns the headings that it collects. The
-// lists in `info` don't change, because a separate tagTocInfo is used.
+// Reads the page with `proc`, one of the TXRPROC functions below, and returns the headings that `proc`
+// collects. The lists in `info` don't change, because a separate tagTocInfo is used.
 std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   tagTocInfo collected = {.page = info->page};
   const int32_t code = Guarded([&] { ReadPage(&collected, proc); });

@@ -35,8 +35,8 @@ class DialogComponent {
     std::string label, position;
     query::ListRequest request{QUERYLIST_NONE};
   };
-  // Returns the list of words or names that can be inserted at the caret. If this is still the list
-  // `current`, its iterator is reused.
+  // Returns the list of words or names that can be inserted at the caret. If this is the same list as
+  // `current`, the result uses the same iterator.
   WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
 
   // Returns the query after an entry of the list has been inserted at the caret. If `force` is false, the

@@ -1,4 +1,4 @@
-// The keywords of the query language in the language that the library uses for its texts.
+// The keywords of the query language, translated into the language of the library's texts.
 #pragma once
 
 #include "query/vocabulary.h"

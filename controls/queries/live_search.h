@@ -56,8 +56,8 @@ class LiveSearch {
   void CallWhenFound(std::function<void(const SearchResult&)> callback);
   void CallWhenStopped(std::function<void()> callback);
 
-  // Makes the current text the binder's query. Returns false if the text has changed in the meantime, or if
-  // the search was canceled.
+  // Runs the current text as the binder's new query. Returns false if the text changes during this search, or
+  // if the search is canceled.
   bool CommitQuery();
 
   bool HasResult() const { return result_.has_value(); }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t kMaxMessage = 272;
 constexpr int32_t kMargin = 5, kOperatorGap = 10;
-constexpr ZPOINT kClearance{2, 0};  // space between a text and the lines next to it
+constexpr ZPOINT kClearance{2, 0};  // space between a label and the lines next to it
 
 size_t CountChildren(const MapNode& node, size_t available) {
   return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.childCount, available) : 0;

@@ -21,14 +21,14 @@ struct MapNode {
 };
 using MapNodes = std::vector<MapNode>;
 
-// Returns the map with the texts that the engine uses. While a search is running, this is the map of the new
-// query. Throws if the engine fails.
+// Returns the map with the texts that the engine uses. While a search is running, this is the map of the
+// query that is being searched, not of the binder's previous query. Throws if the engine fails.
 MapNodes ReadQueryMap(tagTAVBINDER* binder);
 
-// Returns the message about an error that the engine has found in the query, or an empty string.
+// Returns the message about an error that the engine found in the query, or an empty string.
 std::string FindQueryError(const MapNodes& nodes);
 
-// Returns a message about what is wrong with the binder's query: the error that the engine has found, or, if
+// Returns a message about what is wrong with the binder's query: the error that the engine found, or, if
 // there are no hits, the first name that doesn't exist in the infobase. Returns an empty string if there is
 // neither.
 std::string FindQueryFault(tagTAVBINDER* binder);

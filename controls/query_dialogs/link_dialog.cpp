@@ -41,8 +41,8 @@ bool IsFileOfInfobase(tagTAV* infobase, const std::string& path) {
          platform::ArePathsEquivalent(std::string(common::SplitUIL(locator).path), path);
 }
 
-// Opens the infobase that the link leads to. If no path is given, this is `home`, the infobase that contains
-// the link. If this fails, informs the user and returns null.
+// Opens the infobase that the link leads to. If no path is given, uses `home`, the infobase that contains the
+// link. If the infobase can't be opened, informs the user and returns null.
 std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& given) {
   const std::string path = IsFileOfInfobase(home, given) ? "" : given;
   auto target = std::make_unique<Target>(path);
@@ -90,8 +90,8 @@ class LinkDialog : public QueryDialog {
     if (id == templates::kInfobaseButton && code == kClicked) search_.CallWhenStopped([this] { Browse(); });
   }
 
-  // Only errors that would remain until the author corrects the query prevent the user from accepting the
-  // dialog. Missing fields, groups, levels and headings are allowed, because the author may add them later.
+  // Finds the errors that prevent the user from accepting the dialog. Missing fields, groups, levels and
+  // headings aren't such errors, because the user may add them later.
   void OnFound(const LiveSearch::SearchResult& found) override {
     QueryDialog::OnFound(found);
     const std::string_view serverText = Tav_GetBinderQueryA(component_.Binder());

@@ -4,7 +4,7 @@
 
 namespace controls {
 
-// Registers the window class of the query map until the library stops.
+// Registers the window class of the query map. The class is unregistered when the library stops.
 void StartQueryMap();
 
 // Shows these nodes in a map that has no binder. Their texts must already be translated for the user.

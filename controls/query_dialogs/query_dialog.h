@@ -49,7 +49,7 @@ class QueryDialog : public SearchDialog {
 // Returns the component that the prefix of `query` names. If there is no prefix, uses the one in
 // `parameters`, or else the advanced query component.
 DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& parameters);
-// Connects the component to the binder in `parameters`. Throws if there is none.
+// Connects the component to the binder in `parameters`. Throws if this binder is null.
 DialogComponent ConnectToBinder(DialogComponent component, const tagQUERYDLGA& parameters);
 
 // For exported functions that have a parameter for each value: `MakeDialogParameters` combines them in a

@@ -180,8 +180,8 @@ void SearchDialog::ShowRejection(const std::string& reason) {
 void SearchDialog::StoreDialogResults(const std::string& query, bool appliesToAll) {
   parameters_.queryLength = static_cast<uint32_t>(query.copy(parameters_.query, query.size()));
   parameters_.query[query.size()] = '\0';
-  // If a query template has no such check box, 0 is stored, because its query always searches the whole
-  // infobase.
+  // If a query template has no check box for the checked branches, 0 is stored, because the template's query
+  // always searches the whole infobase.
   if (parameters_.flags & QUERYDLG_CHECKED_BRANCHES)
     parameters_.checkedBranches = Dlg_IsChecked(Window(), kCheckedBranchesBox);
   if (Dlg_IsShown(Window(), kHitsOnlyBox)) parameters_.hitsOnly = Dlg_IsChecked(Window(), kHitsOnlyBox);

@@ -48,7 +48,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   // rejected, a message tells the user why.
   void Accept(bool appliesToAll);
   void SendHelp(uint32_t kind, const char* text = nullptr);
-  // The field that had the focus last, or the first field.
+  // The field that last had the focus. Initially, this is the first field.
   int CurrentField() const { return currentField_; }
   // The control whose command is being handled. Several buttons may have the same ID, so the ID alone doesn't
   // tell which of them was clicked.
@@ -81,7 +81,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   bool showsSearching_ = false;
 };
 
-// Returns the text in the buffer for the query, which may not have a terminating zero.
+// Returns the text in `parameters.query`. This buffer doesn't need to have a terminating zero.
 std::string_view GetQueryText(const tagQUERYDLGA& parameters);
 
 }  // namespace controls

@@ -32,7 +32,8 @@ std::string ReadObject(tagTAV* infobase, const char* name) {
   return bytes;
 }
 
-// Reads a query template. Its queries are translated into the user's language.
+// Reads a query template. If its queries are stored in the form that doesn't depend on the language, their
+// keywords are converted to the user's language.
 TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   TemplateFile file;
   const ReadResult result = ReadTemplate(ReadObject(infobase, name), &file);

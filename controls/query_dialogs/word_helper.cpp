@@ -105,8 +105,8 @@ void WordHelper::InsertSelectedEntry() {
   if (!forced) return;
   fieldState_.Set(*forced);
   Write();
-  // If this is still the same list, it keeps its selection, so that the user can continue from the inserted
-  // entry.
+  // If the word list is still the same, it keeps its selection, so that the user can continue from the
+  // inserted entry.
   if (ChooseWordList()) ShowWordList();
 }
 

@@ -28,10 +28,10 @@ class TemporaryPage {
 };
 
 struct CheckReader {
-  // Visits the headings from `index` to `end` that aren't below another heading in this range, and stores
-  // those whose state differs from that of the heading above them (`inherited`). Continues with the headings
-  // below one of them only if its branch is partly checked. In all other branches, the headings have the same
-  // state.
+  // Visits the highest headings in the range from `index` to `end`, and stores those whose check box differs
+  // from `inherited`, the state of the heading above them. If the branch of a visited heading is partly
+  // checked, continues with the headings below it. In all other branches, the headings have the same state as
+  // the visited one.
   void VisitSiblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};

@@ -1,5 +1,5 @@
 // Saves and restores which branches of the table of contents are checked. Only the headings whose state
-// differs from that of the heading above them are saved. The result doesn't depend on which headings a page
+// differs from that of their parent heading are saved. The result doesn't depend on which headings a page
 // currently shows.
 #pragma once
 
@@ -10,7 +10,7 @@
 
 namespace controls {
 
-// Returns the headings whose check box differs from that of the heading above them, in the order of the text.
+// Returns the headings whose check box differs from that of their parent heading, in the order of the text.
 // All functions in this file throw if the manager fails.
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder);
 // Restores the state that `ReadChecks` has returned. Headings that no longer exist are ignored.

@@ -26,7 +26,8 @@ void ContentsRows::OnBound() {
 
 void ContentsRows::SkipEmptyLevels() {
   if (!Page() || !ShowsImmediately()) return;
-  // If there are hits, the table of contents may be empty because none of them is below a heading.
+  // If there are hits, an empty table of contents may only mean that none of the hits is below a heading. The
+  // depth therefore stays the same.
   if (options_.onlyWithHits && GetPageCounts(Page()).hits > 0) return;
   const uint32_t wanted = options_.depth;
   const auto isEmpty = [&] { return GetPageCounts(Page()).view == 0; };
@@ -94,9 +95,9 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   MarkStale();
 }
 
-// The page shows some of the headings above a record. Returns the depth of the lowest one that is shown, or 0
-// if there is none. Headings in collapsed branches are ignored. If they contain hits, the page contains them
-// as well, but shows only the words around their hits.
+// Returns the depth of the lowest heading that the page shows above a record, or 0 if there is none. Headings
+// in collapsed branches don't count. If they contain hits, they are also on the page, but only the words
+// around their hits are shown.
 uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {

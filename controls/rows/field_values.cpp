@@ -9,8 +9,8 @@ namespace {
 enum FieldType : uint32_t { kInteger = 2, kDecimal = 3, kDate = 4, kTime = 5 };
 constexpr size_t kMaxValueLength = 128;
 
-// Parses a text and formats its value, using the functions of the language module. The functions return true
-// if they have written the result to `output`.
+// Parses a text and formats its value, using the functions of the language module. The member functions
+// return true if they have written the result to `output`.
 struct Rendering {
   const uikit::NLSINS& module;
   const char* text;

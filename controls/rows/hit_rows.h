@@ -67,8 +67,8 @@ class HitRows final : public PageRows {
   tagTAVEVENT* definitionsHandler_ = nullptr;
 };
 
-// Returns the number of the first hit in this line, counting the hits of the row from 1. Returns 0 for the
-// line with the cells.
+// Returns which of the row's hits is the first one in this line, counted from 1. Returns 0 for the line with
+// the cells.
 uint32_t GetFirstHitNumber(const Row& row, uint32_t lineIndex);
 
 }  // namespace controls

@@ -22,8 +22,8 @@ std::string GetPageDescription(tagTAVPAGE* page);
 void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink);
 // Returns the index of the record on the page, or nullopt if the page doesn't show this record.
 std::optional<uint32_t> FindRecordIndex(tagTAVPAGE* page, const tagTAVID& record);
-// Returns the depth of a level, counted from 1 for the highest one. Also returns 1 if the level no longer
-// exists.
+// Returns the depth of a level. The highest level has the depth 1. If the level no longer exists, the result
+// is also 1.
 uint32_t GetLevelDepth(tagTAVPAGE* page, const tagTAVID& level);
 
 struct Heading {

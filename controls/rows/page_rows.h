@@ -77,8 +77,8 @@ class PageRows {
   virtual void OnBound() {}
   // Returns the kind of change that a new query causes.
   virtual Change GetQueryChange() const { return Change::kRows; }
-  // Reports whether the rows are shown as soon as a page has been attached. Otherwise, they only appear after
-  // the first change.
+  // Reports whether the rows are shown as soon as a page has been attached. Otherwise, they remain hidden
+  // until the page or a setting changes for the first time.
   virtual bool ShowsImmediately() const { return true; }
 
  private:

@@ -9,9 +9,9 @@ namespace controls {
 
 class PageWatch {
  public:
-  // Called with a TAV_PAGE_ event and its count, while the function that causes the event is still running.
-  // For TAV_PAGE_DESTROYED, `Page` already returns null. If the listener throws, the exception becomes the
-  // library's error text.
+  // Called with a TAV_PAGE_ constant and its value `count`, which is usually the number of changed records,
+  // while the function that causes the event is still running. For TAV_PAGE_DESTROYED, `Page` already returns
+  // null. If the listener throws, the exception becomes the library's error text.
   using Listener = std::function<void(uint32_t event, uint32_t count)>;
   explicit PageWatch(Listener listener) : listener_(std::move(listener)) {}
   ~PageWatch() { Stop(); }

@@ -31,7 +31,7 @@ class RowView {
 
   explicit RowView(PageRows& rows) : rows_(rows) {}
 
-  // Each of these functions first takes changes to the page into account.
+  // If the page has changed, each of the following functions first updates the view.
 
   State GetState();
   // Sets the number of lines that fit completely into the window. Values less than 1 count as 1.
@@ -50,9 +50,9 @@ class RowView {
   // Makes the line that is `lineCount` further down, or further up if negative, the current one. Scrolls only
   // if that line isn't in view yet.
   void MoveByLines(int32_t lineCount);
-  // Makes the first line of a record the current one. If this line isn't in view, the text scrolls until it
-  // is at the same height in the window as the previous current line. If the index is too large, the last
-  // record is used.
+  // Makes the first line of a record the current one. If this line isn't in view, the text scrolls so that
+  // the line appears at the height in the window where the current line was before. If the index is too
+  // large, the last record is used.
   void GoTo(uint32_t recordIndex);
 
   // These two functions convert between the current record and the position of a scroll bar that runs from 0

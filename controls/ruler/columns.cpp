@@ -6,8 +6,8 @@ namespace controls::ruler {
 namespace {
 
 constexpr int64_t kFullShare = 10000;
-// If the format has widths for only some columns, each other column gets the available width divided by this
-// number.
+// If the format has widths for only some columns, each of the remaining columns gets the available width
+// divided by this number.
 constexpr int32_t kUnknownWidthDivisor = 10;
 
 int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
@@ -28,8 +28,9 @@ int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMir
   return std::min(x - from, isMirrored ? inwards : slack(index));
 }
 
-// Stores the new widths in the format. Negative values are fractions of the space that the columns with fixed
-// widths leave. They must all be recalculated if any width or indent has changed.
+// Stores the new widths in the format. Negative widths are shares of the space that isn't used by columns
+// with fixed widths. This space changes with every width or indent, so all negative widths must be
+// recalculated.
 void StoreWidths(const Columns& before, const Columns& after, const Scale& scale, TableFormat* format) {
   std::vector<int32_t>& widths = format->widths;
   const auto given = static_cast<int32_t>(widths.size());

@@ -14,7 +14,7 @@ enum TableAlignment : uint32_t { kTableLeft = 0, kTableRight = 1, kTableCentered
 struct TableFormat {
   bool operator==(const TableFormat&) const = default;
 
-  std::vector<int32_t> widths;  // if negative, ten-thousandths of the space left by the fixed widths
+  std::vector<int32_t> widths;  // negative: ten-thousandths of the space not used by fixed-width columns
   uint32_t alignment = kTableLeft;
   int32_t gap = 0;  // space on each side of the text in a cell
   int32_t left = 0;

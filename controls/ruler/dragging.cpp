@@ -73,7 +73,7 @@ std::optional<Grip> RulerModel::FindMarkerAt(ZPOINT point) const {
 uint32_t RulerModel::Press(ZPOINT point) {
   const int32_t origin = OriginAt(point);
   const Tab next = NewTab();
-  // This is checked before the buttons, because the left edge of a new table covers them.
+  // Check for column boundaries before the buttons, because the left edge of a new table covers the buttons.
   if (const std::optional<int32_t> boundary = FindBoundaryAt(point)) {
     StartDrag(Grip::kBoundary, point);
     drag_->boundary = *boundary;

@@ -86,9 +86,10 @@ int32_t RulerModel::TextWidth() const {
                                    : availableWidth;
 }
 
-// The text is centered if it is narrower than the window. A table or paragraph that is wider than the text
-// first uses the free space on the right, and then moves to the left. During a drag, this is calculated from
-// the original formats, so that the text doesn't move before the drag ends.
+// The text area is centered if it is narrower than the window. If a table or paragraph is wider than the text
+// area, it first extends into the free space on the right. If this isn't enough, the text area moves to the
+// left. During a drag, its position is calculated from the original formats, so that the text doesn't move
+// before the drag ends.
 int32_t RulerModel::TextIndent() const {
   const int32_t width = TextWidth(), sideSpace = std::max(settings.width - 2 * kMargin - width, 0) / 2;
   if (sideSpace == 0) return 0;

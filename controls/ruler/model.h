@@ -33,7 +33,7 @@ struct ParagraphFormat {
   int32_t left = 0;
   int32_t right = 0;
   int32_t firstLine = 0;  // relative to the left indent
-  int32_t width = 7200;   // doesn't change while the text is as wide as the window
+  int32_t width = 7200;   // ignored, but kept, while the text is as wide as the window
   bool followsWindow = true;
   std::vector<Tab> tabs;
 };
@@ -86,7 +86,8 @@ class RulerModel {
   bool SetTableFormat(const tagTAVTABLE& format);
   void GetTableFormat(tagTAVTABLE* format);
 
-  // Reports whether the host has left out one of these TAVPARA_ members. Their marks are then painted gray.
+  // Reports whether at least one of these TAVPARA_ members is missing from the host's format, because its
+  // value isn't the same in the whole selection. The marks for such members are gray.
   bool IsMixed(uint32_t members) const { return (mixed_ & members) != 0; }
   const ParagraphFormat& Paragraph() const { return paragraph_; }
   Tab NewTab() const { return {0, tabKind_}; }

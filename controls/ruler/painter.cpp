@@ -85,7 +85,7 @@ class Painter {
     desk::Draw_Text(surface_, font_, {x - font_.Width(text) / 2, kTextBaseline}, text, Color(color));
   }
 
-  // Paints the background. It is lighter where there is text.
+  // Paints the background. It is lighter above the text area or, in a table, above the text in each cell.
   void PaintStrip() const {
     const auto light = [&](int32_t left, int32_t right) {
       const ZRECT rect = {std::max(left, -1), kStripTop, std::min(right, width_) + 1, kStripBottom};

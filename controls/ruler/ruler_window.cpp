@@ -79,8 +79,8 @@ class Ruler : public Control {
     };
     show();
     const desk::TrackEnd end = desk::Wnd_TrackDrag(Window(), [&](const desk::TrackStep& step) {
-      // If the user only clicks a mark, the mark doesn't move. Otherwise, a mark between two steps of the
-      // scale would jump to one of them.
+      // A click without a drag must not move the mark. `MoveTo` would make a mark between two steps of the
+      // scale jump to one of them.
       if (std::exchange(last, step.point) != step.point) model.MoveTo(step.point);
       show();
       return true;

@@ -39,8 +39,8 @@ struct Scale {
   // Both functions round up.
   int32_t ToPixels(int32_t twips) const;
   int32_t ToTwips(int32_t pixels) const;
-  // Returns the greatest length that is shown with this number of pixels. If the user drags a mark and its
-  // position is stored like this, the mark is later shown at exactly the same pixel.
+  // Returns the greatest length that `ToPixels` converts to this number of pixels. If the position of a
+  // dragged mark is stored as this length, the mark is later shown at exactly the same pixel.
   int32_t ToMaxTwips(int32_t pixels) const;
   // Returns the position of the closest step of the scale, in twips. Positions to the left of the zero point
   // become 0.

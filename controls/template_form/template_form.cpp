@@ -46,7 +46,7 @@ void EnlargeResultsText(desk::StoredDialog& dialog) {
   higher.bottom = std::max(textRect.bottom, textRect.top + kTwoLines);
   const auto isInWay = [&](const desk::StoredItem& item) {
     const ZRECT covered = item.rect.Intersected(higher);
-    return &item != &*text && !covered.IsEmpty() && covered != higher;  // group boxes may surround the text
+    return &item != &*text && !covered.IsEmpty() && covered != higher;  // except group boxes around the text
   };
   if (textRect.Width() < kMinWidth && higher.bottom <= dialog.size.height &&
       std::ranges::none_of(dialog.items, isInWay))

@@ -23,7 +23,7 @@ enum ControlId : int {
   kNextButton = 162,
   kInsertButton = 163,
   kSecondInsertButton = 164,
-  kWordList = 186,  // in a dialog; the template itself may contain another ID
+  kWordList = 186,  // its ID in a dialog; in a template, it may have another ID
   kHitsOnlyBox = 197,
   kCheckedBranchesBox = 198,
   kLastCheckBox = 220,

@@ -77,7 +77,7 @@ void ReadEncodedTexts(std::string_view tail, EndCheck ending, TemplateFile* file
   } else if (end == help.npos) {
     if (!help.ends_with('\0')) return;
     end = help.size() - 1;
-    // If the last zero byte belongs to an ID, the end of the help query is missing.
+    // If the last zero byte is in the middle of a name, the end of the help query is missing.
     if (EndsInName(help.substr(0, end))) return;
   }
   help = help.substr(0, end);

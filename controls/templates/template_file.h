@@ -44,8 +44,9 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNotATemplate, kTruncated };
 
-// Determines what may follow the two queries at the end of the data. In either case, the same queries may
-// follow in their stored form, which is read only if both of them are there.
+// At the end of the data, a template can contain both queries again in their stored form. This value
+// determines what may follow these stored queries. If they don't pass this check, or if one of them is
+// missing, neither is read.
 enum class EndCheck {
   kExact,    // no other text may follow them
   kLenient,  // anything may follow them, and the last zero byte may be missing

@@ -102,8 +102,9 @@ bool CreateFolder(const std::string& path) {
   return mkdir(path.c_str(), S_IRWXU) == 0 || errno == EEXIST;
 }
 
-// Returns the folder in the user's cache where copies are kept so that they can be reused. Like the next two
-// functions, returns an empty string if the folder can't be created.
+// Returns the folder in the user's cache that contains copies of files from infobases. The copies are kept so
+// that they can be reused. Like the next two functions, returns an empty string if the folder can't be
+// created.
 std::string CreateCacheFolder() {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");

@@ -78,7 +78,8 @@ class CJumpLinkDlg : public CJumpDlg {
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, GetString(msg::kJumpLink));
-    // If the linked infobase no longer exists, the user can still choose another destination.
+    // If the linked infobase can't be opened, list the destinations in this infobase, so that the user can
+    // choose another one.
     if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, FindItemName(target_->destination))) EndDialog(kDialogFailed);
   }

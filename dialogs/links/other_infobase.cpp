@@ -19,7 +19,8 @@ std::string GetInfobasePath(tagTAV* infobase) {
   return std::string(common::SplitUIL(locator).path);
 }
 
-// An empty folder name would stand for the current folder, which must not be searched.
+// If `folder` were empty, `FindForeignPath` would search the working folder, which must not happen. The root
+// folder is used instead.
 std::string FindInFolder(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }

@@ -26,9 +26,9 @@ std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
 // Opens the infobase that a link leads to. Like the reader, first tries the result of `FindLinkedInfobase`
-// (or `locator` if the result is empty), and then only the file name. Returns the manager library's result
-// code, which is TAV_PASS_PHRASE if the user hasn't entered the correct pass phrase. Sets `*other` to null if
-// the link leads to `linkInfobase` itself.
+// (or `locator` if the result is empty). If there is no such file, tries the file name without a folder.
+// Returns the manager library's result code, which is TAV_PASS_PHRASE if the user hasn't entered the correct
+// pass phrase. Sets `*other` to null if the link leads to `linkInfobase` itself.
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& locator, OtherInfobase* other);
 
 }  // namespace dialogs

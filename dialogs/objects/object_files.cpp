@@ -28,8 +28,9 @@ using uikit::Key;
 constexpr char kImport[] = "Import", kExport[] = "Export";
 constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_StoreToFileA";
 
-// Returns the settings key that lists the file formats that graphics filters can convert to objects of this
-// class (if `direction` is kImport) or create from them (kExport).
+// Returns the settings key that lists the file formats of the graphics filters for this class. If `direction`
+// is kImport, these are the formats that can be converted to objects of this class. If it is kExport, they
+// are the formats to which the objects can be converted.
 std::optional<Key> FindGraphicsFormats(const Key& handler, const char* direction) {
   const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
   return path ? Key(handler.GetRoot(), *path).Open(direction) : std::nullopt;
@@ -79,8 +80,8 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   return result == 0 || isCanceled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->GetLastErrorText()});
 }
 
-// Tries to paint the object, because handlers also store files that they can't read. Returns 0 if this
-// succeeds, otherwise the handler's error code.
+// Handlers can turn a file into an object even if they can't display it. This function therefore tries to
+// paint the new object. Returns 0 if this succeeds, otherwise the handler's error code.
 int32_t CheckDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
   const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
   const auto load = handler ? handler->Find<Obj_Load_Func>("Obj_Load") : nullptr;
@@ -146,8 +147,8 @@ std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filter
   const std::string typed(platform::FindPathComponents(path).extension);
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
   // The file name extension must match the format in which the object is stored. If the user has typed an
-  // extension, it therefore takes precedence over the selected filter. This applies if any filter includes
-  // the extension, or if the last filter is selected.
+  // extension, it therefore takes precedence over the selected filter, but only if one of the filters
+  // includes it or the last filter is selected.
   const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
 }

@@ -179,7 +179,8 @@ class CObjMgrDlg : public CNameListDlg {
     return true;
   }
 
-  // Saves what the dialog has changed in the other infobase. Nothing else would save these changes.
+  // If the user has selected another infobase in the dialog, saves the changes to that infobase. Nothing else
+  // would save them.
   bool SaveOther() {
     if (!other_ || !Tav_IsModified(other_.get())) return true;
     const WaitCursor waiting;

@@ -77,9 +77,9 @@ class UpdateProgress {
   uint64_t next_ = 5;
 };
 
-// Returns true if there is no layer below this transaction, which means neither a parent transaction nor the
-// master of a shadow. Entries that only hide data in a lower layer are then unnecessary. These are terms
-// without records, and changed positions that no longer have a record.
+// Returns true if there is no layer below this transaction: neither a parent transaction nor the master of a
+// shadow. In this case, the index needs no entries that only hide data in a lower layer, such as terms
+// without records and the positions of deleted records.
 bool HasNoMaster(const CTransaction& layer) {
   return !layer.IsMemory() && !layer.IsShadow();
 }
@@ -315,8 +315,8 @@ void IndexUpdate::ClearQueue() {
 }
 
 // Creates the index entries for the records in `waiting`, and stores them in `target_`. Also updates the
-// entries of all words in old texts, because some of the words may not occur any more. Returns the number of
-// words in the new texts.
+// entries of all words in the old texts of changed and deleted records, because some of these words may not
+// occur any more. `oldTexts` is the number of these texts. Returns the number of words in the new texts.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemoryLimit();
   CIndexSession session(memory / 8);  // small, because writing to a temporary file takes hardly any time

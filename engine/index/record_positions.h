@@ -8,7 +8,8 @@
 
 namespace engine {
 
-// Stores positions compactly. Most of them have only one or two parts, which fit into a single 64-bit number.
+// Stores positions compactly. A position consists of numbers called parts (storage::CTumbler). Most positions
+// have only one or two parts, which fit into a single 64-bit number.
 class RecordPositions {
  public:
   uint32_t Add(const storage::CTumbler& position) {

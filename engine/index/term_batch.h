@@ -26,9 +26,9 @@ class TermBatch {
   // those of the previous record.
   void BeginRecord(uint32_t recordNumber, const storage::CTumbler& position);
 
-  // Adds a word. `wordPosition` is 0 if the index doesn't store its position. If the word was already added
-  // to this record at the same or a higher position, it is the same occurrence, and nothing is added. To save
-  // time, set `isSameValue` if `value` is the same as in the previous call.
+  // Adds a word. `wordPosition` is 0 if the index doesn't store its position. If the same word was already
+  // added to this record at this position or a higher one, this occurrence has been added before, and the
+  // call is ignored. To save time, set `isSameValue` if `value` is the same as in the previous call.
   void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
   // Adds a word for which the index stores only how many records contain it.
   void AddTermWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
@@ -54,7 +54,8 @@ class TermBatch {
     uint32_t lastRecord = 0;       // index in `records_` plus 1
     uint32_t lastPosition = 0;
 
-    // If only the number of records is stored for a term, the term has records, but no occurrences.
+    // Reports whether the index stores the set of records for this term. If it stores only their number, the
+    // term has records, but no occurrences.
     bool HasRecordSet() const { return occurrenceCount || !recordCount; }
   };
   struct Occurrence {
@@ -79,7 +80,7 @@ class TermBatch {
   std::vector<uint8_t> values_;
   std::vector<Term> terms_;
   std::vector<uint32_t> table_;  // hash table; contains the index of a term plus 1
-  uint32_t lastHash_ = 0;        // hash of the last value without its group
+  uint32_t lastHash_ = 0;        // hash of the value in the previous call, not including the group
   // `occurrences_` is in the order of the text, and `sortedOccurrences_` is sorted by term.
   std::vector<Occurrence> occurrences_, sortedOccurrences_;
   std::vector<Record> records_;

@@ -13,14 +13,16 @@
 //                        of these records, and 0 if it stores only their number
 //   first, more          numbers: the first record of the set, and the distance to the last one
 //   leading, trailing    numbers: how many records with consecutive positions follow the first one, and
-//                        how many there are at the end of the set
-//   set, groups          numbers: the size of the set in bytes, and of the frequencies in 4-bit groups
-//   set                  the records between these two sequences, as written by storage::SetEncoder
+//                        how many records with consecutive positions are at the end of the set
+//   set, groups          numbers: the size of the encoded set below in bytes, and of the frequencies in
+//                        4-bit groups
+//   set                  the records between the leading and the trailing ones, as written by
+//                        storage::SetEncoder
 //   frequencies          only for words, as written by storage::FreqEncoder
 //   offsets              only for words with positions, as written by storage::OffsetEncoder
 //
-// In this format, the sets from several runs can be joined without decoding them. Only the sequences at their
-// ends may have to be combined.
+// In this format, the sets from several runs can be joined without decoding them. Only the leading and
+// trailing records may have to be combined.
 #pragma once
 
 #include <cstdint>

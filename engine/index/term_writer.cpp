@@ -68,9 +68,9 @@ void TermWriter::Write(const IndexedTerm& term) {
   storage::CBTextTerm word;
   word.field = term.field;
   word.word.assign(term.value.begin(), term.value.end());
-  // A word without records is stored only to hide an entry in a lower layer. If there is no such entry, the
-  // word must not be stored, because it would appear in lists of words. This happens with words in fields
-  // that aren't indexed as part of the normal text.
+  // A word without records is stored only to hide an entry in a lower layer. Words in fields that aren't
+  // indexed as part of the normal text have no such entry. They must not be stored, because they would appear
+  // in lists of words.
   if (!term.records && !MayExist(target_, storage::CBTextTerm::KeyForTerm(word.field, word.word))) return;
   word.SetHits(
       {StoreSet(sets_, term.set), StoreSet(frequencies_, term.frequencies), StoreSet(offsets_, term.offsets)},

@@ -33,15 +33,15 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 // Converts texts to runs (term_run.h), one batch at a time.
 class TextIndexer::Worker {
  public:
-  // `otherRule` applies the word rule (`WordRule`) that the infobase itself doesn't use. It is null unless
-  // old texts may have been indexed with this rule.
+  // There are two word rules (`WordRule`). `otherRule` applies the one that the infobase itself doesn't use.
+  // It is null unless old texts may have been indexed with this rule.
   Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
         old_(batch_, infobase.textField),
         recordParser_(&record_, infobase) {
-    // An older program may have indexed the words of all fields as part of the ordinary text, so they must
-    // all be removed from there.
+    // An older program may have indexed the words of all fields as part of the ordinary text. The parsers for
+    // old texts must therefore report all of these words, so that they are removed from the index.
     infobase.reportsLeftOutWords = true;
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
     if (!otherRule) return;
@@ -137,8 +137,8 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       maxTexts_(std::max(textCount / processors_ / kMinRounds, kMinTexts)),
       maxBytes_(
           std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
-  // The old texts in a shadow may have been indexed when it was based on an earlier edition of the master.
-  // The other word rule (`WordRule`) may have applied to this edition.
+  // The old texts in a shadow may have been indexed when the shadow was based on an earlier edition of its
+  // master. That edition may have used the word rule (`WordRule`) that the current edition doesn't use.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
   if (infobase.IsShadow())

@@ -62,13 +62,13 @@ class TextIndexer {
   const size_t processors_;
   const size_t maxTexts_, maxBytes_;         // maximum that a thread receives at once
   const storage::TextSeed* seed_ = nullptr;  // loaded when a text needs it
-  // Applies the word rule (`WordRule`) that the infobase itself doesn't use. It is needed only for a shadow,
-  // because old texts may have been indexed with this rule.
+  // There are two word rules (`WordRule`). This object applies the one that the infobase itself doesn't use.
+  // It is needed only for a shadow, because its old texts may have been indexed with this rule.
   std::unique_ptr<const LanguageInfo> otherRule_;
   std::unique_ptr<FieldsForThreads> fields_;
   Texts pending_;
   std::vector<std::unique_ptr<Worker>> workers_;
-  size_t next_ = 0;  // the worker that was started last; the one after it has the oldest texts
+  size_t next_ = 0;  // index of the worker started last; the next one in `workers_` has the oldest texts
   std::vector<uint8_t> lengths_;
   uint64_t words_ = 0;
 };

@@ -55,9 +55,9 @@ class ParseRecordForDelete final : public TermParseInfo {
   using TermParseInfo::TermParseInfo;
 
   void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
-  // Must be called for the built-in text field, which contains all records, and for the level of the record
-  // if it was a heading, because their sets of records change, too. For the fields and highlighters in the
-  // text, the parser already reports this.
+  // Adds the set of records that contain this item to the sets that must be updated. Must be called for the
+  // built-in text field, which contains all records, and for the level of the record if it was a heading. For
+  // the fields and highlighters in the text, the parser does this itself.
   void AddChangedContainer(const STAVID& itemId) { AddContainerTerm(itemId); }
 
  private:

@@ -99,8 +99,7 @@ std::vector<uint8_t> CommonStrings::FindMostFrequentString(Index& string) const 
 }
 
 // Lowers the counts after a string has been taken from the tree. This affects the string, all of its
-// suffixes, and the prefixes of all these strings. If other strings start with the same prefix, it keeps the
-// counts that it got from them.
+// suffixes, and the prefixes of all these strings. A prefix keeps the counts that come from other strings.
 void CommonStrings::SubtractStringCount(Index string) {
   if (nodes_[string].suffix != kNone) SubtractStringCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {

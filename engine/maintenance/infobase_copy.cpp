@@ -93,8 +93,8 @@ void InfobaseCopy::FinishStep(CopyStep step) {
   progress_.ReportStep(step, 1, 0);
 }
 
-// An infobase without a title of its own stores its original path instead. In this case, the copy stores its
-// own path.
+// If an infobase has no title of its own, its path is stored as the title. In this case, the copy's path
+// becomes the title of the copy.
 void InfobaseCopy::CopyTitle() {
   const std::string title = from_.GetTitle();
   const bool isPath = title == source_.GetPath().substr(0, storage::kMaxTitle);
@@ -180,8 +180,8 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
   CopyTexts(take);
 }
 
-// Copies the records in order. The texts of records with headings have already been copied, unless the
-// heading is missing from the list of headings.
+// Copies the records in order. The texts of headings have already been copied, except for headings that are
+// missing from the list of headings.
 void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
   TreeWriter entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
@@ -230,13 +230,14 @@ void InfobaseCopy::CopyTexts(const RecordHandler& handleRecord) {
   pendingBytes_ = 0;
 }
 
-// Copies old texts of changed or deleted records that the index still contains. They are needed to remove the
-// words of these texts from the index later.
+// Copies the old texts of changed or deleted records whose old words are still in the index. These texts are
+// needed to remove the words from the index later.
 void InfobaseCopy::CopyUnindexedRecords() {
   using storage::CBUnindexRecord;
   for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
     if (renumbering_) {
-      // The renumbering removes deleted records from all sets, so their old texts aren't needed.
+      // The renumbering removes deleted records from all sets of records in the index, so their old texts
+      // aren't needed.
       if (!renumbering_->GetOldPositions().Contains(old.position)) continue;
       renumbering_->Move(old);
     }

@@ -25,8 +25,9 @@ struct CopySettings {
   bool isRenumbered = false;
 };
 
-// Copies the contents of `source` to `copy`. The source must not have a master or unsaved changes. The copy
-// must be new and empty, and the caller has to save it.
+// Copies the contents of `source` to `copy`. The source must not have unsaved changes, and must not be a
+// shadow, which only stores changes to its master. The copy must be new and empty, and the caller has to save
+// it.
 class InfobaseCopy {
  public:
   InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings, OptimizeProgress& progress);

@@ -44,8 +44,8 @@ class ExclusiveSourceAccess {
     if (!isExclusive && source.GetView().TestUserConnections() > 0)
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kNeedsExclusiveAccess);
   }
-  // Throws an exception if the source was changed in the meantime. Only the caller's progress procedure can
-  // have done this.
+  // Restores the source's original open type. Throws an exception if the source has unsaved changes. Only the
+  // caller's progress procedure can have made them while the source was copied.
   void Finish() {
     if (!file_.ChangeAccess(before_)) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   }

@@ -29,7 +29,7 @@ enum class CopyStep : uint32_t {
 // msg::kProcessCanceled.
 class OptimizeProgress {
  public:
-  // `extraPasses` is how often all texts are processed in addition to being copied, from 0 to 2.
+  // `extraPasses` is how many times all texts are processed in addition to being copied, from 0 to 2.
   OptimizeProgress(TavProgressProc proc, void* user, uint32_t extraPasses)
       : proc_(proc), user_(user), passes_(extraPasses) {}
 

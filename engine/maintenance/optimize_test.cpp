@@ -177,8 +177,8 @@ TEST_F(OptimizeTest, CopiesKeepTheWordRule) {
   }
 }
 
-// To make it possible to update its index later, a copy must also contain the texts that aren't indexed yet,
-// and the old texts whose words are still in the index.
+// To make it possible to update its index later, a copy must also contain the texts that haven't been indexed
+// yet, and the old texts whose words are still in the index.
 TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
   Fill(100, 1);
   GetServices().index = nullptr;

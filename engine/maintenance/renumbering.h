@@ -17,8 +17,8 @@ class Renumbering {
   storage::CTumbler Move(const storage::CTumbler& position) const;
   storage::Set Move(const storage::Set& set) const;  // leaves out positions without a record
 
-  // These functions update all record positions in an item. It doesn't matter which of its trees the item was
-  // read from.
+  // These functions update all record positions in an item. The item can have been read from any of the trees
+  // that contain items of its kind.
   void Move(storage::CBRecord& record) const { record.position = Move(record.position); }
   void Move(storage::CBUnindexRecord& record) const { record.position = Move(record.position); }
   void Move(storage::CBHeading& heading) const;

@@ -12,7 +12,7 @@ namespace engine {
 
 class CRightsManagerDll final : public storage::RightsServer {
  public:
-  CRightsManagerDll(const std::string& library, uint32_t locale);  // throws if it can't be started
+  CRightsManagerDll(const std::string& library, uint32_t locale);  // throws if the server can't start
   ~CRightsManagerDll() override;
 
   AccessGrant RequestAccess(const AccessRequest& request) override;

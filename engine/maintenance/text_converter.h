@@ -1,4 +1,4 @@
-// Converts the texts of records to the compression of another infobase.
+// Converts record texts to the compression method that a copy of the infobase uses.
 #pragma once
 
 #include <memory>

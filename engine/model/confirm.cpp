@@ -155,7 +155,8 @@ std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progr
   return unreadable;
 }
 
-// Checks everything that the infobase's own file contains. The masters of a shadow are not checked.
+// Checks everything that the infobase's own file contains. If the infobase is a shadow, which is a separate
+// file with a reader's notes and changes, its masters are not checked.
 class Confirmation {
  public:
   Confirmation(CInfobase& infobase, Progress& progress, bool hasUnreadablePages);
@@ -410,15 +411,15 @@ void Confirmation::CheckRest() {
     CheckPagesWithSpace();
   });
   CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", ignoreItem);
-  // Old texts that must still be removed from the index, and data that a shadow needs to be reconciled with a
-  // new edition of its master.
+  // Check the old texts that must still be removed from the index, and the data for reconciling a shadow with
+  // a new edition of its master.
   CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", ignoreItem);
   CheckKind<storage::CBOldRecord>(90, 90, "Registry", ignoreItem);
   CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", ignoreItem);
 }
 
-// An interrupted save may have left a page in the list of free pages that is in use or damaged. In this case,
-// the rest of the list can't be used until the infobase is optimized. This does no harm, so it is not
+// After an interrupted save, the list of free pages may contain a page that is in use or damaged. In this
+// case, the rest of the list can't be used until the infobase is optimized. This does no harm, so it is not
 // reported as an error.
 void Confirmation::CheckFreePages() {
   progress_.Begin(85, 86, "Free page list");

@@ -148,8 +148,8 @@ void Report::ReportSummary() {
   share("Relevance Ranking:", Bytes(ranking), 100 * static_cast<double>(ranking) / all);
   share("Fast Phrase:", Bytes(pages_.byPartition[5]), 100 * static_cast<double>(pages_.byPartition[5]) / all);
 
-  // Pages with index entries also contain unused and other bytes. The heading index gets its proportional
-  // share of them.
+  // The pages of the index contain not only entries, but also other bytes, such as free space. The heading
+  // index gets its proportional share of these bytes (`rest`).
   const auto words = static_cast<double>(info_.items[kTextTerms].bytes);
   const auto headings = static_cast<double>(info_.headingBytes);
   const double rest = static_cast<double>(Bytes(pages_.byItem[kTextTerms])) - words;

@@ -28,7 +28,8 @@ namespace {
 
 constexpr char kSeparator = '\1';
 constexpr uint32_t kPhraseFlags = NL_COMPLETE | NL_QUERY | 2;
-// Longer texts are compared with the headings themselves instead of being looked up in the index.
+// Maximum length of a text that is looked up in the index, in characters. Longer texts are compared with the
+// headings themselves.
 constexpr size_t kMaxIndexed = 49;
 
 // A text in a contents path, in all its possible spellings. The first one is the spelling that was requested.
@@ -196,9 +197,9 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
   for (HeadingText& text : asWritten) text.resize(1);
   std::string missing;
   for (const auto& texts : {asWritten, components}) {
-    // Search with the index first, and then without it. In rare cases, the text in the index differs from the
-    // text that is read here, for example if the heading contains a field whose words are indexed only for
-    // this field.
+    // Search with the index first, and then without it. In rare cases, the text of a heading in the index
+    // differs from the text that is read here. For example, if the heading contains a field, the words of
+    // this field may be indexed only for the field, and not as part of the heading.
     PathSearch indexed(infobase, texts, true), search(infobase, texts, false);
     if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
     if (search.Find({})) return search.GetFound();

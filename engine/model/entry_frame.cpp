@@ -70,10 +70,10 @@ int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
   return result;
 }
 
-// Called if the work has found damaged data. This can happen if another edition was copied over the file
-// while pages of the old edition were in the cache. If the new pages don't have higher versions than the
-// cached ones, the cached pages are not recognized as outdated, and the mixture looks like damaged data. In
-// this case, throws TAV_CHANGED, so that the work is started again.
+// Called if the work found damaged data. This can happen if another edition was copied over the file while
+// pages of the old edition were in the cache. If the new pages don't have higher versions than the cached
+// ones, the cached pages are not recognized as outdated, and the mixture looks like damaged data. In this
+// case, throws TAV_CHANGED, so that the work is started again.
 void CheckEdition(const CInfobase& infobase) {
   const storage::CTransaction* changed = nullptr;
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {

@@ -29,8 +29,9 @@ enum class EntryKind {
   kExclusive,  // like kChange, but nobody else may be editing the infobase
 };
 
-// Entry points that open or create an infobase are restarted at most this many times. Entry points for an
-// open infobase fail with msg::kStampOutOfDate after this many restarts during which nobody has saved.
+// Maximum number of times that an entry point is restarted because its data was outdated. Entry points for an
+// open infobase start counting again whenever somebody has saved the infobase. After the last restart, they
+// fail with msg::kStampOutOfDate. Entry points that open or create an infobase count all restarts.
 constexpr int kMaxRestarts = 50;
 
 // Returns a number that changes with each save of the infobase or of one of its masters. As long as the

@@ -134,8 +134,8 @@ STAVID DefineField(CInfobase& infobase, const NewField& newField) {
   infobase.CreateContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
   if (newField.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *newField.format);
   storage::Store(infobase.GetWorkingTransaction(), field);
-  // Older programs index the content of such a field as part of the text. Therefore, don't rely on the index
-  // containing exactly the words that the parser finds.
+  // Older programs don't know the flag kIndexLeftOutOfText, and index the content of the field as part of the
+  // text. The index may then contain other words than the parser finds, so this is marked in the infobase.
   if (field.indexOptions & kIndexLeftOutOfText)
     StoreUnknownParser(infobase.GetWorkingTransaction(), infobase.GetLanguageInfo().GetWordRule());
   OnFieldsChanged(infobase);

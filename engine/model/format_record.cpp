@@ -126,9 +126,9 @@ void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
     out.WriteU32(word);
 }
 
-// Reads which style the next paragraph gets. In older infobases, only the first four bytes of its ID are
-// valid, and the others may contain anything. They are used only if a style or level with the complete ID
-// exists.
+// Reads which style the next paragraph gets. In older infobases, only the first four bytes of the style's ID
+// are valid, and the other bytes may contain anything. Therefore, the other bytes are used only if a style or
+// level with the complete ID exists.
 void ReadNextStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
   style.nextMode = in.ReadU8();
   const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();

@@ -12,7 +12,7 @@ namespace engine {
 using storage::CTumbler;
 using storage::Set;
 
-// ---- Lists in the order of the infobase.
+// ---- Lists in which the headings have the same order as in the infobase.
 
 void ListHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
                   const ListRequest& request) {

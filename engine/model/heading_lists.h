@@ -10,8 +10,8 @@
 
 namespace engine {
 
-// Caches sorted lists of headings. Each list contains the headings of a certain level below a certain
-// contents path (contents.h). The cache is cleared whenever a record is changed.
+// Caches sorted lists of headings. Each list contains the headings that `FindHeadingsByPath` (contents.h)
+// finds for a certain level and path. The cache is cleared whenever a record is changed.
 class HeadingLists final : public InfobasePart {
  public:
   struct Heading {
@@ -46,7 +46,8 @@ void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextFo
                        const ListRequest& request);
 void ListHeadings(CInfobase& infobase, const storage::Set& headings, HeadingTextForm textForm,
                   const ListRequest& request);
-// Lists the headings in alphabetical order. Ignores the pattern in the request.
+// Lists the headings that `FindHeadingsByPath` (contents.h) finds for `level` and `path`, in alphabetical
+// order. Ignores the pattern in the request.
 void ListHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingTextForm textForm,
                   const ListRequest& request);
 

@@ -74,9 +74,10 @@ void Headings::InvalidateStoredHeadings() {
   outdatedChangeCount_ = 0;
 }
 
-// After others have saved, there may be different headings near the changed ones, so the outdated ranges must
-// be determined again. If a save was started but failed, the unsaved changes contain parents and ranges that
-// hide the newer ones that others have saved. In this case, all headings are treated as outdated.
+// After others have saved, there may be new headings near those that this user has changed, so the outdated
+// ranges must be determined again. If this user's last save has failed, the unsaved changes also contain
+// updated parents and ranges. These hide the newer ones that others have saved, so all headings are treated
+// as outdated.
 void Headings::OnChange(Change change) {
   outdatedRanges_ = {};
   outdatedChangeCount_ = 0;
@@ -119,9 +120,9 @@ bool Headings::IsOutdated(const CTumbler& position) {
   return isAllOutdated_ || GetOutdatedRanges().Contains(position);
 }
 
-// Returns the ranges in which the stored values may be outdated. A changed heading can affect the parents and
-// ranges of other headings only between the previous and the next heading of the same or a higher level. This
-// also applies to a heading that was removed.
+// Returns the ranges of positions in which the stored parents and ranges of headings may be outdated. A
+// changed heading can affect other headings only between the previous and the next heading of the same or a
+// higher level. This also applies to a heading that was removed.
 const storage::CRangeSet& Headings::GetOutdatedRanges() {
   if (outdatedChangeCount_ == changes_.size()) return outdatedRanges_;
   std::vector<const ChangedHeading*> added;

@@ -38,8 +38,8 @@ class Headings final : public InfobasePart {
 
   // Returns an empty position if the heading has no parent.
   CTumbler GetParentHeading(const CBHeading& heading);
-  // Returns the position of the heading that ends the range. If there is none, returns a position after all
-  // records.
+  // Returns the position at which the range of the heading ends. This is the position of the next heading
+  // with the same or a higher level or, if there is none, a position after all records.
   CTumbler GetBranchEnd(const CBHeading& heading);
   // Like `GetBranchEnd`, for the heading at this position. Throws if there is no heading.
   CTumbler GetBranchEndAt(const CTumbler& position);
@@ -69,8 +69,8 @@ class Headings final : public InfobasePart {
   uint32_t GetLevelDepth(const STAVID& level);
   Neighbors FindNeighbors(const CTumbler& position, uint32_t depth);
   // Returns the nearest heading before this position that has a higher level than `depth`, or an empty
-  // position if there is none. Doesn't search the headings at `depth` itself, because it would take a long
-  // time to skip them if many have been deleted.
+  // position if there is none. Only searches the headings of these higher levels. If the headings at `depth`
+  // were searched, too, it could take a long time to skip deleted ones.
   CTumbler FindParent(const CTumbler& position, uint32_t depth) {
     return FindNeighbors(position, depth - 1).previous;
   }

@@ -79,7 +79,7 @@ void CInfobase::DiscardUnsavedChanges() noexcept {
   ownWorking_.reset();
 }
 
-// ---- The right to make changes.
+// ---- Write access.
 
 bool CInfobase::CanWrite() {
   return GetView().CanReopenForWriting();
@@ -217,7 +217,8 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
   storage::RegistryBinarySave(*working_, kDefaultPartitionValue, out.Get());
 }
 
-// If the stored level no longer exists, returns zero.
+// Returns the ID of the level by which results are grouped. Returns zero if no level is stored, or if the
+// stored level no longer exists.
 const STAVID& CInfobase::GetDefaultPartition() {
   if (defaultPartition_) return *defaultPartition_;
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
@@ -252,17 +253,18 @@ void CInfobase::PageCacheFlushed() {
     else
       layer->ResetVersion();
   }
-  // Others may have created record positions with more parts, and stored the new maximum. The next save must
-  // not replace it with a lower one.
+  // Others may have created record positions with more parts, and stored the new maximum number of parts. The
+  // next save must not replace this number with a lower one.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
     RaiseMaxTumbler(*parts);
   UpdateReconcileNeeded();
   ClearCaches(Change::kRefreshed);
 }
 
-// Called after a file was opened again because its folder had been unreachable. If a shadow and its master
-// are on the same USB drive, this function also opens the file of the shadow again. Otherwise, not even the
-// master could be read, because each refresh of the master makes its open shadows read their own files.
+// Called after a file of this infobase was opened again because its folder had been unreachable. If the file
+// belongs to the master of a shadow, the shadow may be on the same USB drive, so its own file is opened
+// again, too. Otherwise, not even the master could be read, because each refresh of the master makes its open
+// shadows read their own files.
 void CInfobase::OnReconnected(bool /*isOurs*/) {
   if (!file_ || GetView().GetMainFile().AreLocksHidden()) return;
   try {
@@ -327,10 +329,11 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     view.TestUserConnections();
     view.AskWhetherToKeepWaiting();
     view.FlushCache(true);
-    // If a computer's clock was ahead during a save, the version number is higher than the current time, and
-    // later saves only add 1 to it. A backup that was copied over the file may therefore have reached the
-    // same version number with different changes. This can still happen after the clock has caught up,
-    // because the cached pages keep their old version numbers. In this case, load all pages again.
+    // Load all pages again if a backup was copied over the file, and has the same version number as the
+    // cached pages, but different changes. This is possible if a computer's clock was ahead during a save.
+    // The version number is then higher than the current time, and later saves only add 1 to it, so both
+    // copies of the file can reach the same number. This can still happen after the clock has caught up,
+    // because the cached pages keep their old version numbers.
     if (view.WasVersionAheadOfClock() && view.HasPagesOfOtherSave()) view.FlushCache(true);
   }
   RefreshBinders(progress, user);
@@ -343,8 +346,9 @@ bool CInfobase::Reconnect() {
       isPossible |= static_cast<storage::CPageFileTransaction*>(layer)->GetView().Reconnect();
   } catch (const CException&) {
     if (!file_->HasFailed()) throw;
-    // This exception would ask the user to wait for the connection and save again. After a save has failed
-    // like this, saving again can't succeed, so the original error is reported instead.
+    // This exception would ask the user to wait for the connection and save again. However, an earlier save
+    // could neither be completed nor undone, so saving again can't succeed. Therefore, the caller reports the
+    // original error instead.
     return false;
   }
   return isPossible;
@@ -371,7 +375,8 @@ std::vector<uint8_t> CInfobase::ReadContainer(const STAVID& id) {
   return storage::CVRTLSession(*container.source, partition).Read(container.stream);
 }
 
-// If the container comes from a master, it isn't changed there. The new entry hides it.
+// If only a master contains the container, the master isn't changed. Instead, the shadow gets a container
+// with the same ID, which hides the master's container.
 void CInfobase::WriteContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
                                std::optional<common::Bytes> bytes) {
   FindContainer(id);

@@ -122,7 +122,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // (entry_frame.h).
 
   bool CanWrite();
-  void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite or msg::kOpenedExclusively
+  void PrepareWriteOperation();  // on failure, throws msg::kCannotOpenToWrite or msg::kOpenedExclusively
   // Ensures that nobody else is editing the infobase, or throws an error with this message.
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE openType);
@@ -132,13 +132,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // before you answer a request from cached data, which may belong to the old edition.
   void CheckEditionNotReplaced();
   // Throws if the file of this infobase or of a master was replaced by a different file with the same name. A
-  // refresh can't show the new file, because the old one is still open. If a shadow is being edited, its
-  // masters are not checked until it is saved. Otherwise, an import or a reconciliation that ends with a
-  // refresh would be reported as failed.
+  // refresh can't show the new file, because the old one is still open. While a shadow is being edited, its
+  // masters are not checked. Otherwise, if a master was replaced, imports and reconciliations would be
+  // reported as failed, because they end with a refresh.
   void CheckFilesNotReplaced();
-  // Throws if another infobase was copied over the master of a shadow that is being edited. The message asks
-  // the user to put the master back. After that, the changes to the shadow can be saved. Other messages tell
-  // the user to close the infobase, and this would discard the changes.
+  // Called after an operation has failed. If another infobase was copied over the master of a shadow that is
+  // being edited, throws an error that asks the user to put the master back. After that, the changes to the
+  // shadow can be saved. The original error might tell the user to close the infobase, and this would discard
+  // the changes.
   void CheckMastersNotReplaced();
 
   // ---- Layers.
@@ -172,14 +173,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint16_t GetCompression() const { return compression_; }
   bool HasHeadings() const { return hasHeadings_; }
   // Must be called for each new record position. A position consists of one or more numbers, and
-  // `positionPartCount` specifies how many. The infobase stores the highest value.
+  // `positionPartCount` specifies how many. The infobase stores the highest of these counts.
   void RaiseMaxTumbler(uint32_t positionPartCount);
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws msg::kMissingRights if the user doesn't have all rights
   // These functions compare the version of the master with the one that it had when the shadow was created or
   // last reconciled. `IsReconcileNeeded` reports whether it is different, and `IsMasterOlderThanExpected`
-  // whether it is lower. An older master may be an old copy. It may also be a new edition on which work had
-  // begun before the last correction of the previous edition.
+  // whether it is lower. A master with a lower version isn't always an old copy. It can also be a new
+  // edition, if work on it began before the previous edition was corrected for the last time.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   bool IsMasterOlderThanExpected() const { return isMasterOlder_; }
   void UpdateReconcileNeeded();
@@ -189,7 +190,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const STAVID& GetDefaultPartition();  // the level by which results are grouped; zero for none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
-  uint32_t GetMasterDepth() const { return masterDepth_; }  // as in tagTAVOPENOPTIONSA::masterDepth
+  uint32_t GetMasterDepth() const { return masterDepth_; }  // maximum number of masters (0: all, 1: none)
   bool IsAccessModeFixed() const { return isAccessFixed_; }
   void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
@@ -204,8 +205,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // ---- Containers.
 
   // A container is a small block of bytes that is stored under an ID, such as the definition of a style or
-  // the record set of a level. If `bytes` is not set, only the entry is created. If there is no container
-  // with the ID, these functions throw TAV_NOT_FOUND with msg::kIdNotFound.
+  // the record set of a level. If `bytes` is not set, only the entry is created. All functions except
+  // `CreateContainer` throw TAV_NOT_FOUND with msg::kIdNotFound if there is no container with the ID.
 
   void CreateContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
                        std::optional<common::Bytes> bytes = {});
@@ -266,8 +267,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   AllowedCalls SetAllowedCalls(AllowedCalls allowedCalls) {
     return std::exchange(allowedCalls_, allowedCalls);
   }
-  // Updates the caches if a page has turned out to be newer than expected. Throws msg::kClosedAfterError if a
-  // save has failed in such a way that the infobase can't be used any more.
+  // Both functions update the caches if cached data may be outdated because others have saved.
+  // `TestAndFlushCacheEnter` throws msg::kClosedAfterError if a save has failed in such a way that the
+  // infobase can't be used any more.
   void TestAndFlushCacheEnter();
   void TestAndFlushCacheExit() noexcept;
   void PrepareForSaving();  // calls `PrepareForSaving` of each part
@@ -346,7 +348,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
-  // Highest number of parts that a record position has; the infobase stores at least this number.
+  // Highest known number of parts in a record position. The number that is stored in the infobase is never
+  // lower.
   uint32_t maxTumbler_ = 1;
   uint32_t masterDepth_ = 0;
   uint32_t locale_ = 0;
@@ -362,7 +365,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
 // Each entry point creates this object before it uses an infobase, and destroys it afterwards. The
 // constructor throws an exception if the infobase can't be used now. Both the constructor and the destructor
-// clear the caches if this has been requested.
+// update the caches if cached data may be outdated because others have saved.
 class InfobaseScope {
  public:
   explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }

@@ -209,7 +209,7 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
 }
 
 // New IDs and version numbers start after the highest ones in `source`. New item IDs are also at least as
-// high as the number of seconds since 2000. Otherwise, two editions that are created from the same master
+// high as the number of seconds since 2000. Otherwise, two infobases that are created from the same source
 // would use the same IDs for different items.
 void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
@@ -233,7 +233,7 @@ void CInfobase::CopyRightsData(CInfobase& source) {
   GetView().SetInfo(info);
 }
 
-// Copies all named values from the other file, except for the setting that specifies how texts are
+// Copies all named values from the file of `source`, except for the setting that specifies how texts are
 // compressed.
 void CInfobase::CopyRegistry(CInfobase& source) {
   storage::CTransaction& from = source.GetFileTransaction();

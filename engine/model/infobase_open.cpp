@@ -161,8 +161,8 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
   char path[TAV_PATH_SIZE] = {};
   const std::string first = FindMaster(info);
   first.copy(path, sizeof path - 1);
-  // If `FindMaster` has found a copy of the master, this copy may not be complete yet, for example because it
-  // is still being downloaded.
+  // If `FindMaster` found a copy of the master, this copy may not be complete yet, for example because it is
+  // still being downloaded. In this case, the path that is stored in the shadow is tried next.
   bool mayBeIncomplete = first != info.masterPath;
   uint32_t attempt = 0;
   const auto mustGiveUp = [&] {
@@ -196,8 +196,8 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         continue;
       }
       if (!(mayBeIncomplete && failure.GetCode() == TAV_PASS_PHRASE) && !mustGiveUp()) continue;
-      // Most shadows don't have a pass phrase of their own. In this case, the client can ask the user for the
-      // pass phrase of the master again.
+      // The code TAV_PASS_PHRASE makes the client ask the user for the master's pass phrase again. This is
+      // only possible if the shadow has no pass phrase of its own. Most shadows have none.
       const bool canAskForPassPhrase = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;
       if (!security.passPhrase.empty())
         CException::Throw(canAskForPassPhrase ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers,

@@ -45,7 +45,7 @@ common::Bytes AsBytes(std::string_view text) {
 // If the master is now older than the one that was used before, the stored version of the master is lowered.
 // The changes in the shadow are then based on the texts of the older master, so reconciling will be necessary
 // when the newer master is back. The stored version stays higher than that of the older master, so that the
-// user is still warned about it.
+// user is still warned that the master is older.
 //
 // All other information is written back as it was read. Nobody else can have changed it in the meantime,
 // because only reconciling does this, and it requires exclusive access to the shadow.

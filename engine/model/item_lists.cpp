@@ -43,7 +43,8 @@ class ItemList final : public OrderedList {
   }
   std::string GetText() const override { return std::string(TruncateName(text_(*items_))); }
 
-  // Lists the items, starting with the one that has this key. If there is none, starts with the next one.
+  // Lists the items, starting with the one that has this key. If there is no such item, starts with the one
+  // that has the next higher key.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
     if (!SkipNonMatching(true)) ThrowEndOfData();
@@ -127,7 +128,7 @@ struct ValuePattern {
   }
 };
 
-// Flags for language modules that define their own types of values.
+// Flags for parsing values whose type is defined by the language module.
 constexpr uint32_t kUserNoStopWords = 8, kUserWithCase = 0x80;
 
 uint32_t GetParseFlags(const CBField& field) {
@@ -211,9 +212,9 @@ bool CanBeReadBack(const LanguageInfo& language, const CBField& field, const std
   return length == text.size() && ValuesOf<Term>::In(read) == value;
 }
 
-// Returns the number of the format for all values in a list. This is usually the format of the field. For a
-// date field whose format shows years without their century, it is the first format that includes the
-// century.
+// Chooses the format in which a list shows all its values, and returns the number of this format. Usually,
+// this is the format of the field. If a date field has a format that shows years without their century, the
+// first format that includes the century is used instead.
 uint32_t ChooseFormat(const LanguageInfo& language, const CBField& field) {
   const auto isComplete = [&](uint32_t format) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {

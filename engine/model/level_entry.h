@@ -1,4 +1,4 @@
-// Runs the work of entry points that add or remove levels.
+// Helper functions for entry points that add or remove levels.
 #pragma once
 
 #include "common/exception.h"

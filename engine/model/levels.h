@@ -43,8 +43,9 @@ class LevelList final : public InfobasePart {
 // `WriteLevelFormat` must be called inside `RunForChanging`.
 
 // Inserts a level directly above the level called `nextLevelName`, which moves down together with all lower
-// levels. The set of records with the new level or a higher one starts as a copy of the corresponding set for
-// the level above. The next update of the index adds the records with the new level.
+// levels. The new level has a set of the records with this level or a higher one. At first, this set only
+// contains the records with higher levels, and is a copy of the set for the level above. The next update of
+// the index adds the records with the new level.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format);
 // Throws msg::kLevelNotEmpty if any record has this level.

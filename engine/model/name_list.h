@@ -20,7 +20,7 @@ struct ListRequest {
   // `forward` is false.
   std::string_view start;
   std::string_view pattern;         // if this is empty, all entries match
-  uint32_t entriesBeforeStart = 0;  // number of additional entries before the start
+  uint32_t entriesBeforeStart = 0;  // number of entries before `start` that are listed, too
   bool forward = true;
   SrvNameProc proc = nullptr;
   void* user = nullptr;
@@ -53,14 +53,14 @@ class NumberedList final : public OrderedList {
   GetEntryText getText_;
 };
 
-// Passes entries to the client until the client's callback returns 0. `list` must be at the entry where the
-// list starts. If `isFromEnd` is true, this is the first entry in the direction of the request, so there are
-// none before it. Otherwise, it is the entry that was found with the start text.
+// Passes entries to the client until the client's callback returns 0. Starts at the current entry of `list`,
+// but first passes the requested number of entries before it. If `isFromEnd` is true, there are none, because
+// the current entry is the first one in the list or, if `request.forward` is false, the last one.
 void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEnd);
 
 // Passes entries to the client, starting with the one that has the longest common beginning with the start
 // text, ignoring case. If there are several such entries, starts with the first one. If no entry begins with
-// the same character, starts with the first entry in the direction of the request.
+// the same character, starts at the beginning of the list, or at its end if `request.forward` is false.
 void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t entryCount,
                              const NumberedList::GetEntryText& getText, const ListRequest& request);
 

@@ -56,10 +56,11 @@ CTumbler NewRecordPositions::ReservePosition(const STAVID& predecessor) {
   }
 }
 
-// Locks the position of a new record in a shadow. The master may have received a record with the same
-// position in the meantime. Without the lock, another user of the shadow could change this record. Each call
-// has to open the lock file, which takes time. Therefore, if many records are inserted in a row, more and
-// more positions are locked in advance.
+// Locks the position of a new record in a shadow. In the meantime, the master may have received a different
+// record with the same position. Without the lock, another user of the shadow could change the master's
+// record, which would then be stored in the shadow at the same position. Each call has to open the lock file,
+// which takes time. Therefore, if many records are inserted in a row, more and more positions are locked in
+// advance.
 void NewRecordPositions::LockNewPosition(const CTumbler& newPosition) {
   constexpr uint32_t kMaxReservedAhead = 64;
   {

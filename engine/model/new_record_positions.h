@@ -16,7 +16,7 @@ class NewRecordPositions final : public InfobasePart {
   // this ID is zero, the new record becomes the first one in the infobase.
   storage::CTumbler ReservePosition(const STAVID& predecessor);
   // These functions store the ID of the record for which the last position was reserved. If the next record
-  // is inserted after this one, `ReservePosition` doesn't have to look up its neighbors.
+  // is inserted after this one, `ReservePosition` already knows between which neighbors it belongs.
   void SetLastId(const STAVID& id) { lastId_ = id; }
   void ReplaceLastId(const STAVID& oldId, const STAVID& newId) {
     if (lastId_ == oldId) lastId_ = newId;

@@ -33,8 +33,8 @@ class OpenObjects final : public InfobasePart {
   tagSRVOBJECT& OpenForReading(const STAVID& id);
   void Free(tagSRVOBJECT& openObject);
 
-  // Stores the new content. Must be called inside `RunForChanging`. The handle remains open, so that this can
-  // be repeated.
+  // Stores the new content. Must be called inside `RunForChanging`. The handle remains open, so that the
+  // content can be stored again if an error occurs.
   void Store(tagSRVOBJECT& object);
   // Returns the number of bytes that were read. This is less than requested only at the end of the object.
   // Throws msg::kInvalidParameter if the object isn't open for reading.

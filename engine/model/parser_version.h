@@ -14,7 +14,8 @@ namespace engine {
 constexpr char kParserValue[] = "_Parser";
 constexpr uint32_t kUnknownParser = 0;
 
-// Increase these numbers if parsing the same text results in different words or positions than before.
+// When you change the parser, increase these numbers if it now finds different words or positions in the same
+// text.
 constexpr uint32_t GetParserVersion(WordRule rule) {
   return rule == WordRule::kOlder ? 1 : 2;
 }
@@ -29,9 +30,10 @@ inline void StoreUnknownParser(storage::CTransaction& transaction, WordRule rule
   storage::RegistryLongSave(transaction, kParserValue, kUnknownParser);
 }
 
-// Returns the word rule of an infobase. Older programs don't support word rules, and always use the older
-// one. If such a program creates an infobase from a template, it copies the value of the rule, but stores its
-// own parser version. Therefore, the version must be checked, too.
+// Returns the word rule of an infobase, by which its texts are divided into words. Older programs don't know
+// word rules, and always use `WordRule::kOlder`. If such a program creates an infobase from a template, it
+// copies the template's word rule, but stores its own parser version. Therefore, the version must be checked,
+// too.
 inline WordRule ReadWordRule(storage::CTransaction& file) {
   const auto read = [&file](const char* name) {
     return storage::RegistryLongRetrieve(file, name, storage::FromMaster::kNo);

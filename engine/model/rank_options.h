@@ -6,9 +6,9 @@
 namespace engine {
 
 struct RankOptions {
-  // If a query contains very common words, ranking ignores some of them to save time. For this purpose, the
-  // numbers of records for all words are added up. If the sum exceeds `pruneThreshold`, the most frequent
-  // words are ignored, so that the excess is reduced by about this percentage.
+  // To save time, ranking ignores some of the very common words in a query. For each word, the records that
+  // contain it are counted, and the counts are added up. If the sum exceeds `pruneThreshold`, the most
+  // frequent words are ignored, so that the excess is reduced by about this percentage.
   double prunePercent = 80;
   uint32_t pruneThreshold = 150000;  // limit for the sum of the record counts of all words
   bool normalizesLength = true;      // if false, ranking treats all records as if they had the same length

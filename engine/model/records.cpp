@@ -45,8 +45,8 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
 }
 
 // If the record was deleted since the last save, returns its old position. Otherwise, returns an empty
-// position. No other record can have this position yet. In this infobase, the marker of the deleted record
-// reserves it. Other users still see the record, but can't change it because it is locked.
+// position. The old position can't have been given to another record: new records in this infobase skip it,
+// and other users can't change the record that they still see there, because it is locked.
 CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   CBRecord record;
   const auto status =
@@ -195,8 +195,8 @@ STAVID OpenRecords::ChooseRecordId(const STAVID& preferredId) {
 
 // ---- Restoring deleted records.
 
-// Returns the old position of a deleted record if it directly follows `predecessor` in the page. There may be
-// records in between that the page doesn't show.
+// Returns the old position of a deleted record if the record directly followed `predecessor` in the page,
+// which is a view of search results. There may be records in between that the page doesn't show.
 CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
                                          const STAVID& preferredId) {
   const CTumbler place = page && !IsNone(preferredId) ? FindDeleted(infobase_, preferredId) : CTumbler();
@@ -235,10 +235,10 @@ std::optional<CTumbler> FindPositionInMaster(CInfobase& infobase, STAVID id) {
   return IsNone(id) ? std::optional(CTumbler()) : std::nullopt;
 }
 
-// Returns the ID of the record after which a new record in a shadow is placed when the master is replaced by
-// a new edition. Usually, this is `after`, the record after which the new one was inserted. If a deleted
-// record was restored at its old position, it keeps its old predecessor. This predecessor may be deleted now,
-// but it can be restored, too.
+// Returns the ID of the record that a new record in a shadow must follow when a new edition replaces the
+// master. Usually, this is `after`, the record after which the new one was inserted. However, a deleted
+// record that was restored at its old position keeps its old predecessor. This also applies if the
+// predecessor is deleted now, because it can be restored, too.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::KeyForRecord(record.id));
@@ -327,9 +327,9 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
   return record;
 }
 
-// Called if a deleted record of the master is restored in the shadow. The shadow has its own text for this
-// record now, so the master's text must be stored. If the shadow had already changed the record before, the
-// master's text is already there.
+// Called if a deleted record of the master is restored in the shadow. The shadow now has its own text for
+// this record, so it also needs a copy of the master's text for reconciling. The copy already exists if the
+// record had been changed in the shadow before it was deleted.
 void OpenRecords::StoreFormerText(const STAVID& id) {
   CTransaction& work = infobase_.GetWorkingTransaction();
   if (ContainsItem(work, storage::CBOldRecord::KeyForRecord(id))) return;

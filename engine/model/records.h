@@ -17,7 +17,7 @@
 struct tagSRVRECORD {
   engine::CInfobase& infobase;
   tagSRVPAGE* page;  // the view of search results in which the client is writing, or null
-  // The existing record, or a new one that only has a position and an ID yet.
+  // The existing record, or a new one that has only a position and an ID so far.
   storage::CBRecord record;
   // For a new record, the ID of the record after which the client has inserted it.
   STAVID predecessor{};
@@ -62,7 +62,7 @@ class OpenRecords final : public InfobasePart {
   tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);
   tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
   // Stores the new text and returns the record with its new data. If possible, a new record gets the ID
-  // `preferredId`. The handle remains open, so that this can be repeated.
+  // `preferredId`. The handle remains open, so that the text can be stored again if an error occurs.
   storage::CBRecord Store(tagSRVRECORD& openRecord, const STAVID& level, const STAVID& preferredId);
   void Free(const tagSRVRECORD& openRecord);
 
@@ -102,7 +102,8 @@ void DeleteRecord(CInfobase& infobase, storage::CBRecord record);
 storage::CBRecord LockRecord(CInfobase& infobase, const STAVID& id);
 // Stores a copy of the text that the index contains for a record, so that the next update of the index can
 // remove it. Further calls for the same record have no effect until then. `isPositionReturned` must be true
-// if a shadow's record leaves its position, so that the master's record appears there again.
+// if a shadow no longer has its own record at this position, and therefore shows the master's record there
+// again.
 void QueueForUnindexing(CInfobase& infobase, const storage::CBRecord& record,
                         bool isPositionReturned = false);
 // Marks records for the next update of the index, although their texts haven't changed. This is necessary if
@@ -113,8 +114,8 @@ void QueueForReindexing(CInfobase& infobase, const storage::Set& records);
 // record, and after this text was reconciled with the master's text. `masterRecord` is null if the master no
 // longer contains the record.
 void StoreMasterText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masterRecord);
-// If a record of a shadow is changed, it no longer has to be reconciled, and is no longer listed as
-// reconciled. This function removes it from both sets.
+// Must be called when a record is changed or deleted. In a shadow, removes the record from the set of records
+// that must be reconciled, and from the set of records that have been reconciled.
 void RemoveFromReconciledSet(CInfobase& infobase, const storage::CTumbler& position);
 
 // Locks `count` records of a set, starting at the index `first`. Other users can't change them until the

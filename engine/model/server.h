@@ -1,4 +1,4 @@
-// The state of the engine between the calls of Srv_Initialize and Srv_Terminate.
+// The state of the engine between the calls to Srv_Initialize and Srv_Terminate.
 #pragma once
 
 #include "engine/model/log_driver.h"

@@ -26,8 +26,8 @@ class ServerLock {
   //
   // Queries that have temporarily released the lock (`ServerUnlock`) use outdated data, too. They get the
   // error TAV_CHANGED when they take the lock back. This function waits until this has happened to all of
-  // them. The only exception is an operation in a callback. Its thread still needs the lock for the outer
-  // entry point, so this function doesn't wait. Otherwise, the thread could wait for itself.
+  // them. It doesn't wait if the operation was started in a callback of another operation. In this case, the
+  // thread still needs the lock for the outer operation, and could wait for itself.
   void StampDateThrown();
 
  private:

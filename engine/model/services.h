@@ -34,7 +34,8 @@ class SecurityQuery {
 class QueryService {
  public:
   virtual ~QueryService() = default;
-  // Returns null if the text is not a valid query or if the query has no result. `text` must not be empty.
+  // Returns null if the text is not a valid query, or if the query can't determine which records are visible,
+  // for example because it ranks its results. `text` must not be empty.
   virtual std::unique_ptr<SecurityQuery> ParseSecurityQuery(CInfobase& infobase, const std::string& text) = 0;
 };
 

@@ -29,8 +29,9 @@ void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type
   if (character) engine::SrvMgr_TxrToSrvChar(format, *character);
   if (type) *type = field.type;
   if (indexOptions) {
-    // The content of fields in older infobases is always found as part of the text. This must still be the
-    // case after such a field has been copied to a new infobase.
+    // The content of fields without kIndexLeftOutOfText, such as all fields in older infobases, is found as
+    // part of the text. Report kIndexInOuterField for these fields, so that this is still the case after a
+    // client has copied them to a new infobase.
     *indexOptions = field.indexOptions & engine::kIndexLeftOutOfText
                         ? field.indexOptions & ~engine::kIndexLeftOutOfText
                         : field.indexOptions | engine::kIndexInOuterField;

@@ -101,8 +101,8 @@ int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void
                               uint32_t* changeVersion, char* error) {
   return RunForReading(infobaseHandle, changeVersion, error, [=](CInfobase& infobase) {
     // Refresh first, even if the infobase's file has been replaced by a different one with the same name. The
-    // client may have been waiting until another computer had finished saving the old file, and this file can
-    // still be read.
+    // old file can still be read, and may contain new changes: the client may have been waiting until another
+    // computer had finished saving it.
     try {
       infobase.Refresh(proc, user);
     } catch (const CException&) {

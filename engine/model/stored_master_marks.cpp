@@ -12,8 +12,8 @@ using storage::CBField;
 
 namespace {
 
-// The value contains two parts for each definition, its entry and its format. The length of each part is
-// stored before it.
+// Name under which the copied definitions are stored. Each definition consists of two parts, its entry and
+// its format. The length of each part is stored before it.
 constexpr char kMarksValue[] = "_MastersMarks";
 
 storage::ElementTable GetElements() {

@@ -17,7 +17,7 @@ struct MasterMark {
 // Copies the current definitions of the master. This must be done before a new edition replaces the master,
 // because the old definitions are then lost.
 void StoreMasterMarks(CInfobase& shadow);
-bool HasStoredMasterMarks(CInfobase& shadow);  // returns false if only older programs have saved the shadow
+bool HasStoredMasterMarks(CInfobase& shadow);  // false for shadows from programs that don't copy definitions
 std::vector<MasterMark> GetStoredMasterMarks(CInfobase& shadow);
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-// The name of the user as others see it, and the date of the last save.
+// The user's name as others see it, and the current date in the form in which a save stores it.
 #pragma once
 
 #include <string>

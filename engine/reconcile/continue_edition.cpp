@@ -30,8 +30,8 @@ using storage::Set;
 
 namespace {
 
-// Maximum number of positions that are left free before new records, because readers may have added
-// paragraphs there.
+// Maximum number of positions that are left free between an old record and the new records after it. Readers
+// may have added paragraphs at these positions.
 constexpr uint32_t kFreePositions = 1024;
 // A number at the beginning of a text is an item number only if at least this many words follow it. For
 // example, "100 euros" isn't an item.

@@ -7,8 +7,9 @@
 //
 //   record                                         position
 //   continues an old one, and is in the old order  the position of the old record
-//   any other                                      after all old records between the same neighbors, even
-//                                                  after deleted ones, because readers may have notes there
+//   any other                                      between the nearest records that keep their positions,
+//                                                  but after all other old positions there, because readers
+//                                                  may have notes at these positions
 #pragma once
 
 #include "engine/model/infobase.h"

@@ -125,10 +125,10 @@ std::vector<Matching::Gap> Matching::ListGaps() const {
   return gaps;
 }
 
-// Pairs an old and a new record if no other unpaired record in either edition has the same words. If paired
-// records have the same words, too, or if the comparison ignores numbers, the two records may be different
-// texts of the same kind. In this case, the old record must also be between the partners of the nearest
-// pairs.
+// Pairs an old and a new record if no other unpaired record in either edition has the same words. If other
+// records with the same words are already paired, or if the comparison ignores all numbers, the two records
+// may be different texts of the same kind. In this case, the old record must also be between the partners of
+// the nearest pairs.
 void Matching::PairUnique(Words words, bool belowSameHeadings) {
   const std::vector<uint64_t> keys[] = {GetKeys(oldEdition_, words, belowSameHeadings),
                                         GetKeys(newEdition_, words, belowSameHeadings)};
@@ -197,7 +197,7 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
 // have the most texts in common.
 void Matching::PairHeadings() {
   const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
-  CommonTexts common;  // each common text counts as 2
+  CommonTexts common;  // each common text counts as 2, and a previous pair as 1
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     const uint32_t old = partnerOfNew_[i];
     if (old == kNoRecord) continue;
@@ -293,8 +293,8 @@ void Matching::PairBetween(Row old, Row now) {
 }
 
 // Lists the old records without a partner, from `start` up to, but not including, `end`. If `end` is before
-// `start`, text was moved. In this case, lists the records without a partner that directly follow each other
-// from `start`, and those that are directly before `end`.
+// `start`, text was moved. In this case, lists two groups of consecutive records without a partner: the group
+// that begins at `start`, and the group that ends directly before `end`.
 Matching::Numbers Matching::ListUnpaired(uint32_t start, uint32_t end) const {
   Numbers left;
   if (start <= end) {
@@ -311,7 +311,7 @@ Matching::Numbers Matching::ListUnpaired(uint32_t start, uint32_t end) const {
 
 void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   const auto count = static_cast<uint32_t>(newEdition_.records.size());
-  uint32_t start = 0;  // the old record after the one in the last pair
+  uint32_t start = 0;  // the old record after the one in the previous pair
   for (uint32_t i = 0; i <= count; ++i) {
     Numbers now;
     for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)

@@ -1,5 +1,6 @@
-// Finds out which record of the old edition each record of a new edition continues. This only requires
-// hashes, and no open infobase.
+// Finds out which record of the old edition each record of a new edition continues. Two such records are
+// called a pair, and each of them is the partner of the other. Finding them only requires hashes, and no open
+// infobase.
 //
 // The following rules are applied one after another. Except for rule 7, they only apply to records that have
 // no partner yet:
@@ -22,8 +23,8 @@
 //      old one.
 //
 // If a text occurs several times, or is the same only if numbers are ignored, it may be a different text of
-// the same kind, such as a new article. Unless it is next to a pair, it can then only continue a record that
-// is between the partners of the nearest pairs.
+// the same kind, such as a new article. In this case, two records are only paired if they are next to a pair,
+// or if they are between the same two pairs in both editions.
 //
 // Headings only continue headings, although their level may be different, and ordinary text only continues
 // ordinary text.

@@ -36,8 +36,8 @@ bool IsCharacter(uint32_t token) {
          token == TXR_PICTURE || token == TXR_GENERATE;
 }
 
-// Reports whether a token applies to a whole paragraph. If the text was written in a window, such tokens are
-// at the start of the paragraph. In imported text, they can be anywhere in it.
+// Reports whether a token applies to a whole paragraph. If the text was typed in a text window, such tokens
+// are at the start of the paragraph. In imported text, they can be anywhere in the paragraph.
 bool AppliesToParagraph(uint32_t token) {
   return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
          token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;
@@ -91,8 +91,9 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
 }
 
 // Calculates a hash of one version. Texts that look the same have the same hash, even if they are stored
-// differently. In the master's original version, highlighters are ignored. This version is hidden, but it is
-// highlighted, too, when the reader highlights the text around it.
+// differently. Highlighters in the master's original version are ignored, because they don't mean that the
+// reader has changed this version. It is hidden, but when the reader highlights the text around it, it is
+// highlighted, too.
 uint64_t MergedText::HashPart(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
   Paragraphs paragraphs;

@@ -24,7 +24,7 @@ class MergedText {
 
   VersionHashes GetVersionHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
   // Returns the text without the versions whose hashes are in `unchangedHashes`. Returns nothing if only the
-  // new master's version is left, because the reader then has no text of their own.
+  // version from the master's new edition is left, because the reader then has no text of their own.
   std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchangedHashes) const;
 
  private:

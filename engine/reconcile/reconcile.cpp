@@ -158,8 +158,8 @@ void ReconcileItems(CInfobase& infobase) {
   infobase.UpdateReconcileNeeded();
   infobase.ClearCaches(Change::kRefreshed);
 
-  // The sets of headings that are stored in the masters are correct, except for headings that the shadow has
-  // changed. These changes are added here.
+  // The parents and ranges that the masters store for their headings are correct, except near headings that
+  // the shadow has changed. These headings are reported here.
   Headings& headings = infobase.Get<Headings>();
   headings.RevalidateStoredHeadings();
   for (const auto& [position, level, mastersLevel] : records.headings)

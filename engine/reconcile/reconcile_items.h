@@ -22,8 +22,8 @@
 //
 // A text must be merged if the master's text is no longer the one that the reader has seen, or if the master
 // has deleted the record. Version numbers aren't sufficient to detect this, because a publisher may release a
-// copy that was changed before the last edition. If only marks have changed that readers can't see
-// (replace_marks.h), they are copied to the shadow's text.
+// copy whose changes were made before the last edition was released. If only marks have changed that readers
+// can't see (replace_marks.h), they are copied to the shadow's text.
 //
 // If a reader joins a record to another one, or moves its text with the clipboard, the record itself is
 // deleted in the shadow, but its text is still displayed in another record. If the master then changes this

@@ -32,8 +32,9 @@ bool ReconcileModule::LoadModule(const std::string& file) {
 }
 
 // Loads the first library that can merge texts. Tries the library that is registered for the infobase's
-// locale, then the infobase's language module, and then the same for more general locales. If a registered
-// library can't merge texts, its registration is deleted or replaced.
+// locale, and then the infobase's language module. If neither of them can merge texts, tries the libraries
+// that are registered for more general locales. If a registered library can't merge texts, its registration
+// is deleted or replaced.
 void ReconcileModule::Load() {
   if (library_.IsLoaded()) return;
   const std::string own = infobase_.GetLanguageInfo().GetFile();

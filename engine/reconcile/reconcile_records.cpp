@@ -215,8 +215,8 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
-// Reports whether the master's record was changed after the last edition, or has a different text from the
-// one that the reader has seen.
+// Reports whether the master's record was changed after the edition to which the shadow was last adapted, or
+// has a different text from the one that the reader has seen.
 bool RecordReconcile::HasChangedInMaster(const CBRecord& masterRecord) const {
   if (masterRecord.version > masterVersion_) return true;
   return Exists(layers_.file, CBOldRecord::KeyForRecord(masterRecord.id)) &&
@@ -231,15 +231,16 @@ bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* master
     return PhysicalRetrieve(layers_.file, CBHeading::KeyForLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
   if (masterRecord && !HasChangedInMaster(*masterRecord)) return true;
-  // The master's record was changed or is missing. Therefore, only a deletion marker proves that the reader
-  // has removed the heading. The file can also contain an entry for the new edition's heading, if the reader
-  // has changed other headings near it.
+  // The master's record was changed or is missing, so the levels may differ because of the new edition. Only
+  // a deletion marker proves that the reader has removed the heading. An ordinary entry may be the heading
+  // from the new edition. The shadow also stores such an entry if the reader has changed other headings near
+  // it.
   return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
 }
 
 // Drops a record from the shadow if the reader has undone all changes, so that the master's record is
-// displayed again. The text must be the one that the master had before the first change, and the level must
-// be unchanged or the same as in the current master. Returns whether the record was dropped.
+// displayed again. This is the case if the text is the one that the master had before the first change, and
+// if the level is unchanged or the same as in the current master. Returns whether the record was dropped.
 bool RecordReconcile::DropIfUnchanged(const OwnRecord& own, const CBRecord* masterRecord) {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(own.id));
   if (own.isDeleted || !old) return false;

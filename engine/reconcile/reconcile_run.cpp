@@ -86,7 +86,8 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Creates a field without its own words in the index. Its words are indexed as part of the text around it.
+  // Creates a field whose words are only indexed as part of the text around it, and not separately for the
+  // field.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
     return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {

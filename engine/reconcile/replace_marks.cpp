@@ -117,8 +117,8 @@ class LinkMap {
   LinkMap(std::vector<StoredLink> old, std::vector<StoredLink> now)
       : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
 
-  // Returns null if the link was added by the reader. The numbers of links in both texts may differ, because
-  // one of them may have links without characters at its end.
+  // Returns null if the link was added by the reader. One of the master's two texts may have more links than
+  // the other, because it ends with links that contain no characters. These additional links are ignored.
   const StoredLink* Find(const StoredLink& link) {
     const StoredLink* found = nullptr;
     for (size_t i = 0; i < std::min(old_.size(), now_.size()); ++i) {

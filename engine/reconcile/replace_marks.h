@@ -14,8 +14,9 @@
 
 namespace engine {
 
-// Replaces the marks from the master's old text with those from its new text. The reader's own marks in the
-// shadow's text remain. Returns nothing if the old and the new text of the master differ in more than marks.
+// Replaces the bookmarks, groups and other marks from the master's old text with those from its new text. The
+// reader's own marks in the shadow's text remain. Returns nothing if the old and the new text of the master
+// differ in more than marks.
 std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                        common::Bytes newMasterText);
 

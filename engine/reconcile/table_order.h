@@ -8,8 +8,9 @@
 
 namespace engine {
 
-// Returns the text with the formats of each table and cell at its beginning, and without empty formats. Equal
-// tables then have equal bytes. If there is no table, the text remains unchanged.
+// Returns the text without empty table and cell formats. All other formats of a table or cell are moved to
+// the beginning of this table or cell. Equal tables then have equal bytes. If there is no table, the text
+// remains unchanged.
 std::vector<uint8_t> NormalizeTables(common::Bytes text);
 
 }  // namespace engine

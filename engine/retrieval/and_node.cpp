@@ -15,7 +15,7 @@ HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
 }
 
 CQueryTreeNode::Simplification AndNode::Simplify(const CQueryTreeNode* parent) {
-  // Combine comparisons with values in the same field into one range.
+  // Combine comparisons with values in the same field, such as "> 5" and "< 9", into one range.
   for (size_t i = 0; i < children.size(); ++i) {
     auto* range = dynamic_cast<TermRange*>(children[i].get());
     if (!range) continue;

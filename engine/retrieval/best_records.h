@@ -39,9 +39,9 @@ struct ScoredWord {
 // of the best records could be missing from `candidates`. `relativeLength` returns the length of a record,
 // given its ordinal.
 //
-// To save memory, all words are scored together for one window of records at a time. Most time is saved with
-// the last words. As soon as enough records have a better score than a record with only these words could
-// reach, the last words are looked up only in records that also contain other words.
+// To save memory, all words are scored together for one window of records at a time. To save time, the last
+// words aren't looked up in all records. As soon as enough records have a better score than a record with
+// only these words could reach, these words are looked up only in records that also contain other words.
 template <class RelativeLength>
 std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evaluation,
                                                          std::span<const ScoredWord> words,
@@ -82,7 +82,9 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         forEachScored([&](uint32_t i) {
           if (scores[i] < neededScore || at.AtEnd()) return;
           in.SkipToOrdinal(first + i);
-          if (in.Ordinal() != first + i) return;  // the next record with this word comes later
+          if (in.Ordinal() != first + i)
+            return;  // the record doesn't contain the word: `in` is already at a
+                     // later record that does
           at.SkipTo(in.GetPackedPosition());
           if (!at.AtEnd() && at.GetPackedPosition() == in.GetPackedPosition())
             scores[i] += Score(factor, frequencies.GetFrequency(at.Ordinal()), relativeLength(first + i));
@@ -90,8 +92,8 @@ std::optional<std::vector<ScoredRecord>> FindBestRecords(const Evaluation& evalu
         continue;
       }
       while (!at.AtEnd()) {
-        // The next record with this word is usually in the same series of consecutive candidates, because
-        // these series are long.
+        // First look in the current series of consecutive candidates. These series are long, so the next
+        // record with this word is usually in the same one.
         uint32_t before = in.CountInRunBefore(at.GetPackedPosition());
         if (before == 0 || before == in.CountRemainingInRun()) {
           in.SkipTo(at.GetPackedPosition());

@@ -61,7 +61,8 @@ class CBinder::RecordChange {
     return AddHitTo(set,
                     [&](const CRankSet& hits) { return GetIndexOfRestoredRecord(hits, *before, record_); });
   }
-  // `findRank` returns the rank of the record in a ranked set, or nothing if it doesn't belong there.
+  // Adds the record to a set of hits. If the set is ranked, `findRank` returns the rank of the record in this
+  // set, or nothing if the record must not be added.
   template <class FindRank>
   AnySetPtr AddHitTo(const AnySetPtr& set, FindRank&& findRank) {
     if (!set || set->GetType() == storage::SetType::RankedRanges || Contains(set, record_)) return set;

@@ -1,5 +1,5 @@
-// A binder holds a client's query, the records that it has found, and the pages that show them. It keeps all
-// of these up to date when records change.
+// A binder holds a client's query, the records that it found, and the pages that show them. It keeps all of
+// these up to date when records change.
 #pragma once
 
 #include <list>
@@ -50,15 +50,15 @@ class CBinder final : public tagSRVBINDER,
 
   CQueryTree* GetTree() { return answer_.GetTree().get(); }
   const QueryHits& GetHits() const { return hits_; }
-  // Returns the hits in the order in which clients number them. This is the order of the page if it is
-  // sorted, or otherwise the order of the newest sorted page.
+  // Returns the hits in the order in which clients number them. If `page` is sorted, this is its order.
+  // Otherwise, it is the order of the newest page that is sorted, if there is one.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
-  // Returns the positions of words that are hits only because of where they are, such as the words of a
-  // phrase.
+  // Returns the positions of words that are hits only at certain positions in the text, such as the words of
+  // a phrase.
   std::vector<uint32_t> FindHitPositions(const storage::CTumbler& record);
 
-  bool countsPartitions = false;         // counts partitions with hits, such as chapters, not records
+  bool countsPartitions = false;         // counts partitions (such as chapters) with hits, and not records
   std::unique_ptr<CProcessQuery> query;  // the query that a client is evaluating; can be null
 
   // ---- Pages
@@ -68,8 +68,8 @@ class CBinder final : public tagSRVBINDER,
   // If the client cancels this through `progress`, the page stays as it was. `progress` can be null.
   void ChangePage(CPage& page, const std::string& description, TavQueryProc progress, void* user);
   void RemovePage(CPage& page);
-  // Returns how often the query was replaced, or a page was changed or removed. If this number changes while
-  // pages are being built, they have to be built again.
+  // Returns how many times the query was replaced, or a page was changed or removed. If this number changes
+  // while pages are being built, they have to be built again.
   uint32_t GetChangeCount() const { return changeCount_; }
   // Replaces the sets of a page and notifies the client.
   void UpdatePage(CPage& page, PageSets sets);
@@ -96,9 +96,9 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // Evaluates the query again. Hits keep their order, and new ones come last. To have all hits sorted again,
-  // the client must first set the same description again for a page that returns texts. If the client cancels
-  // the evaluation, the old hits are kept.
+  // Evaluates the query again. Hits keep their order, and new ones come last. If a client wants all hits to
+  // be sorted again, it must first call `ChangePage` for a page that returns texts, with the description that
+  // this page already has. If the client cancels the evaluation, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
   void OnInfobaseSaved() override;
   void OnOtherUsersSaved() { answer_.MarkAllRecordsChanged(); }

@@ -7,8 +7,9 @@
 
 namespace retrieval {
 
-// A plain set of records that looks up the positions of their hits in the original results. These results
-// aren't copied, so adding or removing a record is fast even if there are many hits.
+// A set of records without the positions of their hits. These positions are looked up in the original results
+// instead. The original results aren't copied, so adding or removing a record is fast even if there are many
+// hits.
 class ChangedHits final : public storage::Set {
  public:
   // Returns null if the positions of the hits in this set aren't known.

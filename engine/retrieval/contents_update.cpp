@@ -20,7 +20,7 @@ uint32_t ContentsUpdate::GetLevelDepth(const STAVID& level) const {
 bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown,
                                     const CTumbler& heading, uint32_t depth, uint32_t oldDepth) const {
   if (!clause.IncludesRecordKinds(kToc) || depth == kNoLevel) return false;
-  if (clause.records != kToc) return depth <= clause.depth;  // other records don't show that a branch is open
+  if (clause.records != kToc) return depth <= clause.depth;  // other records also appear in closed branches
   const bool wasInClosedBranch = oldDepth <= clause.depth;
   if (Contains(shown, heading) || (depth <= clause.depth && !wasInClosedBranch)) return true;
   // The branch is open if other headings below the same parent are shown.
@@ -29,7 +29,8 @@ bool ContentsUpdate::IsHeadingShown(const IncludeClause& clause, const AnySetPtr
       storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(heading));
   if (!stored) return false;
   const CTumbler parent = headings.GetParentHeading(*stored);
-  // If the highest levels have no headings, those at the top of the contents are below `clause.depth`.
+  // If the highest levels have no headings, the headings at the top of the table of contents can have lower
+  // levels than `clause.depth`.
   CTumbler first;
   const auto isAtTop = [&] { return shown->ReadAt(0, first) && depth <= GetHeadingDepth(first); };
   if (parent.Empty() && (depth <= clause.depth || isAtTop())) return true;
@@ -95,8 +96,8 @@ void ContentsUpdate::ShowHeadingsLeavingBranch(const CTumbler& heading, uint32_t
       // If others have deleted the previous heading, the page contains it until the next refresh.
       const bool isLeaf = previousDepth == kNoLevel || searchedInfobase_.FindFirstChild(previous).Empty();
       if (isOpen && !isLeaf && GetHeadingDepth(moved.At(0)) > previousDepth) {
-        // The headings below `heading` are already shown, so the branch to which they are added must be
-        // opened.
+        // The headings below `heading` are already shown. They become part of the branch of `previous`, so
+        // this branch must be opened.
         const AnySetPtr opened = AddChildren(shown, previous);
         if (opened->GetCount() > std::exchange(shown, opened)->GetCount()) continue;
       }
@@ -115,8 +116,8 @@ void ContentsUpdate::CompleteBranches(const CTumbler& heading, uint32_t depth, u
   if (depth < oldDepth) CompleteBranchBelow(heading, depth);
 }
 
-// If a table of contents shows headings that are now below this one, its branch is open, so all headings
-// directly below it must be shown.
+// If a table of contents shows headings that are now below `heading`, the branch of `heading` is open.
+// Therefore, all headings directly below `heading` must be shown.
 void ContentsUpdate::CompleteBranchBelow(const CTumbler& heading, uint32_t depth) {
   for (const auto& page : CBinder::Pages(binder_.GetPages())) {
     const std::optional<size_t> clause = FindContentsClause(*page, heading);
@@ -139,9 +140,9 @@ void ContentsUpdate::OpenBranchesAbove(const CTumbler& heading, uint32_t depth, 
         storage::Retrieve(infobase_.GetWorkingTransaction(), storage::CBHeading::KeyForPosition(child));
     return stored ? headings.GetParentHeading(*stored) : CTumbler();
   };
-  // If the previous heading in the infobase is shown, it is either in the same branch, which is then already
-  // open, or it is the parent. A parent without other headings has nothing else to show. Checking this first
-  // saves time when many headings are imported.
+  // Nothing has to be opened if the previous heading in the infobase is shown and is either in the same
+  // branch, or is the parent and has no other headings below it. Checking this first saves time when many
+  // headings are imported.
   const auto isAlreadyOpen = [&](const AnySetPtr& shown) {
     storage::CInfoItemIterator<storage::CBHeading> neighbor(infobase_.GetWorkingTransaction());
     neighbor.SkipTo(storage::CBHeading::KeyForPosition(heading));

@@ -1,5 +1,5 @@
-// Updates which headings the tables of contents of a binder show while headings are added, deleted or moved
-// to other levels. An open branch must always show all headings directly below it.
+// Keeps a binder's tables of contents up to date when headings are added, deleted or moved to other levels.
+// An open branch must always show all headings directly below it.
 #pragma once
 
 #include <optional>
@@ -10,8 +10,8 @@ namespace retrieval {
 
 inline constexpr uint32_t kNoLevel = UINT32_MAX;  // depth of ordinary text, which is below all levels
 
-// Updates the tables of contents of a binder. Each function gets the depth of a heading before or after the
-// change, or both. If the record isn't a heading before or after the change, this depth is kNoLevel.
+// Updates the tables of contents of a binder. `oldDepth` is the depth of a heading before a change, and
+// `depth` or `newDepth` is its depth afterwards. kNoLevel means that the record isn't a heading at that time.
 class ContentsUpdate {
  public:
   explicit ContentsUpdate(CBinder& binder)
@@ -20,10 +20,10 @@ class ContentsUpdate {
   // Returns kNoLevel if there is no such level.
   uint32_t GetLevelDepth(const STAVID& level) const;
 
-  // Reports whether a table of contents shows a heading that was added or whose level has changed. `shown`
-  // contains the records that the clause includes now. Headings that were shown remain visible. Others are
-  // only shown if they are new headings on the levels that the clause specifies, or if the client has opened
-  // the branch that contains them now.
+  // Reports whether a table of contents must show a heading that was added or whose level has changed.
+  // `shown` contains the records that the clause includes now. Headings in `shown` remain visible. Other
+  // headings become visible only if they are new on the levels that the clause specifies, or if the client
+  // has opened the branch to which they now belong.
   bool IsHeadingShown(const IncludeClause& clause, const AnySetPtr& shown, const storage::CTumbler& heading,
                       uint32_t depth, uint32_t oldDepth) const;
   // Call this before a heading is deleted or moved to a lower level. The headings below it then become part
@@ -31,8 +31,8 @@ class ContentsUpdate {
   // headings that are added to the branch.
   void ShowHeadingsLeavingBranch(const storage::CTumbler& heading, uint32_t oldDepth, uint32_t newDepth);
   // Call this after a heading was added or moved to another level, and after the pages that show it have been
-  // updated. If this has opened a branch of the table of contents, the function also shows the other headings
-  // in the branch.
+  // updated. If the change has opened a branch of a table of contents, the function also shows the other
+  // headings in this branch.
   void CompleteBranches(const storage::CTumbler& heading, uint32_t depth, uint32_t oldDepth);
 
  private:

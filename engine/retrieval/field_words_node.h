@@ -10,7 +10,7 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  // If the field is indexed by whole values, an entire value is a hit. It must be listed as a term. A
+  // If the field is indexed by whole values, an entire value is a hit. List it as a term, because a word
   // position would mark only the first word of the value.
   void BuildHitTermList(CHitList& list) const override {
     if (item.HasIndexOption(engine::kIndexValue))

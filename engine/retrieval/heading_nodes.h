@@ -36,7 +36,7 @@ class HeadingsNode final : public LeafNode {
     return MakeHitSet(Children(headings, *GetLevelBranches(infobase, level), *records, {}));
   }
 
-  const std::string path_;  // texts separated by '\1'; if empty, all headings of the level match
+  const std::string path_;  // texts separated by '\1'; if empty, all headings of the level (`item`) match
   const bool includeContents_;
 };
 

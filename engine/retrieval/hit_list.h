@@ -11,12 +11,12 @@ namespace retrieval {
 
 class TermNode;
 
-// The words and values that are hits in a certain field or other item.
+// The words and values that are hits in a particular field or other item.
 struct CHitListNode {
   STAVID item{};
   bool isWhole = false;  // all words and values inside the item are hits
-  // If `isWhole` is set: whether this includes words inside the item that the index contains only as ordinary
-  // text.
+  // If `isWhole` is set: whether words inside the item are also hits if the index contains them only as
+  // ordinary text, not as words of the item.
   bool isTextIndexed = false;
   std::vector<const TermNode*> terms;
 

@@ -89,8 +89,8 @@ class HitFinder final : public engine::ParseInfo {
 class WordPositions final : public engine::ParseInfo {
  public:
   struct Paragraph {
-    size_t first;      // index in `words`
-    uint32_t textEnd;  // where its text ends
+    size_t first;      // index of the first word in `words`
+    uint32_t textEnd;  // position after the last character of the text
   };
 
   WordPositions(SearchedInfobase& searched, common::Bytes text) {
@@ -130,8 +130,8 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
     to.end = std::max(to.end, by.end);
     to.wordCount = std::max(to.firstWord + to.wordCount, by.firstWord + by.wordCount) - to.firstWord;
   };
-  // Hits are reported almost in order. For example, the value of a field comes after the words that it
-  // consists of.
+  // Hits are reported almost in the order of the text, so search for the right position from the end. One
+  // exception is the value of a field, which is reported after the words that it consists of.
   auto next = hits_.end();
   while (next != hits_.begin() && std::prev(next)->start > hit.start) --next;
   auto at = next;

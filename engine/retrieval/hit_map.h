@@ -18,7 +18,7 @@ struct TextSpan {
 class CHitMap {
  public:
   struct Hit : TextSpan {
-    uint32_t firstWord;  // position of the first word in the record
+    uint32_t firstWord;  // number of the hit's first word in the record, starting with 1
     uint32_t wordCount;  // number of words in the hit
   };
 

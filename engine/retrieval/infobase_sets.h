@@ -16,19 +16,20 @@ RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level);
 
 // Returns the partitions of a level, such as chapters, that contain at least one of these records.
 RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& records);
-// Converts ranges to the set of all visible records in them. Returns any other set unchanged.
+// If the set contains ranges, returns the set of all visible records in them. Otherwise, returns the set
+// unchanged.
 AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set);
 
 // Returns the visible headings from the top level down to `maxDepth`, where 1 is the top level. If there are
 // fewer levels, all headings are included.
 storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth);
-// Does the same, but returns only headings whose range contains a record of the filter.
+// Does the same, but returns only headings whose branch contains a record from the filter.
 storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter);
 
 // Returns the fields whose words aren't indexed as part of the ordinary text (engine::kIndexLeftOutOfText).
 std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase);
-// Returns the records that contain such fields. In these records, words of other fields may not be indexed as
-// part of the ordinary text, either, because fields can be nested.
+// Returns the records that contain such fields. Because fields can be nested, the index of the ordinary text
+// may also lack words of other fields in these records.
 storage::Set GetRecordsWithFieldsNotInTextField(SearchedInfobase& infobase);
 
 }  // namespace retrieval

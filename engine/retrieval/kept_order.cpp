@@ -85,7 +85,7 @@ std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, CRa
 
 std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, CSmartSet records) {
   constexpr uint32_t kRemoved = UINT32_MAX;
-  // For each member of `previous`, its ordinal in `records`.
+  // For each member of `previous`: its ordinal in `records`, or kRemoved.
   std::vector<uint32_t> ordinals(previous.GetCount(), kRemoved);
   for (uint32_t now = 0; const uint32_t then : FindOrdinals(previous.GetOrderedSet(), records))
     ordinals[then] = now++;

@@ -7,7 +7,7 @@
 namespace retrieval {
 
 // Sorts the members of `current` in the order of `previous`. Members that `previous` doesn't contain come
-// last, in their own order. Both sets must contain records, or both must contain ranges.
+// last, in the order of `current`. Both sets must contain records, or both must contain ranges.
 std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, const CRankSet& current);
 std::shared_ptr<const CRankSet> ApplyPreviousOrder(const CRankSet& previous, storage::CRangeSet current);
 // Does the same for records that are all in `previous`.

@@ -32,7 +32,8 @@ void LastQueryResult::SetResult(const std::string& queryText, std::unique_ptr<CQ
   revision_ = infobase_.GetRevision();
   savedState_ = GetSavedState();
   tried_ = {};
-  // Records that aren't indexed yet may have been found by their old text, so they have to be searched again.
+  // If a record isn't indexed yet, the query may have searched its old text, so the record has to be searched
+  // again.
   changed_.emplace();
   for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next())
     MarkRecordChanged(at.Position());

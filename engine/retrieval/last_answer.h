@@ -29,9 +29,9 @@ class LastQueryResult {
   const std::string& GetText() const { return text_; }
   std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null if no query has been evaluated yet
   const QueryHits& GetOriginalHits() const { return found_; }
-  // Replaces the stored results. `isInKeptOrder` means that the hits still have an earlier order, which may
-  // differ from their current relevance. If this throws, nothing has changed, and `tree` still belongs to the
-  // caller.
+  // Replaces the stored results. `isInKeptOrder` means that the hits were left in the order of an earlier
+  // evaluation, which may differ from their current relevance. If this throws, nothing has changed, and
+  // `tree` still belongs to the caller.
   void SetResult(const std::string& queryText, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
                  const QueryHits& foundHits, bool isInKeptOrder);
   void RememberTriedQuery(TriedQuery triedQuery) { tried_ = std::move(triedQuery); }
@@ -39,8 +39,8 @@ class LastQueryResult {
   // ---- Marking records as changed.
   void MarkRecordChanged(const storage::CTumbler& record);
   void MarkAllRecordsChanged() { changed_.reset(); }
-  // Must be called if the results don't come from an evaluation. The next call to Evaluate then searches all
-  // records.
+  // Call this after `SetResult` if the results don't come from a complete evaluation. The next call to
+  // Evaluate then searches all records.
   void MarkAllRecordsOutdated();
   bool HasRecordChanged(const storage::CTumbler& record) const {
     return !changed_ || changed_->contains(record);
@@ -48,8 +48,9 @@ class LastQueryResult {
 
   // ---- Evaluating a query again.
 
-  // Evaluates a query. If it is the same as the last one, and if each record or partition matches
-  // independently of all others, searches only records or partitions that have changed since then.
+  // Evaluates a query. If it is the same as the last one, searches only the records or partitions that have
+  // changed since then. This isn't possible if other records or partitions affect whether a record or
+  // partition matches.
   QueryResult Evaluate(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress,
                        bool countsPartitions);
   // Reports whether the stored results are also valid for `tree`. This requires that `tree` is the same
@@ -59,7 +60,7 @@ class LastQueryResult {
   QueryResult ReuseResult(CQueryTree& tree) const {
     return EvaluateOutdatedRecords({}, tree, nullptr, nullptr, false);
   }
-  // Sorts a ranked result in the order of `hits`, which are the current hits of the same query. New hits come
+  // Sorts a new ranked result in the order of `hits`, the previous hits of the same query. New hits come
   // last.
   QueryResult KeepPreviousOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                                 const SetPtr& universe) const;
@@ -85,8 +86,8 @@ class LastQueryResult {
   RangeSetPtr partitions_;  // all partitions; null if the query doesn't depend on them
   QueryHits found_;
   bool isInKeptOrder_ = false;
-  uint64_t revision_ = 0;               // revision of the infobase's sets
-  std::optional<uint64_t> savedState_;  // contents of the infobase
+  uint64_t revision_ = 0;               // result of OpenInfobase::GetRevision
+  std::optional<uint64_t> savedState_;  // result of GetSavedState
   // The records that have changed since the evaluation; std::nullopt if any record may have changed.
   std::optional<std::set<storage::CTumbler>> changed_{std::in_place};
   TriedQuery tried_;

@@ -1,5 +1,5 @@
-// Finds matches of all operands that are below the same heading of a certain level. If no level is given,
-// they must be in the same record.
+// Finds headings of a certain level that have matches of all operands in their branch, and returns these
+// matches. If no level is given, all operands must match the same record.
 #pragma once
 
 #include "engine/retrieval/infobase_sets.h"

@@ -84,7 +84,8 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
   TermKey GetKey() const override { return Stored<Value>::GetValue(term_); }
   HitSetPtr GetSet(HitData hitsToLoad) const override {
-    // If there is no master, this layer contains all records of the term, so nothing has to be merged.
+    // If the transaction has no master (a layer below it), it contains all records of the term itself, so
+    // nothing has to be merged.
     return MakeHitSet(
         work_.GetMaster()
             ? Load(work_, Item::KeyForTerm(term_.field, Stored<Value>::GetValue(term_)), hitsToLoad)
@@ -236,8 +237,8 @@ SetPtr OpenInfobase::GetUnindexedRecords() {
 }
 
 SetPtr OpenInfobase::GetSecuritySet() {
-  // Return immediately if nothing is hidden. Each change of a record clears all sets, and reading the next
-  // record calls this function again, so it must not build the set of all records each time.
+  // Return immediately if nothing is hidden, without building the set of all records. Each change to a record
+  // clears this set, and this function is called again when the next record is read.
   if (!engine::HasSecuritySet(infobase_)) return nullptr;
   const SetPtr all = GetUniverseSet();
   if (!isVisibleKnown_) {

@@ -27,7 +27,7 @@ AnySetPtr Combine(const AnySetPtr& a, const AnySetPtr& b) {
   return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
 }
 
-// Adds the members of `records` that were in `before` to a set. If the set is ranked, each of them is
+// Adds records to a set if they are in both `records` and `before`. If the set is ranked, each of them is
 // inserted after the record that it followed in `before`.
 AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
   const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());

@@ -19,7 +19,7 @@ class CBinder;
 // The results of a query.
 struct QueryHits {
   AnySetPtr records;
-  AnySetPtr partitions;  // partitions with hits, such as chapters; `records` if the query has none
+  AnySetPtr partitions;  // partitions with hits, such as chapters; `records` if the query has no partitions
   STAVID partition{};    // level whose headings start the partitions; zero if there are none
 };
 
@@ -89,9 +89,10 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   void SetLockedRecords(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
   void Unlock(const storage::CTumbler& record);
 
-  // Returns the data that the description requests for a record, as record text with all tokens
-  // (SifMode::kFull). `index` is the position of the record in the view. Throws TAV_END_OF_DATA if it is
-  // after the last record, and TAV_NOT_FOUND if the record has been deleted.
+  // Returns the data that the description requests for a record. The data has the format of record text, but
+  // can also contain codes that are never stored, such as marks around hits (SifMode::kFull). `index` is the
+  // position of the record in the view. Throws TAV_END_OF_DATA if `index` is after the last record, and
+  // TAV_NOT_FOUND if the record has been deleted.
   struct Record {
     STAVID id{};
     std::vector<uint8_t> text;
@@ -99,7 +100,8 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   Record ReadRecord(uint32_t index) const;
 
  private:
-  // If the page is sorted and limits the number of records, `hits` contains only the first of `allHits`.
+  // `allHits` contains all hits of the query. If the page is sorted, `hits` can contain fewer, because their
+  // number is limited.
   AnySetPtr BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                                  const storage::Set& allHits) const;
   AnySetPtr CombineIncludedRecords(const PageDescription& description,

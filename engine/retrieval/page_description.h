@@ -19,7 +19,7 @@ enum IncludedRecords : uint32_t {
   kTagged = 0x2,
   kNotTagged = 0x4,
   kHitRecords = 0x8,
-  kHitParts = 0x10,         // all records in each partition, such as a chapter, with hits
+  kHitParts = 0x10,         // all records in partitions with hits; partitions are, for example, chapters
   kHitPartHeadings = 0x20,  // the first record of each of these partitions
   kHitToc = 0x40,           // headings with hits below them
   kToc = 0x80,
@@ -70,9 +70,11 @@ struct PageDescription {
   std::vector<SortField> sortFields;
   bool hasPartition = false;
 
-  bool IncludesRecordKinds(uint32_t recordKinds) const;  // whether any clause includes such records
-  bool NeedsHits() const;                                // whether the query affects which records are shown
-  bool ShowsHits() const;                                // whether the query affects which data is returned
+  bool IncludesRecordKinds(uint32_t recordKinds) const;  // whether any clause includes records of these kinds
+  bool NeedsHits() const;                                // whether the query's hits determine which records
+                                                         // are shown
+  bool ShowsHits() const;                                // whether clients get highlighted hits, hit counts
+                                                         // or keywords
   // Returns the clause whose headings change when a client opens or closes branches of the table of contents.
   size_t FindTocClause() const;
 };

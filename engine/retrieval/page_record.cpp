@@ -120,7 +120,7 @@ class RecordReader {
 
   uint32_t CountHits() {
     if (IsNone(record_.level)) return Holds(binder_.GetHits().records);
-    // Use all hits of the query, because a sorted page may contain only the first of them.
+    // Use all hits of the query, because the hits of a sorted page can be limited to a maximum number.
     const storage::CBasicSet& hits = *binder_.GetHits().partitions;
     return hits.GetCount() ? CountBranchHits(infobase_, record_.position, hits) : 0;
   }

@@ -127,8 +127,9 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
 
   Set result;
   Set above{kRoot};  // the headings of all higher levels
-  // Open headings above the level `depth`. Their branches show the headings down to this level, and deeper
-  // ones only if they were shown before, because a parent can be several levels higher.
+  // Open headings above the level `depth`. The headings directly below an open heading can be several levels
+  // deeper. They are always shown down to the level `depth`. Deeper ones are only shown if they were shown
+  // before.
   Set openAboveDepth = above;
   Set openFromDepth;  // the other open headings, whose branches show everything directly below them
   for (uint32_t i = 1; i <= levels.size(); ++i) {
@@ -136,7 +137,8 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
     Set children = Intersect(level, CRangeSet::FromLevel(openAboveDepth, above));
     const Set below = Intersect(level, CRangeSet::FromLevel(openFromDepth, above));
     above = Union(above, level);
-    // A heading that wasn't shown can now be above one that was, because its level has changed.
+    // If headings were shown before, also show the heading that is above them now, even if it wasn't shown
+    // before. This happens if the level of a heading has changed.
     if (i > depth)
       children = Union(below, GetStartsOfRangesWithHits(CRangeSet::FromLevel(children, above), shownBefore));
     CRangeSet branches = CRangeSet::FromLevel(children, above);

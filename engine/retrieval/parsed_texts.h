@@ -18,8 +18,8 @@ struct TextBatch {
 
 // Calls `parse(infobase, batch)` on any thread, and passes each result to `useResult` on the calling thread,
 // in the order of the records. `searchedWordCount` is the number of words that `parse` searches for in each
-// text. If there are many, the batches are smaller. Otherwise, a batch could take seconds, in which the query
-// can't be canceled, and its results could take gigabytes.
+// text. If there are many such words, the batches are smaller, because a large batch could take seconds.
+// During this time, the query can't be canceled. The results of a large batch could also take gigabytes.
 template <class Parse, class Take>
 void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, size_t searchedWordCount,
                 const Parse& parse, Take&& useResult) {

@@ -1,5 +1,5 @@
-// Determines where a query finds the positions of a field's words. It needs them for phrases and other words
-// near each other.
+// Determines where a query finds the positions of a field's words. It needs them to search for phrases and
+// for words that are near each other.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ PositionSource GetPositionSource(const engine::FieldDefinition& field,
                                  const engine::FieldDefinition& textField);
 
 // Reports whether the words of a field are also indexed in the built-in text field. This isn't the case if
-// the field is indexed by whole values, is case-sensitive or doesn't belong to the text.
+// the field is indexed by whole values, is case-sensitive or has the option kIndexLeftOutOfText.
 bool AreWordsInTextField(const engine::FieldDefinition& field);
 
 // Reports whether all words of the field are also indexed in the built-in text field, with their positions.

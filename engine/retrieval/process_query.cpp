@@ -131,7 +131,7 @@ void CProcessQuery::Results() {
 }
 
 void CProcessQuery::ReportProgress(uint32_t progressCode) {
-  // Turn off time slices while the client's callback runs, and while other threads use the engine.
+  // Don't call `TimeSlice` while the client's callback runs, and while other threads use the engine.
   const TimeShared off(binder_.searchedInfobase, nullptr);
   int32_t answer;
   if (canReleaseLock_ && attempts_ <= kMaxAttemptsWithoutLock) {

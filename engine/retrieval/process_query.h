@@ -1,5 +1,5 @@
-// A query whose client is regularly asked whether to continue. The client can also try several texts before
-// it applies one of them to the binder.
+// A query whose client is regularly asked whether to continue. The client can also try several query texts
+// before it applies one of them to the binder.
 #pragma once
 
 #include <functional>

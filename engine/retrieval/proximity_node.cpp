@@ -151,8 +151,9 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
 }
 
 // Uses the index of the built-in text field to reduce the number of texts that must be read. This index
-// usually contains the words of other fields, too, and may contain their positions. A record is skipped if
-// all of its words are in this index, but the words of the query aren't near each other.
+// usually also contains the words of other fields, and may contain their positions. If these positions show
+// that the words of the query aren't near each other in a record, the record is skipped. Records in which the
+// index may lack some words are always read.
 storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                                                const std::vector<Alternatives>& operands,
                                                storage::Set candidates) const {
@@ -176,8 +177,8 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }
 
-// Adds only the item itself to the list, without its words, because the words of this operator are hits only
-// at certain positions. These positions are ignored inside items that aren't in the list.
+// Adds the item to the list, but not the words of this operator, because they are hits only at certain
+// positions. Inside items that aren't in the list, these positions would be ignored.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
   if (item.HasFieldTags())
     list.GetTextNode();

@@ -72,7 +72,7 @@ class FieldBoundarySets {
 storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep);
 // Does the same for a single operand. If the words of the item aren't looked up in the built-in text field,
-// returns the operand unchanged, because it was already searched for only inside this item.
+// returns the operand unchanged, because it contains only hits inside the item anyway.
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

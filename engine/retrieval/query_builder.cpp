@@ -340,8 +340,8 @@ void CQueryBuilder::BeginItemNode(const Event& event) {
     ThrowQueryError(kTypedFieldInRank, context.name);
 
   const Item& text = contexts_.front().searched;
-  // If the index contains only where a field begins and ends, but not its words, the words are looked up in
-  // the built-in text field, which isn't case-sensitive.
+  // If the index contains only the positions where a field begins and ends, but not its words, the words are
+  // looked up in the built-in text field, which isn't case-sensitive.
   if (item.HasIndexOption(engine::kIndexTags) && !item.HasTerms())
     item.definition.options &= ~engine::kIndexCaseSensitive;
   item.positionSource = GetPositionSource(item.definition, text.definition);
@@ -436,8 +436,8 @@ int CQueryBuilder::GetTermDisplayId() const {
 
 void CQueryBuilder::AddTerm(NodePtr termNode, const SourceRange& sourceRange) {
   if (termNode->displayId == kQueryNone) termNode->displayId = GetTermDisplayId();
-  // "*" finds all records that contain the field, even if other words are looked up in the built-in text
-  // field instead.
+  // "*" finds all records that contain the field. It must therefore refer to the field itself, even if words
+  // are looked up in the built-in text field instead.
   const auto* wildcard = dynamic_cast<const WildcardTerm*>(termNode.get());
   const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
   Add(std::move(termNode), item, sourceRange, false);
@@ -467,8 +467,8 @@ void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceR
   };
   std::vector<Word> words;
   words.reserve(text.size() * 2 + 1);
-  // Only collects the words and leaves the rest for later, because no exception may pass through the language
-  // module.
+  // The callback only collects the words. They are processed later, because no exception may pass through the
+  // language module.
   const auto take = [](void* context, const char* word, uint32_t length, uint32_t start,
                        uint32_t sourceLength, uint32_t number, uint32_t, uint32_t) -> int32_t {
     try {
@@ -512,7 +512,8 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   if (!comparison_) {
     // The user may have copied the text from a list of values. In such a list, the end of a long value is
     // missing: the last of the 128 characters that the index stores, and also the one before it if that is a
-    // blank. So also search for values that end with one more character.
+    // blank. If the text is one or two characters shorter than 128, also search for values that have any
+    // character at position 128.
     const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kMaxIndexedPhrase + 1).size();
     const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
@@ -534,8 +535,9 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
     // In "June 12 1897", the language module recognizes only the year, and in "June 12 to June 14, 1897" only
-    // the last day. If the text before them were ignored, the query would find the wrong days. But words
-    // without numbers, as in "Saturday, June 12, 1897", are only a problem if one of them may be the month.
+    // the last day. The query would then find the wrong days, so this is an error if there is a number before
+    // the recognized text. Words without numbers, as in "Saturday, June 12, 1897", are allowed unless one of
+    // them may be the month.
     bool isIncomplete = false;
     if (field.type == engine::kDateType && skipped > 0) {
       const std::string before =
@@ -569,10 +571,10 @@ int32_t FindGivenParts(int32_t value) {
   return given;
 }
 
-// Finds all numbers that are equal to `value` when rounded to `decimals` decimal places, which is how many
-// the user typed. If the user typed very many digits, both bounds of this range would be equal to `value`.
-// Because one of them is exclusive, nothing would be found. Therefore, each bound is at least the next
-// representable number.
+// Finds all numbers that are equal to `value` when rounded to `decimals` decimal places. `decimals` is the
+// number of decimal places that the user typed. If this number is very high, both bounds of the range would
+// be equal to `value`. Because one of them is exclusive, nothing would be found. Therefore, each bound
+// differs from `value` at least by the smallest possible amount.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
   constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;

@@ -42,8 +42,8 @@ class CQueryBuilder final : private common::CQueryParser {
   // A field or other item whose operands are being parsed.
   struct Context {
     Item item;                        // the field or other item itself
-    Item searched;                    // the field in whose index its words are looked up
-    bool isField = false;             // when the query is displayed, its name appears with each word inside
+    Item searched;                    // the field in whose index the words inside the item are looked up
+    bool isField = false;             // whether the displayed query repeats the item's name for each word
     bool hasWildcards = false;        // its name contains wildcards
     bool hasNodes = false;            // it contains something to search for
     CQueryTreeNode* words = nullptr;  // its FieldWordsNode; null if it has none
@@ -111,7 +111,7 @@ class CQueryBuilder final : private common::CQueryParser {
   Context FindItemOrFail(const Event& event);
   Item FindLevelOrFail(const common::PARAMINFO& nameOrId);
   std::string GetName(const common::PARAMINFO& parameter) const;
-  std::string GetTokens(const SourceRange& sourceRange) const;  // the text, with tokens instead of ? and *
+  std::string GetTokens(const SourceRange& sourceRange) const;  // the text, with \2 and \3 instead of ? and *
   [[noreturn]] void ThrowQueryError(int error, const SourceRange& sourceRange) {
     SyntaxError(error, sourceRange.start, sourceRange.length);
   }

@@ -13,8 +13,8 @@ namespace {
 
 constexpr size_t kMaxShownLength = 255;
 
-// Reports whether the search covers all records in the index, so that nothing must be removed from the
-// results.
+// Reports whether the search covers all records in the index. The sets in the index can then be used as they
+// are.
 bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
   return !scope.universe && !scope.partitions && !evaluation.deletedRecords;
 }

@@ -175,7 +175,7 @@ class CQueryTreeNode {
   // Writes the parameters that distinguish this node from others of the same class.
   virtual void WriteOwnIdentity(common::ByteWriter&) const {}
   virtual std::string GetParameter() const { return {}; }    // text after the keyword, starting with a comma
-  virtual std::string GetOperandText() const { return {}; }  // text after the operator
+  virtual std::string GetOperandText() const { return {}; }  // text after the ']' of the operator
 
   // Adds word positions to a set if the index doesn't contain them. They are read from the texts of the
   // records. Only records that are also in all of `others` are kept.

@@ -41,8 +41,8 @@ class CQueryTree {
 
   // Evaluates the query. `searchedRecords` contains the records to search; null means all. If
   // `countPartitions` is set, the hit counts of the operators are numbers of partitions, not of records. If
-  // `progress` cancels the query, `isCanceled` is set in the result. Any other exception frees the results of
-  // the nodes and is rethrown.
+  // `progress` cancels the query, `isCanceled` is set in the result. If the evaluation fails for any other
+  // reason, the results of the nodes are freed, and the exception is rethrown.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& searchedRecords,
                       QueryProgress* progress = nullptr, bool countPartitions = false);
   // Reports whether a ranked query has found its maximum number of results, so that others may be missing.
@@ -51,8 +51,8 @@ class CQueryTree {
   // a word that affected the ranking in `evaluatedTree`, which is a tree of the same query that has been
   // evaluated.
   void RemoveResultLimit(const CQueryTree& evaluatedTree);
-  // Searches all records, without using any caches. Throws if the query text is invalid, and
-  // msg::kInvalidQueryTree if the query isn't simple. Returns null for an empty query.
+  // Searches all records, without using any caches. Throws if the query text is invalid, or if the query
+  // isn't simple (msg::kInvalidQueryTree). Returns null for an empty query.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
 
   bool IsSimpleQuery() const;  // not ranked, and specifies no partition
@@ -67,7 +67,7 @@ class CQueryTree {
   Dependency GetDependency() const {
     return root_ ? root_->GetDependency(IsPartitionTree()) : Dependency::kRecord;
   }
-  // Saves the records that each node has found, but not the positions of the hits.
+  // Saves the records that each node found, but not the positions of the hits.
   void RememberFoundRecords();
   // Completes a tree that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, an earlier tree of the same query.
@@ -76,7 +76,8 @@ class CQueryTree {
 
   // ---- Comparing.
   bool Compare(const CQueryTree& other) const;  // ignores partitions
-  bool IsSame(const CQueryTree& other) const;   // also compares partitions, selection and errors
+  bool IsSame(const CQueryTree& other) const;   // also compares partitions, errors, and whether only selected
+                                                // branches are searched
   // Reports whether `other` could reuse everything that this tree has evaluated so far. Called during the
   // evaluation.
   bool CompareCurrent(const CQueryTree& other) const;
@@ -88,8 +89,9 @@ class CQueryTree {
   std::vector<uint32_t> FindHitPositions(SearchedInfobase& infobase, const storage::CTumbler& record) const;
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
   const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
-  // Calls `visitNode` for each node, after its children. Children without hits may be left out. `kind` is 2
-  // if the node has children, otherwise 1. If `visitNode` returns false, Map stops and returns false, too.
+  // Calls `visitNode` for each node, after its children. The language module can leave out some children,
+  // such as those without hits. `kind` is 2 if any children were visited, otherwise 1. If `visitNode` returns
+  // false, Map stops and returns false, too.
   using MapProc =
       std::function<bool(uint32_t kind, uint32_t children, const std::string& text, uint32_t hits)>;
   bool Map(SearchedInfobase& infobase, const MapProc& visitNode) const;

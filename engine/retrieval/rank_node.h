@@ -49,7 +49,8 @@ class RankNode final : public CQueryTreeNode {
   void WriteOwnIdentity(common::ByteWriter& out) const override { out.WriteU32(maxCount); }
 };
 
-// Multiplies the weights of its operands, which replace this node once the query has been built.
+// Multiplies the weights of its operands by a factor. This happens in `Optimize`, which then replaces the
+// node with its operands.
 class ScalarNode final : public CQueryTreeNode {
  public:
   explicit ScalarNode(uint32_t factor) : CQueryTreeNode(common::kQueryScalar), factor_(factor) {}

@@ -62,7 +62,8 @@ std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& rankedOrdinals);
 // Returns the ordinal in `set` of each member of `subset`.
 std::vector<uint32_t> FindOrdinals(const storage::Set& set, const storage::Set& subset);
 
-// Returns a copy of the set with a new record at this rank. Its relevance is that of the record before it.
+// Returns a copy of the set with a new record at this rank. The new record gets the relevance of the record
+// before it.
 std::shared_ptr<const CRankSet> InsertRecordAtRank(const CRankSet& records, const storage::CTumbler& record,
                                                    uint32_t rank);
 // Returns a copy of the set without this record, or without the range that starts with it.

@@ -48,8 +48,8 @@ class MarkedText {
       position += static_cast<uint32_t>(count);
     }
   }
-  // Ends the current hit, unless `position` is still inside it. Must be called before a code is written
-  // there.
+  // Ends the current hit, unless `position` is still inside it. Must be called before a code is written at
+  // `position`.
   void EndHitAt(uint32_t position) {
     if (isMarked_ && !hits_.Contains(position)) Toggle();
   }

@@ -78,7 +78,7 @@ std::vector<uint32_t> FindBest(const std::vector<double>& scores, uint32_t maxCo
   return best;
 }
 
-// Returns the scores relative to the best one, which becomes 1.
+// Returns the scores of the records in `best`, relative to the score of the first one, which becomes 1.
 std::vector<double> GetValues(const std::vector<double>& scores, const std::vector<uint32_t>& best) {
   std::vector<double> values;
   for (const uint32_t i : best) values.push_back(scores[i] / scores[best[0]]);

@@ -21,9 +21,9 @@ struct RankedWord {
 // takes a long time, and they say little about the relevance of a record.
 size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options);
 
-// Returns how many of the words, starting with the rarest, probably determine which records are the best.
-// Each of the best records then contains at least one of these words. Therefore, the other words only have to
-// be looked up in records that contain one of these words.
+// Returns how many of the words, starting with the rarest, are probably decisive: each of the best records
+// contains at least one of them. The other words then only have to be looked up in records with a decisive
+// word.
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
 
 // Returns the best records, at most `maxRecords`. The result includes the positions of the words, if they are
@@ -31,15 +31,16 @@ size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord
 std::shared_ptr<const CRankSet> RankRecords(const Evaluation& evaluation, std::span<const RankedWord> words,
                                             uint32_t maxRecords);
 // Ranks only `candidates`. These must include all records with one of the first `decisiveWordCount` words.
-// The sets of the other words contain only candidates. Returns null if a record that isn't a candidate could
-// be just as good.
+// The record sets of the other words must not contain any records except candidates. Returns null if a record
+// that isn't a candidate could be just as good.
 std::shared_ptr<const CRankSet> RankCandidates(const Evaluation& evaluation,
                                                std::span<const RankedWord> words, uint32_t maxRecords,
                                                size_t decisiveWordCount, const storage::Set& candidates);
 std::shared_ptr<const CRankSet> RankRanges(const Evaluation& evaluation, std::span<const RankedWord> words,
                                            const storage::CRangeSet& ranges, uint32_t maxRanges);
 storage::Set UniteRecordsOfWords(std::span<const RankedWord> words);
-// Returns the records in the ranked ranges that contain one of the words, sorted by the rank of their range.
+// Returns those records in the ranked ranges that contain one of the words, sorted by the rank of their
+// range.
 std::shared_ptr<const CRankSet> GetHitsInRanges(std::span<const RankedWord> words, const CRankSet& ranges);
 
 }  // namespace retrieval

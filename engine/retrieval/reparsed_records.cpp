@@ -66,7 +66,7 @@ void ParsedTerms::Field(const STAVID& field, uint32_t) {
 
 void ParsedTerms::Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,
                        const STAVID* field) {
-  if (flags & engine::kFieldHasTags) return;  // the index stores only how many records contain such words
+  if (flags & engine::kFieldHasTags) return;  // for words in fields with tags, the index only counts records
   AddTerm(field ? *field : textField_, std::string(key.begin(), key.end()), position, flags);
 }
 void ParsedTerms::Long(int32_t value, const engine::TextPosition& position, uint32_t flags,

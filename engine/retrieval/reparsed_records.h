@@ -11,7 +11,8 @@ namespace retrieval {
 // Collects the words and values of texts in memory, in the same way as an index.
 class ParsedTerms final : private engine::ParseInfo {
  public:
-  // Adds the text of a record, which must come after all records added before. Returns its length in words.
+  // Adds the text of a record. Records must be added in the order of their positions. Returns the length of
+  // the record in words.
   uint32_t Add(const engine::ParsedInfobase& infobase, const storage::CTumbler& record, common::Bytes text);
 
   SetPtr GetRecordsWithItem(const STAVID& item) const;

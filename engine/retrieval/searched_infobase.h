@@ -96,7 +96,7 @@ class SearchedInfobase {
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;       // all records, including those that aren't indexed yet
+  virtual SetPtr GetUniverseSet() = 0;       // all records, including those that haven't been indexed yet
   virtual SetPtr GetDeletedRecords() = 0;    // deleted records that are still in the index
   virtual SetPtr GetUnindexedRecords() = 0;  // records that are new or changed since they were indexed
   // Returns the records that the user is allowed to see; null if these are all records.
@@ -119,12 +119,13 @@ class SearchedInfobase {
   // this is faster than reading all of them.
   virtual HitSetPtr GetTermHitsInRecords(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad,
                                          const storage::Set& records) = 0;
-  // Reports whether GetTerm or GetTermHitsInRecords was called for this term recently. If so, GetTerm either
-  // has all of its records in memory already, or it is worth reading and keeping them now.
+  // Reports whether GetTerm or GetTermHitsInRecords was called for this term recently. If so, GetTerm is the
+  // better choice: either all records of the term are in memory already, or it is worth reading them and
+  // keeping them in memory now.
   virtual bool WasTermRequestedBefore(const STAVID& field, const TermKey& key,
                                       storage::HitData hitsToLoad) = 0;
 
-  // A term that ScanTerms has found. Its records are read only when they are requested.
+  // A term that ScanTerms found. Its records are read only when they are requested.
   class FoundTerm {
    public:
     virtual TermKey GetKey() const = 0;
@@ -137,7 +138,8 @@ class SearchedInfobase {
     ~FoundTerm() = default;
   };
   // Calls `visitTerm` for the terms of a field, sorted by their keys, until it returns false. Starts at
-  // `firstKey`, or at the next higher key if there is no such term. Other types of keys aren't included.
+  // `firstKey`, or at the next higher key if there is no such term. Terms whose keys have a different type
+  // than `firstKey` aren't included.
   virtual void ScanTerms(const STAVID& field, const TermKey& firstKey,
                          const std::function<bool(const FoundTerm&)>& visitTerm) = 0;
 

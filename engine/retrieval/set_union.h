@@ -9,7 +9,8 @@ namespace retrieval {
 
 class SetUnion {
  public:
-  // `records` should include nearly all members of the sets that will be added.
+  // `records` should include nearly all members of the sets that will be added, because adding other members
+  // is slow.
   SetUnion(SetPtr records, storage::HitData hitsToKeep)
       : records_(std::move(records)), hitsToKeep_(hitsToKeep) {}
 

@@ -16,7 +16,7 @@ struct SortField {
   STAVID field{};
   uint16_t type = engine::kTextType;  // engine::FieldType
   bool isAscending = true;
-  uint32_t wordNumber = 1;  // number of the word in the field to sort by, starting with 1
+  uint32_t wordNumber = 1;  // number of the word to sort by, counted in the field and starting with 1
   friend bool operator==(const SortField&, const SortField&) = default;
 
   // Reports whether to sort by the word with this number. Numbers and dates can come after other words, so

@@ -146,7 +146,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     // During the evaluation, other threads can use the engine and change the data that the query reads.
-    // Therefore, this is allowed only in content sessions, or if the infobase is read-only.
+    // Therefore, such queries are allowed only in content sessions, or if the infobase is read-only.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     infobase.CheckEditionNotReplaced();

@@ -1,8 +1,12 @@
 // The functions of engine/srv.h that read pages.
 //
-// A page provides four lists of records: its view, which is what the page shows, the partitions of the view,
-// such as chapters, the hits, and the partitions with hits. Some of these functions convert a position in one
-// list to a position in another.
+// A page provides four lists of records:
+//    - the view, which is what the page shows
+//    - the partitions of the view, such as chapters
+//    - the hits
+//    - the partitions with hits
+//
+// Some of these functions convert a position in one list to a position in another.
 #include <cstring>
 
 #include "common/exception.h"

@@ -18,8 +18,8 @@ bool WildcardTerm::MatchesTerm(const TermKey& key) const {
 HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& field,
                                    storage::HitData hitsToLoad) const {
   if (MatchesEveryWord()) {
-    // The pattern "*" matches every record with this field. Only a ranked query finds nothing, because there
-    // are no word frequencies by which it could rank the records.
+    // The pattern "*" matches every record with this field. In ranked queries, however, it finds nothing,
+    // because there are no word frequencies by which the records could be ranked.
     if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }

@@ -6,7 +6,7 @@ namespace engine {
 namespace {
 
 constexpr size_t kMaxValueLength = 128;
-constexpr size_t kWindow = 1024;  // bytes to search at a time; longer texts are rare in such fields
+constexpr size_t kWindow = 1024;  // bytes to search at a time; longer texts are rare in typed fields
 
 }  // namespace
 

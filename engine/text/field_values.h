@@ -23,7 +23,8 @@ class FieldValues {
   // Adds a piece of text. `wordNumber` is the number of the word at its end, or of the next word if the text
   // doesn't end with a word.
   void Append(std::string_view text, uint32_t wordNumber, uint32_t characterNumber);
-  // Reports all remaining values. Must be called at the end of a text. After that, another text can follow.
+  // Reports all remaining values. Must be called where the text of the field ends or is interrupted, for
+  // example by a line break. After an interruption, more text can follow.
   void FinishField(uint32_t nextWordNumber);
 
  private:

@@ -56,7 +56,8 @@ struct LanguageModule {
   uint32_t locale = 0, codePage = 0;
 };
 
-// A text with wildcard tokens that can be compared with the words in an index.
+// A text that can be compared with the words in an index. Special characters (tokens) in it stand for the
+// wildcards ? and *.
 struct MatchPattern {
   std::string text;  // in lower case unless `isCaseSensitive` is set
   bool isCaseSensitive = false;
@@ -72,7 +73,8 @@ class LanguageInfo {
   // name. Never pass a file name that comes from an infobase, because loading a file runs code in it.
   static std::optional<LanguageModule> GetModuleInfoByName(const std::string& file,
                                                            std::string_view name = {});
-  // Returns the registered module with this name.
+  // Returns the module that is registered under this name. `GetModuleInfoByName` needs the module's file
+  // instead.
   static std::optional<LanguageModule> GetModuleInfoByID(std::string_view name);
   // Returns the names of all modules that are registered in the system-wide settings.
   static std::vector<std::string> EnumerateLanguageModules();
@@ -80,12 +82,16 @@ class LanguageInfo {
   // ---- Binding ----
 
   LanguageInfo() = default;  // without a module, only static functions can be called
-  // Loads and initializes the language module of an infobase. `file` is used only if there is no registered
-  // module called `name`, and it must be the plain file name of a registered module. If `name` is empty, the
-  // next choices are the default module in the settings and the module for the user's language. If none of
-  // these modules can be loaded, US English is used. Throws msg::kMissingLanguageModule if there is no module
-  // at all, or the module's own error if it can't be initialized. The dictionary is initialized only if
-  // `name` is given.
+  // Loads and initializes the language module of an infobase. Uses the first of these modules that can be
+  // loaded:
+  //
+  //   1. the registered module called `name`
+  //   2. `file`, which must be the plain file name of a registered module
+  //   3. if `name` is empty: the default module in the settings, or the module for the user's language
+  //   4. the module for US English
+  //
+  // Throws msg::kMissingLanguageModule if there is no module at all, or the module's own error if it can't be
+  // initialized. The dictionary is initialized only if `name` is given.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
   // Creates an object that shares the language module of `bound`, but applies a different word rule. `bound`
   // must outlive the new object.
@@ -103,7 +109,7 @@ class LanguageInfo {
 
   // ---- Sort keys ----
 
-  // Compares two keys like memcmp. If one key is the beginning of the other, it comes first.
+  // Compares two keys like memcmp. If one key is the beginning of the other, the shorter one comes first.
   static int Compare(common::Bytes a, common::Bytes b);
   // Writes the sort key of a text and returns its length. If `key` is too small, only the beginning of the
   // text is used.
@@ -147,19 +153,19 @@ class LanguageInfo {
   // Returns the words of a text, separated by single blanks, with at most `maxSize` - 1 characters. `flags`
   // has the same meaning as for NL_ParseText. Alternative spellings are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t maxSize) const;
-  // Returns all spellings under which the index may contain a text from a query, if the text is the entire
-  // value of a field. The first one is the original spelling. If `text` contains no words, returns a single
-  // empty string.
+  // Returns all spellings under which the index may contain the value of a field. `text` is the entire value,
+  // as it is written in a query. The first spelling is the original one. If `text` contains no words, returns
+  // a single empty string.
   std::vector<std::string> GetPhraseSpellings(std::string_view text) const;
   // Returns the part of a text that the index stores. If this part contains the wildcard NL_ANY_RUN, returns
   // the whole text. This wildcard can stand for any number of characters, so it is unknown where a matching
   // text would be truncated.
   static std::string_view TruncateToIndexedLength(std::string_view text, size_t maxLength);
 
-  // Finds the first value of a certain type in a text. `start` receives its distance from the beginning of
-  // the text, and `length` receives 0 if there is no value. For words, `flags` can contain NL_BACKWARD to
-  // find the last one. In this case, `start` receives its distance from the end of the text. `caseSensitive`
-  // affects only the sort key of a word.
+  // Finds the first value of a certain type in a text. `start` receives the distance from the beginning of
+  // the text to the value, and `length` receives 0 if there is no value. If `type` is kTextType, the values
+  // are words, and `flags` can contain NL_BACKWARD to find the last word. In this case, `start` receives the
+  // distance from this word to the end of the text. `caseSensitive` affects only the sort key of a word.
   void ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value, uint32_t* start,
                   uint32_t* length, bool caseSensitive = true) const;
   std::string RenderField(uint16_t type, const FIELDVALUE& value, uint32_t formatIndex) const;

@@ -50,7 +50,7 @@ class ParseSif::Walk {
  private:
   struct KnownField {
     std::optional<FieldDefinition> definition;
-    uint32_t lastBegin = 0, lastEnd = 0;  // word numbers of its last tags in this record; 0 for none
+    uint32_t lastBegin = 0, lastEnd = 0;  // word numbers where it last began and ended in this record, or 0
   };
   struct OpenField {
     STAVID id;
@@ -113,14 +113,15 @@ class ParseSif::Walk {
   std::vector<uint32_t*> changedTags_;  // values in `known_` that must be reset for the next record
 
   STAVID level_{};
-  std::vector<uint8_t> incompleteItem_;            // beginning of an item that continues in the next piece
+  std::vector<uint8_t> incompleteItem_;            // beginning of a code that continues in the next piece
   std::string text_;                               // text that has not been split into words yet
   size_t passedLength_ = 0;                        // bytes of `text_` that were passed to typed fields
   bool hasApostrophes_ = false;                    // whether typographic apostrophes join letters in `text_`
   std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
-  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // word numbers of the last tags; 1 for none, because
-                                                   // nothing can end before the first word
+  uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // word numbers where a paragraph and a sentence last
+                                                   // ended; 1 for none, because nothing can end before the
+                                                   // first word
   std::vector<OpenField> open_;                    // open fields, the innermost last
   // Number of open fields, including the built-in text field, for which the positions of stop words aren't
   // stored.
@@ -486,7 +487,7 @@ void ParseSif::Walk::ToggleHeading() {
 void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, KnownField* known) {
   Flush(true);
   OpenField& field = open_.emplace_back(OpenField{.id = id, .definition = definition, .known = known});
-  // Determine what the index stores for each term. If the index contains where the field begins and ends, it
+  // Determine what the index stores for each term. If tags mark where the field begins and ends, the index
   // stores only how many records contain the term.
   if (field.Has(kIndexTags)) {
     field.termFlags = kFieldHasTags;

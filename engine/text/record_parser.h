@@ -51,7 +51,7 @@ struct ParsedInfobase {
   FieldSource* fields = nullptr;
   STAVID textField{};        // contains the text of each record, except for fields with kIndexLeftOutOfText
   STAVID tagField{};         // contains the tags of paragraphs, sentences and fields; zero for no tags
-  bool hasHeadings = false;  // whether the index contains headings, as terms of their levels
+  bool hasHeadings = false;  // whether the index contains each heading as a term of its level
   // Whether to report all words as terms of the built-in text field, even those in fields with
   // kIndexLeftOutOfText. These words have the flag `kLeftOutOfText`.
   bool reportsLeftOutWords = false;
@@ -74,7 +74,7 @@ class ParseInfo {
  public:
   virtual ~ParseInfo() = default;
 
-  // Called when a record begins. `level` is the parameter of `newRecord`.
+  // Called when a record begins. `level` is the value that was passed to ParseSif::newRecord.
   virtual void Reset(const STAVID& /*level*/) {}
   // Called at line breaks and at the end of paragraphs, and where a block, such as the text of a popup,
   // begins or ends. The context that is shown with a hit doesn't extend beyond this point.

@@ -106,7 +106,7 @@ struct tagFLTCHARDEF {
   const tagTAVCHARA* charFormat = nullptr;
 };
 
-// In the definition of a level, `charFormat` and `paraFormat` may specify only some of the properties.
+// In the definition of a level, `charFormat` and `paraFormat` don't have to specify all properties.
 // Properties whose bit in `mask` isn't set get default values. If you set all bits, also set the two colors,
 // for example to TAVCOLOR_SPECIAL. Otherwise, both are 0, and headings are black on black.
 struct tagFLTCHARPARADEF {

@@ -16,12 +16,13 @@ enum TFCODE : uint32_t {
   TF_NONE = 0,  // A chain filter that receives this code must send all codes that it has held back. Writers
                 // ignore it.
   // Marks the part of a record that the table of contents shows. Only needed if this part isn't the first
-  // paragraph. number: FLTHEADING_ANNOUNCE before TF_RECORD_NEW, then FLTHEADING_BEGIN and FLTHEADING_END
-  // around the text
+  // paragraph. Send this code three times: with FLTHEADING_ANNOUNCE as the number before TF_RECORD_NEW, and
+  // with FLTHEADING_BEGIN and FLTHEADING_END around the text.
   TF_CUSTOM_HEADING = 1001,
-  TF_REMAP_RECORD_NEW = 1002,  // number: code that replaces TF_RECORD_NEW from now on; 0 stops this
+  TF_REMAP_RECORD_NEW = 1002,  // number: code that the writer processes instead of each TF_RECORD_NEW from
+                               // now on; 0 ends this replacement
   TF_INSERT_NEXT_AFTER = 1003,
-  TF_RECORD_NEW = 1004,  // data: name of the record's level, or null; number: pointer to its tagTAVID, or 0
+  TF_RECORD_NEW = 1004,  // data: name of the level, or null; number: pointer to the record's tagTAVID, or 0
   TF_REMOVE_RECORD = 1005,
   TF_SENT_PROXIMITY = 1006,
   TF_PARA_PROXIMITY = 1007,
@@ -49,7 +50,8 @@ enum TFCODE : uint32_t {
   TFX_CUSTOM_LINK = 1028,      // data: type of the link; number: string with its parameters
   TFX_TAVLINK = 1029,          // data: pointer to tagTAVLINKA; number: name of the link style
   TF_END_LINK = 1030,
-  TF_DEFINE_NAMED_POPUP = 1031,  // data: pointer to FLTNOTE; number: FLTDEF_*
+  TF_DEFINE_NAMED_POPUP = 1031,  // data: pointer to FLTNOTE; number: what to do if the popup already exists
+                                 // (FLTDEF_*)
   TF_END_NAMED_POPUP = 1032,
   TF_NOTE = 1033,  // data: pointer to FLTNOTE, or null
   TF_END_NOTE = 1034,
@@ -69,7 +71,7 @@ enum TFCODE : uint32_t {
   TF_SUBJECT = 1045,
   TF_END_RESOURCE = 1046,  // number: the code that began the information, such as TF_AUTHOR
   TF_TITLE = 1047,         // data: title; number: FLTDEF_*
-  TF_TITLE_PAGE = 1048,    // data: name of an object; number: FLTDEF_*
+  TF_TITLE_PAGE = 1048,    // data: name of the object to display; number: FLTDEF_*
   TF_REV_DATE = 1049,      // data: date as text; number: FLTDEF_*
   TF_ENDALL_INFO_RES = 1050,
   TF_END_LIST = 1051,  // ends a list of levels, that is, of TF_ADD_LEVEL codes
@@ -81,7 +83,7 @@ enum TFCODE : uint32_t {
   TF_STATUS_UPDATE = 1055,
   TF_TEXT = 1056,             // data: text; number: its length, or 0 if it is null-terminated
   TF_INCLUDE_DEF = 1057,      // data: path of a definition file
-  TF_INCLUDE_TMF = 1058,      // data: path of a flat file
+  TF_INCLUDE_TMF = 1058,      // data: path of a flat file, which is a text file with markup
   TF_INCLUDE_FILE = 1059,     // data: name of the import filter; number: path of the file
   TF_TAV_PATHNAME = 1060,     // data: name of the import filter; number: path of the source
   TF_PARA_ATTR_FLAGS = 1061,  // data: pointer to tagTAVPARA
@@ -170,7 +172,8 @@ enum TFCODE : uint32_t {
   TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: FLTDEF_*
   TF_DEFINE_PROPERTY = 1134,    // data: name of the property; number: pointer to FLTPROPERTYDEF
   TF_PROPERTY_HITLIST = 1135,   // data: pointer to an array of FLTHITLISTCOLUMN; number: flt::HitListSettings
-  TF_PROPERTY_TAV_FONT = 1136,  // data: name of the font; number: flt::FontAttributes
+  TF_PROPERTY_TAV_FONT = 1136,  // data: name of the font for the table of contents and other lists; number:
+                                // flt::FontAttributes
   TF_PROPERTY_RESERVED2 = 1137,
   TF_PROPERTY_RESERVED3 = 1138,
   // Captures the content up to TF_RESERVED_D2, so that it can be inserted later. data: pointer to a uintptr_t
@@ -180,13 +183,15 @@ enum TFCODE : uint32_t {
   TF_RESERVED_D3 = 1141,  // inserts a captured text; number: its handle
   TF_RESERVED_D4 = 1142,  // frees a captured text; number: its handle
   TF_RESERVED_D5 = 1143,
-  TF_COMMAND_LINK = 1144,   // data: command; number: name of the link style
-  TF_WWW_URL_LINK = 1145,   // data: address; number: name of the link style
-  TF_LINK_RESERVED = 1146,  // 1147 and 1148 are reserved, too
-  TF_WAYPOST_DATA = 1149,   // data: FLTWAYPOST_INFOBASE as a pointer; number: the infobase, a tagTAV*
-  TF_31_TITLE_PAGE = 1150,  // data: pointer to FLTOBJECTNAME, with the handler as className; number: FLTDEF_*
-  TF_WALLPAPER = 1151,      // data: name of the object; number: flt::WallpaperSettings
-  TF_PARA_EXTRAINFO = 1152,    // number: line ends in the paragraph << 16 | tabs in the paragraph
+  TF_COMMAND_LINK = 1144,      // data: command; number: name of the link style
+  TF_WWW_URL_LINK = 1145,      // data: address; number: name of the link style
+  TF_LINK_RESERVED = 1146,     // 1147 and 1148 are reserved, too
+  TF_WAYPOST_DATA = 1149,      // data: the constant FLTWAYPOST_INFOBASE, cast to a pointer; number: the
+                               // infobase, a tagTAV*
+  TF_31_TITLE_PAGE = 1150,     // data: pointer to FLTOBJECTNAME, whose className is the name of the object
+                               // handler; number: FLTDEF_*
+  TF_WALLPAPER = 1151,         // data: name of the object; number: flt::WallpaperSettings
+  TF_PARA_EXTRAINFO = 1152,    // number: count of line ends << 16 | count of tabs, both in this paragraph
   TF_GET_BUILD_TO_TAV = 1153,  // data: tagTAV** that receives the infobase being written
   // Gets the number of records. data: pointer to a uint32_t that receives the number, or null. GetCodeInfo
   // has no entry for this code.
@@ -233,7 +238,8 @@ enum TFERR : int32_t {
   TFERR_NO_LOG = -917,
   TFERR_NO_LIBRARY = -918,
   TFERR_SECURITY = -919,
-  TFERR_IN_USE = -920,  // The output can't be changed in this way while other users have it open.
+  TFERR_IN_USE = -920,  // The output needs a change, such as a new level, that isn't possible while other
+                        // users have it open.
 };
 
 // Bits of CodeInfo::classes, which describe where a code is allowed and what it needs.

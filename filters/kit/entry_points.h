@@ -21,7 +21,7 @@
 
 namespace flt {
 
-// Arguments for functions that test a file, read information about a file, transform a file or run a step.
+// Arguments for functions that test files, read information about files, transform files or run build steps.
 struct FileCall {
   tagTOOLSESSION* tool;
   tagFLTOPTREAD* options;
@@ -48,8 +48,9 @@ constexpr bool IsFltVersionCurrentEnough(uint32_t version) {
   return version >> 8 == FLT_VERSION >> 8 && version >= FLT_VERSION;
 }
 
-// These functions transfer ownership of the filter to the returned struct. Call its `end` function to delete
-// the filter. `instance` points to the base class of the filter, such as CFromFilter.
+// These functions transfer ownership of the filter to the returned struct. To delete the filter, call the
+// struct's function `end`. The struct's member `instance` points to the base class of the filter, such as
+// CFromFilter.
 tagFLTFROMINFO MakeFilterInfo(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
 tagFLTTOINFO MakeFilterInfo(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
 tagFLTCHAININFO MakeFilterInfo(std::unique_ptr<ChainFilter> filter);

@@ -38,8 +38,9 @@ std::optional<std::string> ReadFileStart(const std::string& path, size_t maxSize
 int CopyFile(const std::string& from, const std::string& to, uint32_t flags);
 
 // Detects whether another program has written to a file while it was being read. If so, the reader may have
-// read a mixture of old and new text. Most programs replace the file instead when they save. The reader then
-// still gets the complete old text, so this isn't reported as a change.
+// read a mixture of old and new text. To save a file, most programs don't write to the existing file, but
+// replace it with a new one. The reader then still gets the complete old text, so this isn't reported as a
+// change.
 class WatchedFile {
  public:
   explicit WatchedFile(std::string path) : path_(std::move(path)), initialStatus_(GetStatus()) {}

@@ -105,8 +105,8 @@ class CFromFilter : public CFilter {
   // Sends a single character as text. Returns TFERR_REFUSED for control characters.
   int32_t WriteChar(char character) const;
 
-  // These functions also send a code to the writer, but they throw an exception if its result is negative.
-  // The exception ends Parse.
+  // These functions also send a code to the writer, but they throw an exception if the writer returns a
+  // negative result. The exception ends Parse.
   int32_t Send(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return Check(next_(code, data, number));
   }
@@ -156,7 +156,8 @@ class FileWriter : public CToFilter {
   int32_t Close() final;
 
  protected:
-  // BeginFile and EndFile are called for each output file. The path is empty if the output is a stream.
+  // BeginFile is called at the start of the output file, and EndFile at its end. If the output is split into
+  // several files, both are called for each file. The path is empty if the output is a stream.
   virtual int32_t BeginFile(const std::string& /*path*/) { return 0; }
   virtual int32_t Write(const Code& code) = 0;
   virtual int32_t EndFile() { return 0; }
@@ -169,9 +170,10 @@ class FileWriter : public CToFilter {
   uint32_t disableCount_ = 0;
 };
 
-// Base class of chain filters, which modify the codes on their way from the reader to the writer. The output
-// may not be open yet when a chain filter is created. When a chain filter receives TF_NONE, for example
-// before the output is closed, it must send all codes that it has held back.
+// Base class of chain filters, which modify the codes on their way from the reader to the writer. The
+// constructor of a chain filter must not send any codes, because the output may not be open yet. When a chain
+// filter receives TF_NONE, for example before the output is closed, it must send all codes that it has held
+// back.
 class ChainFilter : public CFilter {
  public:
   explicit ChainFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}

@@ -180,8 +180,9 @@ bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   checkMeasure(TAVPARA_SPACEAFTER, corrected.spaceAfter);
   checkMeasure(TAVPARA_LEFTINDENT, corrected.leftIndent);
   checkMeasure(TAVPARA_RIGHTINDENT, corrected.rightIndent);
-  // The first line can't start to the left of the margin. This is checked only if both indents are set. If
-  // one of them is missing, it comes from the style, which isn't known here.
+  // The first line can't start to the left of the margin. This is checked only if both the left indent and
+  // the indent of the first line are set. If one of them is missing, it comes from the style, which isn't
+  // known here.
   constexpr uint32_t kIndents = TAVPARA_LEFTINDENT | TAVPARA_FIRSTINDENT;
   if ((corrected.mask & kIndents) == kIndents && int64_t{corrected.firstIndent} + corrected.leftIndent < 0) {
     corrected.firstIndent = -std::max(corrected.leftIndent, -INT32_MAX);

@@ -26,7 +26,8 @@ void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
 // These functions return whether two formats have the same mask and the same values for all properties in it.
 bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b);
 bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b);
-// Like FltIsEqualCharAttr, but ignores the borders between rows and columns.
+// Returns whether two table formats have the same mask and the same values. The values for the borders
+// between rows and columns are ignored.
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
 // Returns whether the alignment, the lengths and the number of tabs are within their limits. If `correct` is
 // true, invalid values are replaced.
@@ -39,15 +40,15 @@ bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // Adds a tab stop at the left indent if the paragraph has a hanging indent, which means that the first line
 // starts further to the left. Word processors always have a tab stop at this position, but infobases don't.
-// Nothing is added if a tab stop already exists there. This may also be a default tab stop: if the paragraph
-// has no tab stops of its own, there is one every half inch. However, only the first default tab stop in the
-// line is taken into account.
+// Does nothing if the paragraph already has a tab stop there. If it has no tab stops of its own, there is a
+// default tab stop every half inch. A default tab stop at the left indent is sufficient only if it is the
+// first one in the line.
 void FltAddHangingTab(tagTAVPARA* format);
 // Returns the code page for a foreign character set. "Foreign" means that Windows-1252 doesn't contain its
 // letters: Greek, Hebrew, Arabic, Cyrillic or Thai. Returns 0 for any other character set. Records store
 // foreign text in this code page, in a font with this character set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
-// The reverse of FltForeignCodePage. Returns 0 for any other code page.
+// Returns the foreign character set that uses this code page, or 0 if there is none.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
 constexpr uint8_t kSymbolCharacterSet = 3;  // value of tagTAVCHARA::charSet for the font "Symbol"
 // Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with a
@@ -56,12 +57,13 @@ struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-// Finds out how to store a character that Windows-1252 doesn't contain. Returns nullopt if the character must
-// be written as ordinary text. This is the case if Windows-1252 contains it or a similar character, or if
-// neither a Greek or Cyrillic font nor the font "Symbol" contains it. ASCII characters are always ordinary
-// text.
+// Finds out whether a character must be stored in a font with a foreign character set or in the font
+// "Symbol". Returns nullopt if it must be written as ordinary text. This is the case if Windows-1252 contains
+// the character or a similar one, or if neither a Greek or Cyrillic font nor the font "Symbol" contains the
+// character. ASCII characters are always ordinary text.
 // `currentSet` is the character set of the preceding text. If this set is foreign and contains the character,
-// it is used in any case, so that dashes and quotation marks don't split the text into several fonts.
+// the character gets this set, even if it could be ordinary text. Therefore, dashes and quotation marks don't
+// split the text into several fonts.
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet = 0);
 // Returns the character set in which to store the next character. 0 means the ordinary font of the text.
 // `currentSet` is the character set of the preceding text, and `foreign` is the result of
@@ -105,8 +107,9 @@ struct CFltChar : tagTAVCHARA {
   void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
-  // Removes a Greek, Cyrillic or other foreign character set from the format of a style. Otherwise, if other
-  // text uses a style with the same name, its letters would be displayed as letters from this character set.
+  // Removes a foreign character set, such as Greek or Cyrillic, from the format of a style. Other text may
+  // use a style with the same name, and its letters would otherwise be displayed as Greek or Cyrillic
+  // letters.
   void dropForeignCharacterSet() {
     if (FltForeignCodePage(charSet)) charSet = 0;
   }
@@ -151,8 +154,9 @@ struct CFltPara : tagTAVPARA {
     if (below) setSpaceAfter(0);
   }
   // Adjusts the borders of a paragraph that shares a box with the paragraph above or below. `between` is the
-  // line that the document specifies between such paragraphs. No other line is drawn there. The space between
-  // the paragraphs becomes part of the borders, so that the lines at the left and right have no gap.
+  // border that the document specifies between such paragraphs. It replaces the borders that the paragraphs
+  // themselves have there. The space between the paragraphs becomes part of the borders, so that the left and
+  // right sides of the box have no gap.
   void joinBorders(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
     // True if the line between two paragraphs is the top border of the lower one. Otherwise, it is the bottom

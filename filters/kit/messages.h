@@ -76,7 +76,7 @@ struct ParsedMessage {
   std::string_view text;
 
   bool HasFlag(char flag) const { return flags.find(flag) != std::string_view::npos; }
-  // Returns the text with its placeholders filled in. The flags determine their syntax.
+  // Returns the text with its placeholders filled in. `flags` determines the syntax of the placeholders.
   std::string FormatText(std::span<const common::Insert> inserts) const;
   // Like FormatText, but with untyped arguments. If a placeholder stands for a string, its argument is
   // converted to a const char*, otherwise to a number.

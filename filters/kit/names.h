@@ -1,4 +1,4 @@
-// Creates names for styles, bookmarks and other items that are valid in an infobase.
+// Creates valid names for the styles, bookmarks and other items in an infobase.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // Opens an infobase with a pass phrase that may come from a project file. Only for tools that are linked with
-// the manager.
+// the infobase manager (manager/tav.h).
 #pragma once
 
 #include <string>

@@ -32,7 +32,8 @@ void AddEntry(std::string_view text, OptionBlock* block) {
       {Trimmed(rest.substr(0, equals)), equals == std::string::npos ? "" : Trimmed(rest.substr(equals + 1))});
 }
 
-// Removes all entries and the closing brace from the start of the text, and adds the entries to the block.
+// Adds the entries at the start of the text to the block. Removes these entries and the closing brace after
+// them from the text.
 void TakeEntries(std::string_view& text, OptionBlock* block) {
   std::string entry;
   while (!text.empty()) {

@@ -40,7 +40,7 @@ OptionBlock* FindOptionBlock(std::vector<OptionBlock>& blocks, std::string_view 
 // Parses a settings file with lines such as "[section]", "key=value" and "; comment".
 OptionBlock ParseSettingsText(std::string_view text);
 // If the argument ends with ".INI", reads the settings file with this name. Otherwise, parses the argument as
-// the content of a block. Returns nullopt if the file can't be read.
+// a list of entries, such as "TabSize=4; OLE=1". Returns nullopt if the file can't be read.
 std::optional<OptionBlock> ParseINI(const std::string& nameOrText);
 
 // Calls `convert` for each name and value in an option string, and replaces it with the result. Values that

@@ -1,7 +1,7 @@
-// Names of jump destinations that are created for web pages. The ID of a page ends with "-" and a long
-// hexadecimal number. The number has 12 digits in a random ID (html::MakeId), and 16 if it was computed from
-// the name and address of the page. "#ID" is the destination for the page itself, and "ID#name" is a
-// destination within the page.
+// Names of jump destinations that are created for web pages. Each page has an ID. "#ID" is the destination
+// for the page itself, and "ID#name" is a destination within the page. The ID ends with "-" and a long
+// hexadecimal number. This number has 12 digits if the ID is random (html::MakeId), and 16 if it was computed
+// from the name and address of the page.
 #pragma once
 
 #include <string_view>

@@ -130,8 +130,8 @@ class PageControls {
   virtual void SetRows(int control, const std::vector<std::vector<std::string>>& rows) = 0;
   virtual int GetSelection(int control) = 0;
   virtual void SetSelection(int control, int row) = 0;
-  // `boxIndex` is the zero-based index of a check box, in the order of the tree. Check boxes with children
-  // are left out.
+  // These functions are for trees of check boxes. `boxIndex` is the zero-based index of a check box in the
+  // order of the tree, not counting check boxes with children.
   virtual void SetTree(int control, const std::vector<RowItem>& boxes) = 0;
   virtual bool IsBoxChecked(int control, size_t boxIndex) = 0;
 
@@ -147,7 +147,8 @@ class PageControls {
                                                 const std::string& initialPath) = 0;
   virtual std::optional<std::string> ChooseFolder(std::string_view title, const std::string& initialPath) = 0;
   virtual std::optional<PageFont> ChooseFont(const PageFont& initialFont) = 0;
-  // Returns the dialog window, a desk::ZWND. Use it as the owner of any other dialogs of the framework.
+  // Returns the dialog window, a desk::ZWND. Use this window as the owner of any other dialog that you open
+  // from the page.
   virtual void* Window() = 0;
 
  protected:

@@ -44,9 +44,9 @@ class ReferencedFiles {
     std::string first;
   };
   std::set<std::string> included_, hidden_;
-  // Included files outside the document's folder. To keep the log short, files are grouped by folder: the
-  // topmost folder in their path that doesn't also contain the document. The key consists of the number of
-  // folders above this folder, and its path.
+  // Included files outside the document's folder. To keep the log short, files are grouped by the first
+  // folder in their path that isn't also in the document's path. The key consists of the number of folders
+  // above this folder, and the path of this folder.
   std::map<std::pair<size_t, std::string>, Group> fromOtherFolders_;
 };
 
@@ -65,7 +65,7 @@ struct RunFiles {
   // Device and inode of the files in `readPaths`. They identify a file even if another path leads to it.
   std::set<std::pair<dev_t, ino_t>> readFiles;
   std::map<std::string, bool> answers;  // the user's answers to questions that apply to several files
-  // The files of the last output, after they have been moved to their final paths.
+  // The final paths of the files in the last output. Set after the files have been moved there.
   std::vector<std::string> written;
   std::set<std::string> parts;  // the files in `written` that are parts of a split output
   ReferencedFiles referencedFiles;

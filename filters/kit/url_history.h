@@ -14,7 +14,8 @@ std::vector<std::string> ReadUrlHistory(const uikit::Key& filter);
 // Replaces the history. If there are more addresses than "HistoryCount" allows, the last ones are dropped.
 // Returns false if the settings can't be written.
 bool WriteUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls);
-// Adds addresses without their passwords. The last one in `urls` becomes the newest.
+// Removes the passwords from the addresses, and adds the addresses to the history. The last one in `urls`
+// becomes the newest.
 bool AddToUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls);
 
 // Removes the password from an address such as "ftp://user:password@host".

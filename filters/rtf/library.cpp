@@ -12,8 +12,8 @@ constexpr char kReaderOptions[] =
 constexpr char kWishes[] = "{Options:[FromFlt]NormLevelNULL=1}";
 constexpr char kWriterOptions[] = "{Options:TransCellStyles=0}";
 
-// The writer is registered under three names. Each name has two rows, one for each set of options. The
-// settings key of a name contains both sets.
+// The writer is registered under three names. Each name has two rows, one with kWishes and one with
+// kWriterOptions. The settings key of a name contains the options from both rows.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "RTF", "", msg::kRichText, msg::kRichTextFiles, kReaderOptions},
     {FLTTYPE_TO, "RTF", "", msg::kRichText, msg::kRichTextFiles, kWishes},

@@ -10,7 +10,8 @@
 namespace handlers {
 
 // Returns the type of an image file, such as "JPG", or "NAP" if the type is unknown. Throws an exception with
-// the message `errorMessage` if the file is empty or has one of the suite's own formats.
+// the message `errorMessage` if the file is empty, or if it has one of the formats that only this program
+// suite uses.
 std::string GetImageType(std::string_view file, uint32_t errorMessage = msg::kUnknownType);
 // Returns the image type for a type name or file extension, such as "JPG" for "jpeg". Ignores case.
 std::string FindExportType(std::string_view typeName);

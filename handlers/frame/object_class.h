@@ -1,7 +1,7 @@
 // An object handler is a plug-in that stores and displays one class of pictures in an infobase. Each handler
 // is a library that implements `ObjectClass`, mainly to define how its objects are stored, and returns this
-// implementation from `GetObjectClass`. The library also includes those files from exports/ whose functions
-// it needs to export. Functions throw if they fail.
+// implementation from `GetObjectClass`. The library is also built from those files in exports/ whose
+// functions it needs to export. Functions throw if they fail.
 #pragma once
 
 #include "handlers/frame/storage.h"
@@ -12,7 +12,7 @@
 // An object that has been loaded for display. Classes that need more data derive from this type.
 struct tagOBJECT {
   virtual ~tagOBJECT() = default;
-  virtual void OnLoaded() {}  // called after the members have been set
+  virtual void OnLoaded() {}  // called after all members except `view` have been set
   virtual void OnSized() {}   // called after the window has set `displaySize`
 
   tagCLIENT* client = nullptr;
@@ -57,23 +57,24 @@ class ObjectClass {
   // Copies the object to the clipboard as a metafile with the object's display size.
   virtual void CopyToClipboard(const tagOBJECT& object) const;
 
-  // Returns the part of the open object that contains the image file. Used by the functions in
-  // exports/image_data.cpp.
+  // Returns the part of the object that contains the image file. `stream` is the open object. Used by the
+  // functions in exports/image_data.cpp.
   virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const {
     return GetFullExtent(stream);
   }
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
-  // Adds the settings to `batch` that register this handler.
+  // Adds to `batch` the settings that register this handler.
   virtual void Register(const uikit::KeyBatch& batch) const;
 
  protected:
   ~ObjectClass() = default;
 
-  // Returns the natural size of the image file. Reads only the beginning of the file if that is enough.
+  // Measures the picture in the object's image file. Reads only the beginning of the file if that is enough.
   PICTINFO MeasureImage(const StoredObject& object) const;
 };
 
-// Creates objects from the clipboard. Implemented by all handlers whose library includes exports/pasting.cpp.
+// Creates objects from the clipboard. Implemented by all handlers whose library is built with
+// exports/pasting.cpp.
 class Paster {
  public:
   // Reports whether the clipboard contains a picture in this format. If `format` is 0, any format that this
@@ -91,7 +92,7 @@ const ObjectClass& GetObjectClass();
 const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);
-// Returns the functions of the painting library, which is loaded when this is first called.
+// Returns the functions of the painting library. The first call loads this library.
 const Painting& GetPainting();
 
 }  // namespace handlers

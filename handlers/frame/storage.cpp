@@ -31,7 +31,8 @@ void Copy(std::string_view bytes, CObjStatus& status,
   }
 }
 
-// Reads up to `maxBytes` bytes from the stream. The stream must already be at the position `offset`.
+// Reads up to `maxBytes` bytes from the stream, whose current position must be `offset`. `offset` is only
+// used to calculate how many bytes are left.
 std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes) {
   const uint32_t size = GetFullExtent(stream).size;
   std::string bytes(std::min<size_t>(size - std::min(offset, size), maxBytes), '\0');

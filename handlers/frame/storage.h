@@ -68,8 +68,9 @@ std::string ReadFile(const std::string& path, size_t maxBytes = kAllBytes);
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& beforeReplacing = {});
 
-// Bitmaps, and metafiles in older infobases, begin with a 16-bit number. If it is 0, the next 260 bytes
-// contain the path of a file outside the infobase. Otherwise, the picture's data follows.
+// The data of a bitmap object begins with a 16-bit number, and so does the data of a metafile object in an
+// older infobase. If this number is 0, the next 260 bytes contain the path of a picture file outside the
+// infobase. Otherwise, the picture's data follows.
 constexpr size_t kLinkFlagSize = 2;
 constexpr size_t kLinkSize = kLinkFlagSize + 260;
 constexpr std::string_view kEmbeddedFlag{"\1\0", kLinkFlagSize};

@@ -10,7 +10,8 @@ namespace handlers::graphics {
 // Thrown if a picture has more pixels than `platform::kMaxPixels`.
 struct TooManyPixels {};
 
-// These functions throw `TooManyPixels`, and return false or nullopt if they fail for any other reason.
+// `MeasureGraphic` and `Read` can throw `TooManyPixels`. For all other failures, these functions return false
+// or nullopt.
 bool MeasureGraphic(std::string_view type, std::string_view bytes, PICTINFO* info);
 bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO* info);
 std::optional<std::string> Write(std::string_view type, const PICTINFO& info);

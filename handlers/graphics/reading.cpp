@@ -116,8 +116,8 @@ TiffPage ReadTiffPage(std::string_view bytes) {
   return page;
 }
 
-// Returns the number of scans in a JPEG file. Each scan may take as long to decode as the whole picture, even
-// if it consists of only a few bytes.
+// Returns the number of scans in a JPEG file. Files with too many scans are rejected, because decoding each
+// scan may take as long as decoding a whole picture, even if the scan consists of only a few bytes.
 int CountPasses(std::string_view bytes) {
   constexpr uint8_t kEnd = 0xD9, kScan = 0xDA, kFirstRestart = 0xD0, kPadding = 0xFF;
   int passes = 0;

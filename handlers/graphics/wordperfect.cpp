@@ -32,8 +32,8 @@ constexpr int kColors = 256;
 enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
 
 struct Pages {
-  // `Drawing` inherits from this struct first, so that `pages` is destroyed after the generator, which writes
-  // to it.
+  // The generator writes to `pages`, so `pages` must be destroyed after it. Therefore, `Drawing` inherits
+  // from this struct before it inherits from the generator.
   librevenge::RVNGStringVector pages;
 };
 
@@ -120,8 +120,8 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     }
   }
 
-  // Adds the estimated time that Qt needs to draw a shape to `effort_`. It grows with the square of the
-  // shape's length, which is measured in page widths.
+  // Estimates how long Qt needs to draw a shape, and adds this time to `effort_`. The time grows with the
+  // square of the shape's length, which is measured in page widths.
   void NoteEffort(const librevenge::RVNGPropertyListVector* points) {
     isBlank_ = false;
     double length = 0, x = 0, y = 0;

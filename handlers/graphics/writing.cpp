@@ -19,8 +19,8 @@ constexpr int32_t kPrintResolution = 300;
 constexpr double kMaxDrawnPixels = 32e6;
 constexpr double kMetresPerInch = 0.0254;
 
-// Returns the picture's pixels. Metafiles are drawn at this resolution, or at a lower one if that would take
-// too many pixels.
+// Returns the picture's pixels. Metafiles are drawn at this resolution, or at a lower one if the result would
+// have too many pixels.
 Image GetPixels(const PICTINFO& info, int32_t resolution) {
   if (info.picture.pixels) return info.picture;
   const TwipSize size = info.Size();

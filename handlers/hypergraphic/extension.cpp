@@ -3,8 +3,8 @@
 namespace handlers::hgx {
 namespace {
 
-// The IDs of extension instances. The first instance sets the pointer to the reader, and only this instance
-// clears the pointer when it ends.
+// The IDs of extension instances. The first instance stores the reader's function in `reader`, and only this
+// instance resets `reader` when it ends.
 enum : uintptr_t { kOwner = 1, kGuest };
 
 KxMsgProc reader = nullptr;

@@ -1,5 +1,5 @@
-// The object handler is also an extension of the reader, so that its editor can offer links to the reader's
-// commands.
+// The object handler for hypergraphics is also an extension of the reader, so that the link editor can offer
+// links to the reader's commands.
 #pragma once
 
 #include "uikit/extension/kx.h"

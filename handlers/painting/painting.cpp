@@ -9,8 +9,8 @@
 namespace handlers {
 namespace {
 
-// This library adds this format to the clipboard when it copies a metafile. If the clipboard contains it, the
-// bitmap there is only a copy of the metafile for other programs.
+// This library adds this format to the clipboard when it copies a metafile. If the clipboard contains this
+// format, the bitmap in the clipboard is only a copy of the metafile for other programs.
 uint32_t OwnMetafileFormat() {
   return desk::Clip_RegisterFormat("Brixa Metafile");
 }

@@ -1,7 +1,7 @@
 // Paints pictures, and caches them. If a picture is displayed at a reduced size, the cache contains the
 // reduced pixels. Otherwise, it contains the original pixels, and the visible part is enlarged each time it
-// is painted. Metafiles are cached as pixels, unless that would take too many pixels. Transparent pixels stay
-// transparent, because the window has already painted its background.
+// is painted. Metafiles are cached as pixels, unless they are displayed at a very large size. Transparent
+// pixels stay transparent, because the window has already painted its background.
 #include "handlers/painting/view.h"
 
 #include <QPainter>
@@ -43,11 +43,12 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect,
   if (timeLimit) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
 }
 
-// Reduces an image that is much larger than `size` to at least twice this size. Each new pixel is the mean of
-// the pixels that it replaces. Qt's smooth scaling is slower for large pictures, because it copies the entire
-// picture first.
+// If an image is much larger than `size`, reduces it to at least twice this size, so that Qt has fewer pixels
+// to scale. Each new pixel is the mean of the pixels that it replaces. Qt's smooth scaling is slower for
+// large pictures, because it copies the entire picture first.
 QImage Thinned(const QImage& image, QSize size) {
-  // Minimum width and height of the result, so that the sum for each pixel fits in 32 bits.
+  // Minimum width and height of the result. In a smaller result, each pixel could replace so many others that
+  // their sum doesn't fit in 32 bits.
   constexpr int kLeast = 64;
   const int width = std::min(std::max(2 * size.width(), kLeast), image.width());
   const int height = std::min(std::max(2 * size.height(), kLeast), image.height());

@@ -43,7 +43,8 @@ struct ImsOpenInfo {
   // The memory for streams without a name. It contains the data, followed by the byte 0xFF and any number of
   // zeros.
   std::vector<uint8_t>* memory = nullptr;
-  // Number of spare bytes that are added when `memory` must grow. If this is 0, `memory` keeps its size.
+  // Number of spare bytes that are added when `memory` must grow. If this is 0, `memory` can't grow, and
+  // writing beyond its end fails.
   uint32_t growth = 0;
   int file = -1;  // file descriptor for kImsWrapping; the stream doesn't close it
   ImsIOProc procedure = nullptr;

@@ -55,7 +55,7 @@ uint32_t QueryFilter::GetErrorMessageId() const {
   }
 }
 
-// The parser calls this function for each part of the query. Replaces the words in the operators "stem" and
+// The parser calls this function for each part of the query. Replaces the words in the operands of "stem" and
 // "thesaurus". Text that remains unchanged is copied to the result later: before the next replacement, or at
 // the end.
 void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {

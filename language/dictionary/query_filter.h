@@ -1,6 +1,6 @@
 // Implements the two operators that a language module adds to the query language: "stem" and "thesaurus".
-// Each word in them is replaced with a group of words from the dictionary. The rest of the query remains
-// unchanged.
+// Each word in their operands is replaced with a group of words from the dictionary. The rest of the query
+// remains unchanged.
 #pragma once
 
 #include <string>
@@ -44,8 +44,9 @@ class QueryFilter : private common::CQueryParser {
   bool isRanked_ = false;
 };
 
-// Reports whether this is the name of one of the module's own operators, which can be abbreviated. A query
-// map displays these operators differently.
+// Reports whether this is the name of one of the module's own operators, or an abbreviation of such a name.
+// The query map, which shows the user the parts of a query with their hits, displays these operators
+// differently.
 bool IsFilterOperator(std::string_view name);
 
 }  // namespace language

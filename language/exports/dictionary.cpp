@@ -19,7 +19,7 @@ using language::Module;
 
 namespace {
 
-constexpr uint32_t kGerman = 0x07;  // the language in a locale, regardless of the country
+constexpr uint32_t kGerman = 0x07;  // language part of the locales in all German-speaking countries
 
 std::mutex startMutex;
 uint32_t startCount = 0;  // successful calls to NL_InitDictionary that haven't been followed by a call to

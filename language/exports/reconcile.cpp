@@ -1,5 +1,5 @@
-// Exported functions for merging the texts of a record if a reader has changed it in their shadow file and
-// the publisher in the master. Each module contains its own copy of this code.
+// Exported functions for merging the texts of a record that was changed both by a reader, in their shadow
+// file, and by the publisher, in the master. Each module contains its own copy of this code.
 #include <memory>
 #include <utility>
 

@@ -15,8 +15,9 @@
 
 namespace wordbook {
 
-// Converts the text of a script to Windows-1252, unless it already has this encoding. The script can also be
-// UTF-8. If it contains letters that don't exist in Windows-1252, `unsupportedLetter` receives the first one.
+// Converts the text of a script from UTF-8 to Windows-1252. If the text isn't UTF-8, it is already
+// Windows-1252 and remains unchanged. If it contains letters that don't exist in Windows-1252,
+// `unsupportedLetter` receives the first one.
 std::string DecodeScript(std::string_view text, std::string* unsupportedLetter);
 
 // Reads the words of a script, and converts them to lowercase.

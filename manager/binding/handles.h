@@ -1,6 +1,6 @@
-// The binding connects the manager to the engines. This file declares the handles that it returns to the
-// manager. Each of them contains the engine's handle for the same object. The handles own each other: that of
-// a session owns those of its infobases, which own those of their binders, records and objects.
+// The binding connects the manager to the engines. This file declares the handles that the binding returns to
+// the manager. Each of them contains the engine's handle for the same object. A session's handle owns the
+// handles of its infobases, and an infobase's handle owns those of its binders, records and objects.
 #pragma once
 
 #include <algorithm>

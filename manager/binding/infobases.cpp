@@ -22,8 +22,9 @@ CEngine& GetEngineForFile(tagSRVSESSION* session, const std::string& file) {
   return CEngine::LoadServerFromUIL(Get(session), file);
 }
 
-// When the engine opens a shadow, which is a file with a reader's changes to an infobase, it calls this
-// function to find that infobase, the master. The master is searched for like any other infobase.
+// A shadow is a file with a reader's changes to an infobase, which is called its master. When the engine
+// opens a shadow, it calls this function to find the master. The master is searched for like any other
+// infobase.
 int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, uint32_t skip, char* path,
                              const char*) {
   return RunApiCall(nullptr, [&]() -> int32_t {

@@ -1,4 +1,5 @@
-// Functions that write records, and functions that read and write objects. Both have to be opened first.
+// Functions that write records, and functions that read and write objects. A record or object must be opened
+// first.
 #include "manager/binding/system.h"
 
 using namespace binding;

@@ -21,8 +21,8 @@ struct AccessItem {
   ZRECT rect;  // in the client area
   std::optional<bool> expanded;
   std::optional<Check> check;
-  // Identifies the line, even if its position changes. Lines with the same ID are distinguished by their
-  // order.
+  // Identifies the line, even if its position changes. If several lines have the same ID, they are
+  // distinguished by their order.
   uint64_t id = 0;
 };
 
@@ -39,19 +39,20 @@ struct AccessRun {
 
 struct AccessInfo {
   AccessRole role = AccessRole::kPane;
-  std::string name;  // if empty, the window's label in its dialog is used
+  std::string name;  // if empty, screen readers use the label that belongs to this window in the dialog
 
   // Only for documents. `text` is the visible part of the document, plus some text before and after it.
-  // Paragraphs are separated by line feeds. All positions are offsets in this text. As long as the text
-  // starts at the same position in the document, each character keeps its offset.
+  // Paragraphs are separated by line feeds. All positions are offsets in this text, so they change when
+  // `text` starts at a different position in the document.
   std::string text;
-  // A number that must change whenever the text starts or ends at a different position in the document.
+  // A number that must change whenever `text` becomes a different part of the document, for example after
+  // scrolling, but not when the user edits this part.
   uint64_t partId = 0;
   // A number that must change whenever the user edits the text. The changes are then announced, unless
   // `partId` has changed too.
   uint64_t editCount = 0;
   std::vector<int32_t> lines;   // the start of each line; if empty, each paragraph is a line
-  std::vector<AccessRun> runs;  // the last one may end before the text does
+  std::vector<AccessRun> runs;  // in the order of the text; text after the last one has no attributes
   int32_t caret = 0;
   int32_t anchor = 0;  // where the selection started; its other end is at the caret
   bool readOnly = true;

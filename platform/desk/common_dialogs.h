@@ -44,8 +44,8 @@ DESK_EXPORT void Dlg_HandleDroppedFiles(
 // and the last line says how many were left out.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
-using platform::FileFilter;  // the file types that a dialog offers; `uikit::ParseFileFilters` reads them from
-                             // a text resource
+using platform::FileFilter;  // an entry in the list of file types; `uikit::ParseFileFilters` reads the whole
+                             // list from a text resource
 
 // The ID of the list of file types in the file dialog. The dialog also has the buttons kIdOk, kIdCancel and
 // kIdHelp.
@@ -57,13 +57,13 @@ struct FileDialog {
   // The index of the selected file type in `filters`. The dialog updates it when the user selects another
   // file type.
   int filter = 0;
-  // The folder that the dialog displays first, unless `path` contains a folder. If this is empty, the dialog
-  // displays the folder in which the user last chose a file.
+  // The folder that the dialog displays first, unless `path` contains a folder. If neither specifies one, the
+  // dialog displays the folder in which the user last chose a file.
   std::string folder;
   std::string path;  // the suggested file; when the user has chosen a file, the path of that file
-  // The extension that is added if the user types a name without one, such as "tav". If the selected file
-  // type has extensions, the first of them is added instead. If `defaultExtension` is empty, nothing is
-  // added. The extension is added before the dialog asks whether to overwrite an existing file.
+  // If this is set, an extension is added when the user types a name without one. This is the first extension
+  // of the selected file type or, if the type has none, `defaultExtension`, such as "tav". The extension is
+  // added before the dialog asks whether to overwrite an existing file.
   std::string defaultExtension;
   bool mustExist = true;       // ignored when saving a file
   bool askToOverwrite = true;  // ignored when opening a file

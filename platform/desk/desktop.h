@@ -1,6 +1,6 @@
-// Starts the window layer, and provides information about the user's desktop. All functions of the layer
-// start it automatically if necessary. All functions except `Wnd_Post` and `Loop_PostCallback` must be called
-// from the thread that started the layer.
+// Starts the window layer (everything in platform/desk), and provides information about the user's desktop.
+// All functions in this layer start it automatically if necessary. All except `Wnd_Post` and
+// `Loop_PostCallback` must be called from the thread that started the layer.
 #pragma once
 
 #include <ctime>

@@ -1,5 +1,6 @@
 // Creates dialogs from resources (resources.h) or from lists of items, and accesses their controls by ID.
-// These functions don't require Qt. For anything else, dialog_item.h provides the Qt widget of a control.
+// Source files that call these functions don't need to include Qt. For anything else, dialog_item.h provides
+// the Qt widget of a control.
 //
 // A function does nothing and returns 0 or an empty value if there is no control with this ID, or if the
 // function doesn't support this kind of control. Text is encoded in Windows-1252. Text that is only displayed
@@ -26,7 +27,8 @@ class Picture;
 
 // The IDs of the standard buttons. Dialogs and message boxes also return them as results.
 enum : int { kIdOk = 1, kIdCancel, kIdAbort, kIdRetry, kIdIgnore, kIdYes, kIdNo, kIdClose, kIdHelp };
-// A special value for the parameter `id`. It means that `dialog` isn't a dialog, but the control itself.
+// A special value for the parameter `id`. The function then applies to the window that is passed as `dialog`,
+// which is usually a single control.
 constexpr int kSelf = -2;
 
 // A dialog procedure. It returns 0 unless stated otherwise, and receives:
@@ -45,8 +47,8 @@ using DialogProc = std::function<intptr_t(ZWND dialog, uint32_t message, uintptr
 // The notifications that standard controls send with WM_COMMAND. Each comment lists the controls that send
 // the notification, using the names from resources.h.
 enum Notification : int {
-  kClicked = 0,           // button, check or radio: the user clicked it, even if a radio button was already
-                          // selected
+  kClicked = 0,           // button, check or radio: the user clicked it. Also sent for a radio button that
+                          // was already selected
   kSelectionChanged = 1,  // list, choice, combo, columns, tree or tabs: another item is selected
   kDoubleClicked = 2,     // list, columns or tree: the user double-clicked an item
   kDroppingDown = 7,      // choice or combo: the list is about to open
@@ -72,8 +74,8 @@ constexpr uintptr_t MakeCommandParam(int id, int code) {
 
 // --- Creating and running dialogs ---
 
-// The result if the dialog can't be displayed, because its resource or the class of a control is missing, or
-// because there is no display.
+// `Dlg_Run` and similar functions return this if the dialog can't be displayed, because its resource or the
+// class of a control is missing, or because there is no display.
 constexpr int kDialogFailed = -1;
 
 // Displays a modal dialog, centered over its owner. Returns the result that was passed to `Dlg_End`.
@@ -90,7 +92,7 @@ DESK_EXPORT void Dlg_End(ZWND dialog, int result);
 // `Wnd_GetId` usually returns the number of a dialog's resource. For dialogs without a resource, it returns
 // kStoredDialog or kSheetDialog instead.
 constexpr int kStoredDialog = -10;
-// The class of all dialogs, property sheets and pages.
+// The name of the window class of all dialogs, property sheets and their pages (see `Wnd_IsClass`).
 constexpr char kDialogClass[] = "Dialog";
 constexpr int kSheetDialog = -11;
 
@@ -130,7 +132,8 @@ struct StoredDialog {
 // Like `Dlg_Create`, but creates the dialog from a list of items. Items whose class is not registered are
 // left out.
 DESK_EXPORT ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedure);
-// Creates a single item as a child of any window. It has the same font and position as in a stored dialog.
+// Creates a single item as a child of any window. Its font and the units of its position are the same as in a
+// stored dialog.
 DESK_EXPORT ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent);
 
 // --- All controls ---
@@ -151,8 +154,8 @@ DESK_EXPORT void Dlg_SetTip(ZWND dialog, int id, std::string_view text);
 DESK_EXPORT void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture);
 
 // These functions return and set the text of a control. Lines end with a line feed, but a carriage return
-// before the line feed is accepted too. For a drop-down list, the text is the selected item. For kSelf, it is
-// the caption of the dialog.
+// before the line feed is accepted too. For a drop-down list, the text is the selected item. If `id` is kSelf
+// and `dialog` is really a dialog, the text is its caption.
 DESK_EXPORT std::string Dlg_Text(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetText(ZWND dialog, int id, std::string_view text);
 
@@ -191,7 +194,8 @@ DESK_EXPORT void Dlg_SetTristate(ZWND dialog, int id, bool tristate);
 DESK_EXPORT int Dlg_CheckedRadio(ZWND dialog, int firstId, int lastId);
 DESK_EXPORT void Dlg_SetCheckedRadio(ZWND dialog, int firstId, int lastId, int checkedId);
 
-// --- Lists: list, choice, combo, columns; tabs only support counting, selecting and enabling items ---
+// --- Functions for lists, choices, combo boxes and lists with columns. Tabs only support counting, selecting
+// and enabling items ---
 
 constexpr int kNoItem = -1;
 
@@ -233,8 +237,8 @@ struct ListColumn {
   int width = 0;  // in pixels; 0 for the width of the heading
   bool alignRight = false;
 };
-// Replaces the columns. The user always selects whole rows. Texts that are too long are shortened, and the
-// last column fills the rest of the list.
+// Replaces the columns. The user always selects whole rows. Text that doesn't fit into its column is
+// displayed in shortened form. The last column fills the remaining width of the list.
 DESK_EXPORT void List_SetColumns(ZWND dialog, int id, const std::vector<ListColumn>& columns);
 DESK_EXPORT int List_ColumnWidth(ZWND dialog, int id, int column);
 

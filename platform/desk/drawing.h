@@ -76,7 +76,7 @@ struct Path {
 DESK_EXPORT void Draw_Clip(ZDC surface, const RectF& rect);
 DESK_EXPORT void Draw_Clip(ZDC surface, const Path& path);
 DESK_EXPORT void Draw_ExcludeFromClip(ZDC surface, const RectF& rect);
-// Returns the bounds of the area that isn't clipped, in current coordinates.
+// Returns the bounds of the area that the clip leaves visible, in current coordinates.
 DESK_EXPORT ZRECT Draw_ClipBounds(ZDC surface);
 
 // --- Lines and areas ---
@@ -149,7 +149,7 @@ struct PictureLook {
   // The color that SVG pictures use instead of the palette's text color, for example on paper or in a
   // selection.
   ZCOLOR textColor = kNoColor;
-  RectF source;  // the part to draw; empty for the whole picture
+  RectF source;  // the part to draw, in pixels of the original picture; empty for the whole picture
 };
 
 // Draws a picture and scales it smoothly to the size of `rect`.
@@ -179,7 +179,8 @@ class DESK_EXPORT Canvas {
 // that is completely outside the clip isn't recorded.
 //
 //   text 24,12 one two three     if necessary, with " [bold italic underline strikeout #ff0000]"
-//   fill 0,0,100,20 #ffffff      without the part outside the clip; "hatch" or "pattern" for such brushes
+//   fill 0,0,100,20 #ffffff      only the part inside the clip
+//   hatch 0,0,100,20 #ffffff     a hatched fill; if the brush is a picture, "pattern" without a color
 //   frame 0,0,100,20 #000000
 //   line 0,0,100,0 #000000
 //   path 0,0,100,20              the bounds; the same for "picture" and "tiles"

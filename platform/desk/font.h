@@ -21,7 +21,7 @@ constexpr uint8_t kSymbolSet = 3;
 enum class FontFamily : uint8_t { kAny, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 struct FontSpec {
-  std::string face;  // case-insensitive; if empty, `family` or the desktop determines the face
+  std::string face;  // case-insensitive; if empty, `family` determines it, or the desktop if that is kAny
   double size = 16;  // the em size in surface units; see `PointsToPixels`
   bool bold = false;
   bool italic = false;
@@ -88,7 +88,8 @@ struct FaceInfo {
 // call and then remains the same.
 DESK_EXPORT const std::vector<FaceInfo>& Font_Faces();
 
-// Returns the width of four dialog units and the height of eight. For 8-point "Helv", this is 6 by 12.
+// Returns the width of four horizontal dialog units and the height of eight vertical dialog units, in pixels.
+// For 8-point "Helv", this is 6 by 12.
 DESK_EXPORT ZSIZE Font_DialogBaseUnits(const Font& font);
 
 }  // namespace desk

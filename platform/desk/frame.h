@@ -44,9 +44,10 @@ DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 
 constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 
-// Creates a custom window of a registered class, and places it inside a frame with a title bar. Then displays
-// and activates the window. If `rect` is empty, the position and size are chosen automatically. `Wnd_SetText`
-// sets the title, and `Wnd_Destroy` removes the window together with its frame. The window also receives:
+// Creates a child window of a registered class, and displays and activates it. It is placed inside the main
+// window `frame`, and has its own border with a title bar. If `rect` is empty, the position and size are
+// chosen automatically. `Wnd_SetText` sets the title, and `Wnd_Destroy` removes the window together with its
+// border. In addition to the messages for any custom window, it receives:
 //
 //   WM_CLOSE        when the user clicks the close button or presses Ctrl+F4; `Wnd_CallDefault` destroys it
 //   WM_MDIACTIVATE  when another child window becomes active. wparam is the window that was active before,

@@ -52,7 +52,8 @@ DESK_EXPORT void Loop_ProcessEvents(int32_t milliseconds = 0);
 // Like `Loop_ProcessEvents`, but can be called in the middle of a long task. All windows are painted, but
 // only `window` and the windows that it contains or owns receive input, posted messages and timers. Input for
 // all other windows is lost, but their messages are handled later, and so are all file descriptors. If
-// `window` is null, no window receives anything, and all input is handled later too.
+// `window` is null, no window receives anything, but no input is lost either: it is handled later, like the
+// messages.
 DESK_EXPORT void Loop_ProcessWindowEvents(ZWND window, int32_t milliseconds = 0);
 
 // Reports whether a modal dialog or a menu is open, a drag is being tracked, or `Loop_RunUntil`,

@@ -15,9 +15,10 @@ constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window
 constexpr uint32_t WM_QUERYENDSESSION = 0x0011;  // nonzero (the default) allows the desktop session to end
 
 // --- State ---
-constexpr uint32_t WM_MOVE = 0x0003;  // lparam: see `GetPointParam`
+constexpr uint32_t WM_MOVE = 0x0003;  // lparam: the new position, see `GetPointParam`
 constexpr uint32_t WM_SIZE = 0x0005;  // lparam: client area size, see `GetSizeParam`. Also follows WM_CREATE
-// Sent to a top-level window. wparam: 1 if it becomes active, otherwise 0; lparam: the active window.
+// Sent to a top-level window. wparam: 1 if it becomes active, 0 if it becomes inactive; lparam: the window
+// that is active now.
 constexpr uint32_t WM_ACTIVATE = 0x0006;
 constexpr uint32_t WM_SETFOCUS = 0x0007;        // wparam: the window that had the focus before
 constexpr uint32_t WM_KILLFOCUS = 0x0008;       // wparam: the window that receives the focus
@@ -47,9 +48,9 @@ constexpr uint32_t EM_CANUNDO = 0x00C6;  // returns nonzero if the user has chan
 
 // --- Keys ---
 // wparam: the virtual-key code (see keys.h). lparam: 1 in the low word, and `kKeyRepeated` if the user holds
-// the key down. If a window passes a key to `Wnd_CallDefault`, the key goes to the dialog or the parent,
-// unless the window handles the WM_CHAR for this key. For Tab, Enter and Escape, the window must handle
-// WM_KEYDOWN itself; otherwise, there is no WM_CHAR.
+// the key down. If the key produces a character, WM_CHAR follows WM_KEYDOWN. For Tab, Enter and Escape, it
+// only follows if the window handles WM_KEYDOWN. If the window passes both messages to `Wnd_CallDefault`, the
+// key goes to the dialog or the parent.
 constexpr uint32_t WM_KEYDOWN = 0x0100;
 constexpr uint32_t WM_KEYUP = 0x0101;
 // wparam: the character in Windows-1252, or in Unicode if the window class has requested this. lparam: as for
@@ -104,7 +105,8 @@ constexpr uintptr_t MK_SHIFT = 0x04;
 constexpr uintptr_t MK_CONTROL = 0x08;
 constexpr uintptr_t MK_MBUTTON = 0x10;
 
-// --- Scrolling. wparam: an SB_ code in the low word, and the position above it (see `GetScrollPosition`) ---
+// --- Scrolling ---
+// wparam: an SB_ code in the low word, and the position in the higher bits (see `GetScrollPosition`).
 constexpr uint32_t WM_HSCROLL = 0x0114;
 constexpr uint32_t WM_VSCROLL = 0x0115;
 // Sent if there is nothing to scroll. The window returns the color that is displayed instead of the scroll

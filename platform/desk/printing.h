@@ -28,7 +28,7 @@ struct PrinterInfo {
 struct PrintSetup {
   std::string printer;  // empty for the default printer
   std::string file;     // if not empty, a PDF file with this path is written instead
-  std::string paper;    // a `Paper::id`; empty for the default paper of the printer or locale
+  std::string paper;    // a `Paper::id`; empty for the printer's default, or the locale's if it has none
   bool landscape = false;
   // These three members are only used for printers.
   int32_t copies = 1;

@@ -46,17 +46,17 @@
 //   path                   a field for a path, which consists of the same bytes as in the file system
 //   number                 a field for an integer, with arrow buttons: min=, max=, step=, suffix=" %"
 //   length                 the field for lengths from uikit/, which can be empty
-//   check  radio           check box: tristate. Radio button: all of them in a group, panel or dialog belong
-//                          together, but newgroup starts another set
+//   check  radio           a check box: tristate. A radio button: all radio buttons in a group, panel or
+//                          dialog belong together, but newgroup starts another set
 //   button  default        a button, and the default button: size=PIXELS for a picture that the program sets
 //   ok cancel close help   buttons with the IDs 1, 2, 2 and 9, and with a fixed text
 //   list  choice  combo    a list, a drop-down list, and a drop-down list with a text field: sorted; for
 //                          lists also multi and checks. Fixed items with their data: { "None" 0  "Single" 1 }
 //   columns                a list with headings, and widths in characters: { "Name" 24  "Size" 8 right }
-//   tree                   checks (the parents can have a third state), rename
-//   slider  progress       min=, max=, step=
+//   tree                   a tree: checks (the parents can have a third state), rename
+//   slider  progress       a slider, and a progress bar: min=, max=, step=
 //   busy                   an animation that is displayed while the program is working
-//   picture                resource=N or theme="name", size=PIXELS
+//   picture                a picture: resource=N or theme="name", size=PIXELS
 //   hotkey                 a field in which the user presses a key (keys.h)
 //   custom class="Name"    a window of a registered class: style=BITS, sunken (adds a frame), nofocus
 // Options for all controls

@@ -15,11 +15,12 @@ namespace desk {
 // page. The procedure also receives these messages:
 enum PageMessage : uint32_t {
   kPageEntered = 0x7F00,  // the page is now displayed
-  kPageLeaving,  // the user wants to select another page, or has clicked OK or Apply; can return kRefuse
-  kPageApply,    // sent to each page in turn after OK (wparam 1) or Apply (wparam 0); can return kRefuse
+  kPageLeaving,           // the user wants to select another page, or has clicked OK or Apply
+  kPageApply,             // sent to each page in turn after OK (wparam 1) or Apply (wparam 0)
   kPageCancelled,
 };
-// If the procedure of a page returns this, the sheet remains open and displays this page.
+// The procedure of a page can return this for kPageLeaving and kPageApply. The sheet then remains open and
+// displays this page.
 constexpr intptr_t kRefuse = 1;
 
 struct SheetPage {

@@ -1,6 +1,6 @@
-// The handles and simple types of the window layer. They are not in its namespace, because exported functions
-// in other libraries use them. Lengths are in logical pixels. Text is encoded in Windows-1252, and paths are
-// the bytes that the file system returns.
+// The handles and simple types of the window layer. They are not in the namespace `desk`, because other
+// libraries use these names in the declarations of their exported functions. Lengths are in logical pixels.
+// Text is encoded in Windows-1252, and paths are the bytes that the file system returns.
 #pragma once
 
 #include <cstdint>

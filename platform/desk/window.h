@@ -38,7 +38,7 @@ enum class Cursor {
   kSizeNorthSouth,
   kSizeNorthWest,  // also southeast
   kSizeNorthEast,  // also southwest
-  kSplitColumns,   // over a vertical splitter
+  kSplitColumns,   // for dragging a vertical splitter
   kSplitRows,
 };
 
@@ -51,8 +51,8 @@ struct WindowClass {
   // behind the window, and scrolling repaints the whole window.
   SystemColor background = SystemColor::kWindow;
   Cursor cursor = Cursor::kArrow;
-  // If true, WM_CHAR contains Unicode characters. Otherwise, characters that Windows-1252 doesn't contain are
-  // rejected with a beep.
+  // If true, WM_CHAR contains Unicode characters. Otherwise, it contains Windows-1252 characters, and if the
+  // user types any other character, the program only beeps.
   bool wantsUnicode = false;
 };
 
@@ -78,7 +78,7 @@ enum class WindowKind {
   kTopLevel,       // with the desktop's title bar; if there is a parent, it is the owner
   kTool,           // with a small title bar; always in front of its owner
   kFramelessTool,  // like `kTool`, but without a frame, and not activated when it is displayed
-  kPopup,          // without a frame; takes all input, and receives WM_CLOSE if the user clicks outside
+  kPopup,          // without a frame; gets all input while open, and WM_CLOSE if the user clicks outside
   kSplash,
 };
 
@@ -87,7 +87,7 @@ struct WindowSpec {
   std::string_view text;
   uint32_t style = WS_VISIBLE;
   // The position of a child window is relative to the client area of its parent, and that of any other window
-  // is relative to the screen. The frame that the desktop adds is not included.
+  // is relative to the screen. The rectangle doesn't include the frame that the desktop adds.
   ZRECT rect;
   ZWND parent = nullptr;
   int32_t id = 0;
@@ -112,8 +112,7 @@ DESK_EXPORT intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam = 
 // which they were posted. If the window no longer exists by then, its messages are discarded.
 DESK_EXPORT void Wnd_Post(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
 DESK_EXPORT intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
-// Sends WM_COMMAND, with the ID of the control and `code`, to the nearest window above the control that has a
-// procedure.
+// Sends WM_COMMAND to the control's parent (see `Wnd_GetParent`), with the ID of the control and `code`.
 DESK_EXPORT intptr_t Wnd_NotifyParent(ZWND control, uint32_t code);
 
 // Sends WM_TIMER at regular intervals until the timer is stopped. If the timer is already running, it is
@@ -153,11 +152,12 @@ DESK_EXPORT void Wnd_SetIcon(ZWND window, const Picture& icon);
 
 // --- Parents and children ---
 
-// Returns the nearest window above this one that has a procedure or is a top-level window. Widgets that only
-// serve to arrange others are skipped. For a top-level window, returns its owner.
+// Returns the nearest ancestor that has a procedure or is a top-level window. Widgets that only serve to
+// arrange others are skipped. For a top-level window, returns its owner.
 DESK_EXPORT ZWND Wnd_GetParent(ZWND window);
 DESK_EXPORT ZWND Wnd_GetTopLevel(ZWND window);
-// Moves a window to another parent. It keeps its position, and remains visible if it was visible before.
+// Moves a window to another parent. The window remains visible if it was visible before. Its coordinates
+// don't change, but those of a child window are now relative to the new parent.
 DESK_EXPORT void Wnd_SetParent(ZWND window, ZWND parent);
 // Reports whether `window` is inside `ancestor`, or is the same window.
 DESK_EXPORT bool Wnd_IsWithin(ZWND window, ZWND ancestor);
@@ -183,7 +183,8 @@ DESK_EXPORT ZRECT Wnd_GetClientRect(ZWND window);  // starts at (0, 0); excludes
 DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientPoint);
 DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT screenPoint);
 DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& clientRect);
-// Sets the size of the client area that a custom window needs when it is a control in a dialog.
+// Sets the preferred and the minimum size of a custom window's client area, for use when the window is a
+// control in a dialog.
 DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE minimum = {});
 DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // includes the frame and the scroll bars
 
@@ -194,8 +195,8 @@ DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // false if the window or one of i
 DESK_EXPORT void Wnd_Raise(ZWND window);
 // Brings the window's top-level window to the front, even if it is minimized.
 DESK_EXPORT void Wnd_Activate(ZWND window);
-// Activates a window because the user has opened something in it from another program. If the user continues
-// to type in the other program, the window isn't activated. This function returns after about a third of a
+// Activates a window in which the user has opened something from another program. If the user continues to
+// type in the other program, the window isn't activated. This function returns after about a third of a
 // second. In the meantime, windows are painted, but input is delayed.
 DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
@@ -232,14 +233,14 @@ DESK_EXPORT void Wnd_PaintNow(ZWND window);
 // Child windows don't move.
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy);
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area);
-// Suspends or resumes painting. In the meantime, the window and its children continue to display their last
-// content. Resuming repaints them.
+// Suspends or resumes painting. While painting is suspended, the window and its children continue to display
+// their last content. Resuming repaints them.
 DESK_EXPORT void Wnd_SuspendPainting(ZWND window, bool suspend);
 // Paints the whole client area on another surface, by sending WM_PAINT.
 DESK_EXPORT void Wnd_PaintInto(ZWND window, ZDC surface);
 
 // Sets the position of the caret, which blinks while the window has the focus. Input methods also use this
-// position. An empty rectangle removes the caret. `Wnd_Scroll` doesn't move it.
+// position. An empty rectangle removes the caret. `Wnd_Scroll` doesn't move the caret.
 DESK_EXPORT void Wnd_SetCaret(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 
@@ -277,8 +278,8 @@ constexpr uint32_t SBS_VERT = 1;
 struct Tip {
   std::string text;  // plain text
   ZRECT area;        // the tip disappears when the mouse pointer leaves this part of the client area
-  // The position at which to display the text, if the tip should cover a line that is cut off. Otherwise, the
-  // tip is displayed next to the mouse pointer.
+  // Set only for a tip that shows the full text of a line that is cut off. This is the position of the line's
+  // text, which the tip then covers exactly. Other tips are displayed next to the mouse pointer.
   std::optional<ZPOINT> textPosition;
 };
 
@@ -312,8 +313,8 @@ enum class TrackEnd {
 // released.
 //
 // `onStep` is called for each mouse movement, for each change of the modifier keys, and when the button is
-// released. If it returns false, the drag is canceled. If no button is pressed when the function is called,
-// `onStep` is called once, and the result is `kReleased`.
+// released. If it returns false, the drag is canceled. If the button has already been released when this
+// function is called, `onStep` is called once, and the result is `kReleased`.
 DESK_EXPORT TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& onStep,
                                    const TrackOptions& options = {});
 

@@ -7,7 +7,7 @@
 //            4 number of table sectors   4 first directory sector   4 zeros   4 cutoff (4096)
 //            4 first sector of the mini table   4 number of its sectors
 //            4 first sector of the index   4 number of its sectors
-//            109 x 4 first sectors of the table
+//            109 x 4 table sectors (the first 109)
 //   table    for each sector: 4 next sector of its chain, or one of the constants below
 //   index    4 for each further sector of the table; the last 4 bytes of a sector are the next index sector
 //   entry    64 name in UTF-16   2 size of the name, including a zero   1 kind   1 color (0 red, 1 black)

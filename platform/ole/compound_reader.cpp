@@ -214,8 +214,8 @@ SourcePtr CompoundReader::OpenStream(uint32_t entryIndex) const {
 
 std::optional<StorageTree> CompoundReader::Load(uint32_t storageIndex) const {
   return ReadIfIntact([&] {
-    // In a damaged file, several streams could share the same sectors. Together, they could be many times
-    // larger than the file.
+    // Limit the total size of all streams to the size of the file. In a damaged file, several streams could
+    // share the same sectors, and together be many times larger than the file.
     uint64_t bytesLeft = source_->Size();
     std::optional<StorageTree> tree = LoadEntry(storageIndex, &bytesLeft);
     tree->name.clear();

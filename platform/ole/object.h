@@ -12,8 +12,9 @@ constexpr char kPackageClass[] = "Package";
 // Returns a class name such as "Word.Document.8". If the object doesn't contain one, returns the name that
 // users see, or an empty string if this is missing too.
 std::string GetClassName(const StorageTree& object);
-// Returns the native data of an object that was originally created without a storage, or std::nullopt for
-// other objects. The result is only valid as long as `object` exists.
+// Returns the native data of an object whose storage only serves as a wrapper for this data (see
+// `WrapNativeData`). Returns std::nullopt for other objects, whose content is the storage itself. The result
+// is only valid as long as `object` exists.
 std::optional<std::string_view> GetNativeData(const StorageTree& object);
 // Creates a storage that contains native data.
 StorageTree WrapNativeData(const std::string& className, std::string_view native);

@@ -1,6 +1,6 @@
 // The format of the streams "\2OlePres000", "\2OlePres001" and so on. All fields have 32 bits.
 //
-//   -1, format (3 WMF, 8 bitmap, 14 EMF); or 0 for none; or the length of a format's name
+//   -1, format (3 WMF, 8 bitmap, 14 EMF); or 0 for none; or the length of a format's name, and the name
 //   length of the target device's description, including this field, and the description
 //   aspect (1 content, 4 icon)   -1   flags   0   width   height   length   picture
 //

@@ -26,11 +26,12 @@ constexpr int64_t TwipsToHimetric(int64_t length) {
   return length * 2540 / 1440;
 }
 
-// Returns std::nullopt if the data is not of this kind. Negative lengths become positive. If a length is 0,
-// uses the size from the metafile's own header, if it has one.
+// Returns std::nullopt if the data is not of this kind. If the width or height is negative, its absolute
+// value is used. If one of them is 0, both are taken from the metafile's own header, if it contains a size.
 std::optional<Presentation> MakePresentation(Presentation::Kind kind, std::string_view bytes,
                                              int32_t width = 0, int32_t height = 0);
-// Returns a metafile picture in the form of a separate file. A WMF then begins with a placeable header.
+// Returns the content of a separate file that contains this metafile picture. A WMF then begins with a
+// placeable header.
 std::string MakeMetafileFile(const Presentation& picture);
 
 // Returns the first picture in the streams "\2OlePres000", "\2OlePres001" and so on.

@@ -1,6 +1,6 @@
 // Reads the storages ("folders") and streams ("files") of a compound file piece by piece. The file is opened
-// for reading only. Objects of both classes can be copied: each copy has its own position and keeps the file
-// open. Names are Windows-1252 and not case-sensitive.
+// for reading only. `CStorage` and `CStream` objects can be copied. Each copy keeps the file open, and each
+// copy of a stream has its own position. Names are Windows-1252 and not case-sensitive.
 #pragma once
 
 #include "platform/ole/source.h"

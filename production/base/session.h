@@ -1,4 +1,5 @@
-// Access to the manager, the filter framework and the user. The process has one of each.
+// Access to the manager (the interface to infobases), the filter framework and the user. The process has one
+// of each.
 #pragma once
 
 #include <cstdint>

@@ -31,7 +31,8 @@ inline Tools ListIntermediateWriters() {
 }
 // If the list is empty, shows a message and returns false.
 bool CheckFilterList(const Tools& tools, const char* toolType);
-// Returns the tool's position in the list, or 0 if it isn't in the list.
+// Returns the tool's index in the list. If the tool isn't in the list, returns 0, the index of the first
+// tool.
 size_t GetFltIndexByName(const std::string& toolKey, const Tools& tools);
 
 // These two functions convert a tool's key to the name that users see, and back. They return nullopt if there
@@ -57,7 +58,7 @@ bool HasFixedName(const std::string& toolKey, const char* toolType);
 // Returns the options without passwords. Only this form may be stored.
 std::string RemovePassPhrases(const std::string& options);
 
-// Returns a hash of the text that is the same on every computer.
+// Returns a hash of the text. The same text has the same hash on every computer.
 std::string ComputeTextDigest(const std::string& text);
 
 // --- Variants ---
@@ -81,7 +82,8 @@ bool ChangeTool(const std::string& toolKey, const char* toolType, const ToolChan
 bool RemoveFilter(const std::string& toolKey, const char* type);
 
 // The maximum number of chain filters or transforms that can run together with a filter. GetAttachedTools
-// returns the keys of these tools in order. `attachedType` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM.
+// returns the keys of these tools in the order that the user has chosen. `attachedType` is FLTTYPE_CHAIN or
+// FLTTYPE_TRANSFORM.
 constexpr size_t kMaxAttachedTools = 32;
 std::vector<std::string> GetAttachedTools(const std::string& filterKey, const char* type,
                                           const char* attachedType);

@@ -25,8 +25,8 @@ void AddOutput(Plan& plan, const PlannedFile& file) {
     plan.otherOutputs.push_back(flt::GiveNewExtension(file.path, "DEF"));
 }
 
-// Adds a step to the plan. If the step runs alone, `build` is null and `file` is the output that the user has
-// chosen.
+// Adds a step to the plan. If the step is part of a build, `file` is empty. If the step runs alone, `build`
+// is null and `file` is the output that the user has chosen.
 void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const CBuild* build,
              PlannedFile file) {
   PlannedStep planned{step.key, step.name, step.options, step.input, step.output};

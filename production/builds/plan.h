@@ -36,10 +36,10 @@ struct Plan {
   }
 
   std::vector<PlannedStep> steps;
-  // The main output, which the user can view afterwards. If it already exists, the user is asked before it is
-  // overwritten. May be empty.
+  // The path of the main output, which the user can view afterwards. If this file already exists, the user is
+  // asked before it is overwritten. The path is empty if the run creates no such file.
   std::string output;
-  std::string report;  // an infobase that receives the messages instead of the log; may be empty
+  std::string report;  // path of an infobase that receives the messages instead of the log; empty for none
   std::string log;
   std::string validatorDirectory;  // the directory to empty before the run; empty if no step needs it
   bool writesInfobase = false;

@@ -35,7 +35,7 @@ class InFolder {
 
  private:
   std::string before_ = GetWorkingFolder();
-  std::error_code ignored_;  // errors don't matter, because the run passes only absolute paths to the steps
+  std::error_code ignored_;  // a failure to change the folder is harmless: the steps get only absolute paths
 };
 
 bool HasNoSource(const tagATPROJECT& project) {
@@ -44,8 +44,8 @@ bool HasNoSource(const tagATPROJECT& project) {
   });
 }
 
-// Returns the folder with the pictures that were exported together with a flat file, or an empty string if
-// there is none.
+// Returns the folder with the pictures that were exported together with a flat file, which is an infobase in
+// text form. Returns an empty string if there is no such folder.
 std::string GetPictureFolder(const std::string& flatFile) {
   const std::string folder = flt::GiveNewExtension(flatFile, "OB");
   const bool hasDefinitions = PathExists(flt::GiveNewExtension(flatFile, "DEF"));
@@ -209,8 +209,8 @@ bool Run::PrepareRun() {
   return false;
 }
 
-// Asks before the run replaces an infobase that has shadow files in its folder. Without a master, the new
-// infobase has a new identity, so these files can never be opened again.
+// Asks before the run replaces an infobase that has shadow files in its folder. Shadow files contain readers'
+// notes. Without a master, the new infobase has a new identity, so these files can never be opened again.
 bool Run::MayLoseNotes() {
   if (!plan_.createsWithoutMaster || !PathExists(project_.GetInfobase())) return true;
   const std::vector<std::string> notes =

@@ -19,7 +19,7 @@ bool IsForeignLog(const std::string& path);
 
 class RunLog {
  public:
-  // Updates the message counters in `status`.
+  // Messages are counted in `status`. If `showMessages` is true, they are also passed to `watcher`.
   RunLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
       : status_(status), watcher_(watcher), showsMessages_(showMessages) {}
   ~RunLog() { Close(); }

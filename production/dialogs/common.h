@@ -16,12 +16,12 @@ namespace production {
 
 using namespace workbench;
 
-// The picture next to the pages of the wizard and the welcome screen
+// Resource ID of the picture next to the pages of the wizard and the welcome screen
 constexpr uint32_t kBanner = 144;
 
 struct COpenFileDialog : desk::FileDialog {
-  // The dialog starts in the folder where the user last chose a file. If `project` is given and the user has
-  // selected this in the preferences, the dialog starts in the project's directory instead.
+  // The dialog starts in the folder where the user last chose a file. If `project` is given and the
+  // preference `browseInProject` is set, the dialog starts in the project's directory instead.
   COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
                   const tagATPROJECT* project = nullptr);
 

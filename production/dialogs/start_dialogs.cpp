@@ -21,7 +21,8 @@ bool Store(const Preferences& preferences) {
   return batch.Commit() || ShowErrorAndFail(kError, kSettingsNotWritten);
 }
 
-// A folder for temporary files of the engine, and the field in which users change it
+// A folder in which the infobase engine stores temporary files, and the field in which users change the
+// folder
 struct ServerFolder {
   ServerFolder(const char* key, const char* name, int number)
       : key(key), name(name), field(new PathEdit(number)) {

@@ -111,7 +111,7 @@ class CToolDlg : public Dialog {
   // Selects the filter that matches the extension that the user typed, so that a file never has the extension
   // of one format and the contents of another.
   void FollowName() {
-    // Some filters can write files with any extension.
+    // Keep a filter that can write files with any extension.
     if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty()) return;
     const std::string path = output_->GetPath();
     const int chosen = filter_->currentIndex();

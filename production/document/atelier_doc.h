@@ -31,7 +31,7 @@ class CAtelierDoc : public workbench::Document {
   bool NeedsName() const override { return project_.file.empty() || !isComplete_; }
   bool IsComplete() const { return isComplete_; }
 
-  // Runs and option pages can change the build information of the project. Call `UpdateProjectData`
+  // A run or an option page can change the build information of the project. Call `UpdateProjectData`
   // afterwards, so that the document is marked as modified.
   tagATPROJECT& GetProject() { return project_; }
   const tagATPROJECT& GetProject() const { return project_; }
@@ -75,8 +75,8 @@ class CAtelierDoc : public workbench::Document {
 
   // Determines the sizes and dates of the source files in the background, beginning at row `first`.
   void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }
-  // Also contacts the servers of URLs. Use this only for sources that the user has just added, or if the user
-  // requests it.
+  // Like `UpdateFileInfo`, but also contacts the servers of sources that are URLs. Use this only for sources
+  // that the user has just added, or if the user requests it.
   void RefreshFileInfo(size_t first = 0) { RequestFileInfo(first, SIZE_MAX, true); }
   // Updates the sources with the sizes and dates that have been determined so far. Outdated results are
   // ignored. Returns false if there are no new results.
@@ -108,8 +108,9 @@ class CAtelierDoc : public workbench::Document {
   uint64_t lastRequestId_ = 0;
 };
 
-// Fills a new document without a title from a project file of version 3.1. Returns 0, or the ID of an error
-// message that has already been shown. After an error, the document contains everything that could be read.
+// Loads a project file of version 3.1 into a new document that has no title yet. Returns 0, or the ID of an
+// error message that has already been shown. After an error, the document contains everything that could be
+// read.
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path);
 
 }  // namespace production

@@ -10,8 +10,8 @@
 
 namespace production {
 
-// The threads work on copies of the sources, so nothing waits for a thread that hangs. Files and URLs have
-// separate threads, so that slow servers don't delay the results for files.
+// The threads work on copies of the sources, so the project can be changed or closed while a thread hangs.
+// Files and URLs have separate threads, so that slow servers don't delay the results for files.
 class FileInfoWorker {
  public:
   // `onAnswers` is called when the first result since the last call to `TakeAnswers` is available. It may be

@@ -44,11 +44,12 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
 // Something that the project does, such as running a command or writing to a folder. `given` is the text from
 // the project file, and `shown` is the text in the question to the user.
 //
-// `given` is empty for foreign sources, and for paths that lead through a symbolic link. Such items always
-// need the user's confirmation.
+// `given` is empty for paths that lead through a symbolic link, and for foreign sources, which came with the
+// project file. Such items always need the user's confirmation.
 struct Item {
   std::string given, shown;
-  // "read" for sources. It distinguishes the permission to read a file from the permission to write it.
+  // "read" for sources, otherwise empty. Thus, permission to read a file doesn't count as permission to write
+  // it.
   const char* use = "";
 };
 using Items = std::vector<Item>;
@@ -66,8 +67,8 @@ bool IsLink(const std::string& path) {
   return fs::is_symlink(fs::symlink_status(path, missing));
 }
 
-// Returns the real path of a file, which may not exist yet. This is necessary because a project folder from
-// someone else may contain symbolic links.
+// Returns the real path of a file after resolving symbolic links, which a project folder from someone else
+// may contain. The file doesn't have to exist yet.
 std::string Resolve(fs::path path) {
   constexpr int kMaxLinks = 40;
   std::error_code error;
@@ -122,7 +123,7 @@ bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
   });
 }
 
-// Returns the files and folders that filters write because of a source's options.
+// Returns the output files and folders that are specified in a source's option string.
 Items ListWritten(const tagATPROJECT& project, const std::string& options) {
   constexpr std::string_view kFolders[] = {"BinaryDir", "KeepTempFilesDirectory"};
   constexpr std::string_view kNamesOfParts = "Format", kOutputFolder = "%D";
@@ -172,9 +173,9 @@ uikit::Key AgreedKey() {
   return GetProgramKey().GetSubkey("Commands");
 }
 
-// Returns the key under which the user's consent is stored. It includes the folder, because the same command
-// can start a different program there. Returns an empty string, which is never found, if the paths can't be
-// resolved.
+// Returns the key under which the user's consent is stored. The key includes the project's folder, because
+// the same command can start a different program in another folder. If the paths can't be resolved, returns
+// an empty string, which never counts as consent.
 std::string ComputeDigest(const tagATPROJECT& project, const Item& item) {
   std::string file, directory;
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))

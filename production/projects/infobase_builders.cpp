@@ -23,9 +23,9 @@ std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& pr
   const std::string maker = MakersKey().Read(ComputeTextDigest(FullPath(infobase))).value_or("");
   if (project.file.empty()) return maker;
   const std::string own = FullPath(project.file);
-  // If the other project file no longer exists but was in the same folder, it was probably renamed to this
-  // one. If it was in another folder, its infobase may be last year's edition, which must not be replaced by
-  // mistake.
+  // If the project file that built this infobase no longer exists but was in the same folder as the current
+  // one, it was probably renamed to the current one. If it was in another folder, the infobase may be last
+  // year's edition, which must not be replaced by mistake.
   const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
   return maker == own || isRenamed ? "" : maker;
 }

@@ -100,7 +100,7 @@ bool ATProject_Movetobottom(tagATPROJECT& project, Rows& rows) {
 bool ATProject_Moveup(tagATPROJECT& project, Rows& rows) {
   if (!CanMoveSourcesUp(rows)) return false;
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (rows[i] == i) continue;  // this row is already at the top
+    if (rows[i] == i) continue;  // this source and all selected ones before it are already at the top
     std::swap(project.sources[rows[i]], project.sources[rows[i] - 1]);
     --rows[i];
   }

@@ -40,8 +40,9 @@ struct tagATPROJECT {
   std::string file;  // the project file; empty if the project was never saved
   std::string title, defaultBuild;
   std::string directory, infobase, report, intermediate, logDirectory;
-  // Contains the master, the validator directory and the passwords, which the option pages of steps can also
-  // change. Its title is empty unless the infobase has the same title as the project.
+  // Contains the master, the validator directory and the passwords. The option pages of steps can also change
+  // the master and the passwords. `buildInfo.title` is empty unless the infobase has the same title as the
+  // project.
   _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order in which they are added to the infobase
   bool detectionUsed = false;  // filters were detected or have changed, so the project file is outdated
@@ -50,7 +51,7 @@ struct tagATPROJECT {
   // Commands and paths that came with the project file, and that the user hasn't confirmed yet (see
   // foreign_items.h)
   std::set<std::string> foreign;
-  std::string builtInfobase;  // an infobase that a run has created where none existed before
+  std::string builtInfobase;  // an infobase that a build has created where none existed before
 
   // These functions return absolute paths, with defaults for missing values.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
@@ -68,8 +69,9 @@ struct tagATPROJECT {
 
 constexpr size_t kMaxTitleLength = 127, kMaxPassPhraseLength = 1023;
 
-// Returns the path for an infobase that is named after the title. If this file already exists, a number is
-// added to its name. Used for projects that may never be saved.
+// Returns the path for an infobase that is named after the title. If this file already exists, adds a number
+// to the name. Used for projects that haven't been saved yet, so that they don't replace an existing
+// infobase.
 std::string GetFreeInfobasePath(const std::string& directory, const std::string& title);
 
 // Returns a path in the log directory if that exists, and next to the infobase otherwise.

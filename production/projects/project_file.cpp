@@ -63,8 +63,8 @@ bool IsRemark(std::string_view comment) {
          });
 }
 
-// Reads the lines of a project file. Filters are assigned to the sources afterwards, because a later line may
-// still change the folder of the sources.
+// Reads the lines of a project file. Filters are assigned to the sources only after all lines have been read.
+// Detecting a filter requires the path of the source, and a later line may still change its folder.
 class Parser {
  public:
   explicit Parser(tagATPROJECT& project) : project_(project) {}

@@ -4,7 +4,7 @@
 //   // Project Title        a comment
 //   /T Sales                an option: "/" or "-", a letter in upper or lower case, and its value
 //   /F BrixaFlatFile        the import filter for the following sources
-//   /S 0f3c...              a hash of that filter's settings, if it is a variant
+//   /S 0f3c...              a hash of this filter's settings, if it is a variant that a user has created
 //   /O {Options: ...}       the options for the next source
 //   /src/a.tmf              a source; "/." or "./" precedes it if it would look like another kind of line
 //   @more.atp               another file whose lines are inserted here

@@ -15,17 +15,17 @@ void SkipWhiteSpace(std::string_view& text);
 std::string_view CopyTillEOL(std::string_view& text);
 std::string_view CopyTillWhiteSpace(std::string_view& text);
 
-// Reports whether an item is an option such as "-x" or "/x", and not a path such as "/home/a.tmf". A path has
-// neither "/" nor white space as its second character, no white space as its third, and at least one more
-// "/".
+// Reports whether an item is an option such as "-x" or "/x", and not a path such as "/home/a.tmf". An item
+// that begins with "/" is a path if it meets three conditions: The second character is neither "/" nor white
+// space, the third one isn't white space, and another "/" follows.
 bool IsOption(std::string_view item);
 
 // Reads project files that include other project files.
 class Includes {
  public:
-  // Reads a file, passes its text to `parse` and returns the result. Also returns false if the file can't be
-  // read, isn't a text file, is already being read, or if there are too many files. Relative names are
-  // relative to the folder that `GetFolder` returns.
+  // Reads a file and passes its text to `parse`. Returns false if `parse` does, if the file can't be read,
+  // isn't a text file or is already being read, or if there are too many files. Relative names are relative
+  // to the folder that `GetFolder` returns.
   bool Read(std::string_view name, const std::function<bool(std::string_view text)>& parse);
   // Returns the folder of the file that is currently being read.
   std::string GetFolder() const;

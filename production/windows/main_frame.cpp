@@ -193,7 +193,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
 QWidget* CMainFrame::MakeView(Document& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
   AssignMnemonics(form, menuLetters_);
-  form->ShowFileInfo();  // shows file information that arrived while a message box was open
+  form->ShowFileInfo();  // shows information that arrived during a message box, before this window existed
   return form;
 }
 

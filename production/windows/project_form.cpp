@@ -149,7 +149,7 @@ std::vector<MenuItem> CProjectForm::GetSourceCommands() {
           kSeparator, kValidateTool, kConvertTool, kCreateTool};
 }
 
-// --- What it shows ---
+// --- What the window shows ---
 
 QPushButton* CProjectForm::MakeCommandButton(int id, uint32_t textId, uint32_t command) {
   return buttons_.emplace_back(Button(id, textId, [this, command] { commands_.Run(command); }), command)
@@ -251,8 +251,9 @@ void CProjectForm::OnBuild() {
   UpdateInfobaseField();
   Run run(project_, GetBuild());
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
-  // If this build used the master and the default build doesn't, make this build the default. The next
-  // edition needs the master as well, even if the project is closed in the meantime.
+  // If this build used the master and the default build doesn't, make this build the default. Otherwise, if
+  // the project is closed and opened again, the default build is selected, and the next edition is built
+  // without the master that it needs.
   const CBuild* const usual = builds_.GetBuild(project_.defaultBuild);
   if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster &&
       (!usual || PlanBuild(project_, *usual).ignoresMaster))

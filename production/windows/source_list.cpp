@@ -196,8 +196,9 @@ void CSourceList::InitColumns() {
   }
 }
 
-// Stores the widths that were changed in this window. The other columns may have been changed in the window
-// of another project. The last column fills the remaining space, so its width isn't stored.
+// Stores the widths of the columns that were resized in this window. The other stored widths don't change,
+// because they may come from the window of another project. The last column fills the remaining space, so its
+// width isn't stored.
 void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
   for (int column = 0; column < kColumns - 1; ++column) {

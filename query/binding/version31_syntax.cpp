@@ -137,8 +137,8 @@ class Rewriter {
   }
 
  private:
-  // Moves the elements that aren't allowed in a field to `hoisted`. If there is a NOT before such an element,
-  // it is moved, too. Returns the remaining pieces.
+  // Moves the elements that aren't allowed in a field to `hoisted`, each with the NOT before it, if any.
+  // Returns the remaining pieces.
   static Pieces Hoist(Pieces contents, Pieces& hoisted) {
     Pieces rest;
     for (Piece& piece : contents) {
@@ -182,7 +182,8 @@ class Rewriter {
 void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary) {
   bool followsRun = false;
   for (const Piece& piece : pieces) {
-    // An element between these two pieces of text has been moved away, so they need a blank between them.
+    // If this piece and the previous one are both text, an element between them has been moved away. So they
+    // need a blank between them.
     if (std::exchange(followsRun, piece.kind == kWord) && followsRun && !IsBlank(out.back())) out += ' ';
     if (piece.kind == kWord || piece.kind == kNot || piece.kind == kNone) {
       out += piece.text;

@@ -1,5 +1,5 @@
 // Code that the two query components share. Each component defines `kThisComponent` and the exported
-// functions that are different.
+// functions that differ between them.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,8 @@
 
 struct tagQUERYCOMPONENT {
   query::Vocabulary vocabulary;
-  // True if the infobase has the older format, whose engine reads queries as the user typed them.
+  // True if the infobase is older than version 4. The engine for such infobases reads queries as the user
+  // typed them.
   bool isServerSyntax = false;
 };
 

@@ -62,8 +62,8 @@ void ViewSite_SetActiveView(ZWND window);
 // message, returns null.
 ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam);
 void ViewSite_DestroyMDIChild(ZWND view);
-// The window procedure of a view calls this function instead of `Wnd_CallDefault`. It also sends
-// FM_ACTIVATEDOC to the view.
+// The window procedure of a view must call this function instead of `Wnd_CallDefault`. This function also
+// sends FM_ACTIVATEDOC to the view.
 intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam);
 // Returns all open views, starting with the topmost one.
 std::vector<ZWND> ViewSite_GetViews();

@@ -27,7 +27,8 @@ bool TavView_Register();  // registers the window classes of the views
 // Initializes the controls library, and registers the window classes of the reader's own controls.
 bool TavView_InitializeControls(uint32_t locale);
 void TavView_TerminateControls();
-// All functions from here on can use the manager library and `g_pSession`.
+// The functions below are called after the manager library and `g_pSession` have been initialized, so they
+// can use both.
 void QueryTool_Initialize(const uikit::Key* key);
 void QueryTool_Terminate(const uikit::Key* key);
 bool TavView_RegisterCommands();

@@ -1,4 +1,4 @@
-// Command tables from other folders that the view registers together with its own.
+// Declares the command table from reader/editing/. The view registers it together with its own tables.
 #pragma once
 
 #include <span>

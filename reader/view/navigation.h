@@ -42,8 +42,8 @@ int32_t TavView_AddLinkStyles(tagTAV* infobase);
 // Clears the selection without moving the caret.
 void CollapseSelectionToCaret(ZWND document);
 
-// Sets the link on the selected text. If nothing is selected, replaces the link at the caret if it has the
-// same type.
+// Sets the link on the selected text. If nothing is selected, replaces the link at the caret, but only if
+// both links have the same type.
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 
 // Sets a link to a popup on the selected text, and then clears the selection. If nothing is selected, the
@@ -92,7 +92,7 @@ int32_t Popup_GetType(ZWND popup);  // 0 if the window isn't a popup
 // These functions return false if a popup remains open, for example because the user has canceled.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
-// Updates whether the text in the view's popups can be edited, according to the view's `editing` state.
+// Makes the text in the view's popups editable or read-only, according to the view's `editing` state.
 void Popup_UpdateReadOnlyState(ZWND view);
 // Closes all of the view's popups without saving, because its infobase is about to be closed.
 void Popup_CloseAllWithoutSaving(ZWND view);
@@ -109,8 +109,9 @@ bool Popup_IsPrevHitParent(ZWND popup);
 // contains a hit. If the user's preferences allow it, opens the popup.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
-// Handles Ctrl+Enter, which follows the link at the caret. The document never processes this key, not even if
-// the caret is next to a link instead of in it. Otherwise, the key would split the paragraph there.
+// Handles Ctrl+Enter, which follows the link at the caret. The document never processes this key, even if
+// there is no link at the caret. Otherwise, the key would split the paragraph if the caret is just next to a
+// link.
 void TavView_FollowLinkOnCtrlEnter(tagDOCUMENTKEY& key);
 
 // --- Commands ---

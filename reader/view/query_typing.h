@@ -1,9 +1,9 @@
 // Decides whether typed letters go into the text or into the query box. After a search, users read, highlight
 // text and write notes. Then they type the next query, usually without checking where the caret is. So while
-// a view has a query, each of its texts remembers whether letters that are typed there go into the query box
-// instead:
+// a view has a query, the target of typed letters depends on what the user did last. Each document window
+// remembers its own target:
 //
-//   After a search or a jump to a hit, they go into the query box.
+//   After a search or a jump to a hit, letters go into the query box.
 //   After a click or an arrow key, they go into the text until the user adds a note or another annotation.
 //   After the user has written, inserted or formatted something, they go into the text until the next search
 //     or click.

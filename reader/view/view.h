@@ -98,7 +98,8 @@ struct tagTAVVIEW {
   struct LabeledQuery : Query {
     uint32_t label = 0;         // string ID of the label before the query in the status bar
     std::string reportedFault;  // the last error in this query that the user has seen
-    // True if other users' changes were loaded in another window since the query was last checked.
+    // True if other users' changes were loaded in another window since `TavView_CheckLastQuery` last checked
+    // this query for errors.
     bool isUnchecked = false;
   };
   std::optional<LabeledQuery> lastQuery;
@@ -152,7 +153,7 @@ enum ViewNeeds : uint32_t {
 tagTAVVIEW* TavView_GetActive(uint32_t requirements = kAnyView, bool showMessage = false);
 ZWND TavView_GetHwnd();  // the window of the active view, or null
 
-// Update procedure for commands that only require a view that meets these conditions.
+// Update procedure for commands that only require a view that meets the conditions in `needs`.
 template <uint32_t needs>
 UPDATE_PROC(ViewUI) {
   return TavView_GetActive(needs) != nullptr;

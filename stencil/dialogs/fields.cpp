@@ -41,8 +41,9 @@ void QueryField::keyPressEvent(QKeyEvent* event) {
   Memo::keyPressEvent(event);
 }
 
-// If the text gets too long, removes the characters before the caret, which were inserted last. If the query
-// in the file was already longer than this, its length is the limit.
+// Shortens a text that exceeds the maximum length, by removing the characters before the caret, which were
+// inserted last. The maximum is `kMaxCharacters`, or the length of the query in the file if that was already
+// longer.
 void QueryField::CutToMaxLength() {
   constexpr int kMaxCharacters = 16384;
   const int excess =

@@ -8,7 +8,8 @@ namespace stencil {
 
 constexpr int kPropertiesSheet = 180;
 
-// Lets the user change the properties of the primary control, or of the dialog if no control is selected.
+// Lets the user change the properties of the selected control, or of the primary one if several are selected.
+// If no control is selected, the user changes the properties of the dialog.
 void OnEditProperties(QWidget* parent, Editor& editor);
 
 }  // namespace stencil

@@ -14,8 +14,8 @@ namespace {
 
 using namespace templates;
 
-// A reader could type this text into any edit box, because it is valid as a word, a name, a value and a
-// distance.
+// Stands for the text that readers type into the edit boxes. It is valid in any edit box, because it can be a
+// word, a name, a value or a distance.
 constexpr char kTypedText[] = "1";
 
 struct RadioButton {

@@ -19,7 +19,7 @@ using templates::kMaxEncodedText;
 using uikit::FastString;
 
 // Returns the query in the encoded form that doesn't depend on the user's language. Returns an empty string
-// if it can't be encoded; the reader then uses the plain text.
+// if it can't be encoded; programs that load the template then use the plain text.
 std::string Encode(const std::string& query) {
   std::string stored(kMaxEncodedText, '\0');
   uint32_t size = kMaxEncodedText;
@@ -36,9 +36,9 @@ std::optional<std::string> Decode(const std::string& stored) {
   return query.c_str();
 }
 
-// The template contains the query and the help query twice: as plain text in the author's language, and in an
-// encoded form for all languages. Replaces the plain text with the decoded one, which is in the user's
-// language. If one of the two queries can't be decoded, both stay unchanged.
+// The template contains two queries, `query` and `help`. Both are stored twice: as plain text in the author's
+// language, and encoded for all languages. This function replaces the plain text with the decoded queries,
+// which are in the user's language. If one of the two can't be decoded, both stay unchanged.
 void TakeEncodedTexts(templates::TemplateFile& file) {
   const auto query = Decode(file.encodedQuery), help = Decode(file.encodedHelp);
   if (!query || !help) return;

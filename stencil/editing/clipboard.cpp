@@ -1,8 +1,8 @@
 // The format of controls on the clipboard. Numbers are little-endian.
 //
 //   bytes   contents
-//   1       length of the title. From 255 on, this is 0xFF, and the length follows in 2 bytes. From 0xFFFE on,
-//           these 2 bytes are 0xFFFF, and the length follows in 4 bytes
+//   1       length of the title. If it is 255 or more, this byte is 0xFF, and the length follows in 2 bytes.
+//           If it is 0xFFFE or more, these 2 bytes are 0xFFFF, and the length follows in 4 bytes
 //           title of the window from which the controls were copied
 //   2       number of items
 //           the items as in a template file, but with positions relative to the corner of the canvas

@@ -59,7 +59,7 @@ class Editor {
   ZRECT GetControlRect(size_t position) const { return metrics_.ToPixels(controls_[position].GetUnitRect()); }
   // Returns the control at this point. The border with the handles is part of the control. If several
   // controls overlap, returns the primary control if it is one of them, and otherwise the first one in tab
-  // order. A group box whose inside is at this point is only returned if there is no other control.
+  // order. The inside of a group box counts only if there is no other control at this point.
   std::optional<size_t> ControlFromPoint(ZPOINT point) const;
 
   // --- Controls ---

@@ -10,12 +10,13 @@ namespace stencil {
 // Reports whether this is an edit box, a check box or a radio button. Queries refer to these by number.
 bool IsQueryVariable(Kind controlKind);
 
-// Returns the ID for a new control of this type: the highest one in use plus 1, or the lowest free one if
-// that isn't possible. Returns nullopt if the template can't have another control of this type.
+// Returns the ID for a new control of this type. For a query variable, this is the highest ID of this type
+// plus 1, or the lowest free one if that isn't possible. All other types have a fixed ID. Returns nullopt if
+// the template can't have another control of this type.
 std::optional<uint16_t> GetNextControlID(const Editor& editor, Kind kind);
 
-// Returns the position of a new control in tab order. New controls are inserted before OK, Cancel and similar
-// buttons at the end of the dialog.
+// Returns the position in tab order for a new control of this type: at the end, but before OK, Cancel and
+// similar buttons.
 size_t GetInsertPosition(const Editor& editor, Kind kind);
 
 bool IsToolEnabled(const Editor& editor, Kind kind);

@@ -26,7 +26,7 @@ bool CanApplyLayout(const Editor& editor, LayoutCommand command);
 // The change can be undone in a single step. Does nothing if `CanApplyLayout` returns false.
 void ApplyLayout(Editor& editor, LayoutCommand command);
 
-// The arrow keys move the selected controls and, together with Shift, resize them. The change to each control
+// Move or resize the selected controls, for the arrow keys without or with Shift. The change to each control
 // is undone in a separate step. No control can be moved beyond the top or left edge of the canvas.
 void MoveSelected(Editor& editor, UnitSize offset);
 void ResizeSelected(Editor& editor, UnitSize change);

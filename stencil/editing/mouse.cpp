@@ -48,7 +48,7 @@ void Mouse::PressButton(ZPOINT point, Modifiers keys) {
   } else {
     editor_.SelectDocument();
     TrackingRules rules{.canInvert = true};
-    if (tool) rules.minSize = 0;  // a band without height means that the user wants the default size
+    if (tool) rules.minSize = 0;  // allow a band without height, which stands for the default size
     drag_ = Drag{Target::kBand, {ZRECT::FromPositionAndSize(point, {}), HitPart::kBottomRight, point, rules}};
   }
 }

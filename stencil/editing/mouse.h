@@ -30,7 +30,7 @@ class Mouse {
 
   void PressButton(ZPOINT point, Modifiers keys = {});
   void MoveTo(ZPOINT point);
-  // Returns false if the user drew a control that the template can't have.
+  // Returns false if the user drew a new control, but the template can't have another one of this type.
   bool Release(ZPOINT point);
   void Cancel() { drag_.reset(); }
   // Returns true if the caller should show the properties of what was double-clicked.

@@ -20,8 +20,8 @@ struct CMove {
   size_t position;
   UnitRect rect;
 };
-// Exchanges the control with the one that has this number in the tab order. Numbers start at 1, unlike
-// positions.
+// Swaps the control at `position` with the one that has this number in the tab order. Numbers start at 1,
+// unlike positions.
 struct CTab {
   size_t position, number;
 };

@@ -1,5 +1,5 @@
-// IDs of this program's commands. The texts and pictures of a command have the same ID. The IDs of the layout
-// commands are in `LayoutCommand`.
+// IDs of this program's commands. The texts and the picture for a command have the same ID as the command.
+// The IDs of the layout commands are in `LayoutCommand`.
 #pragma once
 
 #include "stencil/editing/editor.h"

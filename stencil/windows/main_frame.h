@@ -41,7 +41,7 @@ class CMainFrame : public workbench::MainWindow {
     std::function<void(CStencilView&)> run;
     Rule enabled;  // if empty, the command is enabled whenever a template is open
     const char* keys = "";
-    QIcon icon;  // if empty, the picture with the command's ID is used, if there is one
+    QIcon icon;  // if empty, the command uses the picture that has the command's ID, if any
     Rule checked;
   };
 

@@ -1,5 +1,5 @@
-// Fixture with a publisher's project, which has a source in every supported format, and a reader for the
-// infobases that are built from it
+// Fixture for tests that build a publisher's project and open the resulting infobases in the reader. The
+// project has a source in every supported format.
 #pragma once
 
 #include <fstream>

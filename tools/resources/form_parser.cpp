@@ -162,8 +162,8 @@ FormNode NewNode(const std::string& kind) {
   return node;
 }
 
-// Reads an entry of a list or of a list's column headings, such as `"Text" 12 right`. The number is the data
-// of a list item or the width of a column.
+// Reads an entry or a column heading of a list, such as `"Text" 12 right`. The number is the data of the
+// entry or the width of the column.
 FormNode ParseEntry(Scanner* in) {
   FormNode entry = NewNode("entry");
   entry.text = in->Expect(Scanner::kText, "a quoted string or '}'");

@@ -13,8 +13,9 @@ namespace resources {
 // Each parsed node stores its line number in this option, so that error messages can show it.
 constexpr char kLineOption[] = "@line";
 
-// Returns the dialogs, menus and other top-level nodes of the file. Stops with an error if a keyword, an
-// option or the nesting is invalid. Instead of a number, the file can contain a name from `names`.
+// Returns the dialogs, menus and other top-level nodes of the file. Wherever a number is expected, the file
+// can also contain a name from `names`. Stops with an error if a keyword, an option or the nesting is
+// invalid.
 std::vector<desk::FormNode> ParseForms(const std::string& file, const Names& names);
 
 // German texts. The outer key is the dialog or menu to which the translations apply, such as "dialog 107", or

@@ -45,8 +45,8 @@ bool WantsMnemonic(const FormNode& node) {
          !(node.kind != "item" && (node.id == kOk || node.id == kCancel));
 }
 
-// Collects the texts that are visible at the same time. Tabs and submenus are added to `inner`, because their
-// contents are visible separately.
+// Collects the texts that are visible at the same time. Adds tabs and submenus to `inner` without collecting
+// the texts inside them, because those are visible only while the tab or submenu is open.
 void Collect(FormNode* node, std::vector<FormNode*>* texts, std::vector<FormNode*>* inner) {
   for (FormNode& child : node->children) {
     const bool namesText = child.kind == "label" && &child != &node->children.back() && IsStatic((&child)[1]);

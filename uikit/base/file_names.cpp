@@ -12,8 +12,8 @@ namespace {
 constexpr char kSeparators[] = "/\\";
 constexpr size_t kNone = std::string_view::npos;
 
-// Removes everything up to and including the first character that is in `ends` from the start of `text`.
-// Returns the removed text without that character.
+// Removes the beginning of `text`, up to and including the first character that is in `ends`. Returns the
+// removed text without that character.
 std::string_view TakeUntil(std::string_view* text, const char* ends) {
   const std::string_view taken = text->substr(0, text->find_first_of(ends));
   text->remove_prefix(std::min(taken.size() + 1, text->size()));

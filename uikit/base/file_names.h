@@ -32,8 +32,9 @@ void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters);
 bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber);
 
 // Returns the index of a filter that matches the file's extension. Returns `preferredIndex` if that filter
-// matches, or if none does. "*.*" doesn't count as a match. If no filter has Word's extension ".doc", the
-// filter for Rich Text is used for such files, because Word also opens Rich Text files with this extension.
+// matches, or if none does. "*.*" doesn't count as a match. For a file with Word's extension ".doc", the
+// filter for Rich Text is used if no filter has this extension, because Word also opens Rich Text files that
+// are named ".doc".
 size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
                          size_t preferredIndex);
 

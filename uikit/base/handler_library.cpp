@@ -16,8 +16,8 @@ std::string RegisteredFile(std::string_view className) {
 
 }  // namespace
 
-// Reads the settings of both the user and the installation. A handler that isn't allowed to write the
-// installation's settings registers itself in the user's settings.
+// The key combines the settings of the user and the installation, because a handler that isn't allowed to
+// write the installation's settings registers itself in the user's settings.
 Key ObjectHandlersKey() {
   return Key(KeyRoot::kBoth, kObjectHandlersKey);
 }

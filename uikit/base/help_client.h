@@ -28,20 +28,21 @@ void BrixaHelpSetPause(HelpPause pause);
 // Returns false if that fails or if the reader exits. Also returns false if it is called from the pause
 // function.
 bool BrixaHelpConnect();
-// Returns whether the reader accepted the request. If `hitsOnly` is true, the reader shows only the records
-// that match the query.
+// Asks the reader to run a query in a help infobase, and starts the reader if necessary. Returns whether the
+// reader accepted the request. If `hitsOnly` is true, the reader shows only the records that match the query.
 bool BrixaHelp(std::string_view infobase, bool hitsOnly, std::string_view query);
 
 // Specifies whether the ID that is passed to `Help` belongs to a dialog, a text or a command. The resource
 // module contains a query for each help topic. The query is the text with the number ID + 25000 for a dialog,
 // ID + 15000 for a command, and the ID itself for a text.
 enum HelpKind : int32_t { kHelpForDialog = 0, kHelpForText = 1, kHelpForCommand = 2 };
-// Returns false if the help can't be shown or if the resource module has no such text.
+// Shows the help topic for a dialog, text or command. Returns false if that fails, or if the resource module
+// contains no query for this topic.
 bool Help(int32_t kind, uint32_t id);
 bool HelpEx(std::string_view query, std::string_view infobase = {});
 
-// Returns the help infobase: text 15001 in the resource module if it exists, otherwise "Help.TVL" if that
-// file is in the program's folder, otherwise "BrixaHlp.TAV".
+// Returns the file name or path of the help infobase: text 15001 in the resource module if it exists,
+// otherwise "Help.TVL" if that file is in the program's folder, otherwise "BrixaHlp.TAV".
 std::string BrixaHelpFindInfobase();
 // Returns the program that is registered for opening infobases. If there is none, returns the reader in the
 // folder of this library.

@@ -34,10 +34,11 @@ using Hgx_ReadLinks_Func = int32_t(uint32_t version, tagTAV* infobase, const tag
 // number stands for the older one.
 using Hgx_GetSizeInfo_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
                                      tagTAVOBJECT* stream, uint32_t* imageSize, uint32_t* linksSize);
-// Copies the first `count` bytes of the image file to `buffer`. `read` may be null.
+// Copies the first `count` bytes of the image file to `buffer`. `read` receives the number of copied bytes,
+// and may be null.
 using Hgx_GetImageData_Func = int32_t(uint32_t version, tagTAVOBJECT* stream, void* buffer, uint32_t count,
                                       uint32_t* read);
-// If the resource name is empty, looks up the name of the link's target. Returns 1 if the target has no name.
+// If `resourceName` is empty, sets it to the name of the link's target. Returns 1 if the target has no name.
 using Hgx_FixResourceName_Func = int32_t(tagTAV* infobase, tagHGXLINK* link);
 // Replaces the linked regions with those described in a text file. The picture doesn't change.
 using Hgx_LoadLinks_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);

@@ -78,8 +78,8 @@ std::string ValueStep(std::string_view name) {
   return common::kNamedValuePrefix + common::EscapeOptionName(name);
 }
 
-// One key, seen through one of the three roots in KeyRoot. A "step" is the stored name of a subkey or value,
-// including its prefix.
+// One key as it appears in one of the three roots in KeyRoot. A "step" is the stored name of a subkey or
+// value, including its prefix.
 class KeyView {
  public:
   KeyView(KeyStore* store, KeyRoot view, SettingsKey key)
@@ -172,7 +172,7 @@ class KeyView {
 
   KeyStore direct_{false};
   KeyStore& store_;
-  SettingsRoot own_;  // the root that is changed
+  SettingsRoot own_;  // the root to which changes are written
   SettingsKey key_;
   bool layered_;  // true if entries of the installation are visible unless the user's settings override them
 };

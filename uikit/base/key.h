@@ -48,7 +48,7 @@ class Key {
 
   KeyRoot GetRoot() const { return root_; }
   const std::string& GetPath() const { return path_; }
-  // Returns a key below this one. Changes to it belong to the same batch, if any.
+  // Returns a key below this one. If this key belongs to a batch, the returned key belongs to it as well.
   Key GetSubkey(std::string_view path) const;
   // Returns the same key for use in a batch. Changes that are made through the returned key take effect when
   // the batch is committed.
@@ -85,8 +85,8 @@ class Key {
   std::shared_ptr<KeyStore> store_;
 };
 
-// Collects changes to settings. `Commit` writes all changes to the same root together, or none of them. Only
-// keys that belong to the batch see its changes before `Commit`. If `Commit` isn't called, the changes are
+// Collects changes to settings. For each root, `Commit` writes either all changes or none of them. Only keys
+// that belong to the batch see its changes before `Commit`. If `Commit` isn't called, the changes are
 // discarded. After `Commit`, the batch's keys can still be used, and write immediately.
 //
 //   KeyBatch batch;
@@ -100,10 +100,11 @@ class KeyBatch {
   KeyBatch(const KeyBatch&) = delete;
   KeyBatch& operator=(const KeyBatch&) = delete;
 
-  // Writes the collected changes, with one write for each changed root.
+  // Writes the collected changes, with one write for each changed root. Returns false if any of these writes
+  // fails.
   bool Commit();
-  // For programs and libraries that register themselves: if the installation's settings can't be written,
-  // writes their changes to the user's settings instead.
+  // Like `Commit`, but if the installation's settings can't be written, the changes to them are written to
+  // the user's settings instead. For programs and libraries that register themselves.
   bool CommitWithUserFallback();
 
  private:

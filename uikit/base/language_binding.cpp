@@ -97,7 +97,7 @@ int32_t NlsMgr_LoadLanguageModule(tagTAV* infobase, NLSOBJECT* object) {
   try {
     shared = *object = std::make_shared<const NLSINS>(common::CSharedLibrary(file));
   } catch (const std::exception&) {
-    return TAV_FAILED;  // callers can work without a language module
+    return TAV_FAILED;  // no exception, because callers can work without a language module
   }
   return TAV_OK;
 }

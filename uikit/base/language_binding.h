@@ -26,8 +26,8 @@ class NLSINS {
   // hyphens.
   void ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* start,
                  uint32_t* wordLength) const;
-  // Starts the dictionary, and returns a result code (language/nl.h). Returns 1 if the module has no
-  // dictionary.
+  // Starts the dictionary. Returns 0 on success, 1 if the module has no dictionary, or another error code
+  // (language/nl.h).
   int32_t InitDictionary(const char* userDictionary, char* error, uint32_t errorSize) const;
   void TerminateDictionary() const;
   int32_t CheckWord(const char* word) const;  // returns 1 (correct) if the module can't check words

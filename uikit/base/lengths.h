@@ -40,8 +40,8 @@ LengthWords GetLocalLengthWords();
 // Converts a length to text. Writes only as many decimals as `ParseLength` needs to return the same length,
 // so that 2.5 cm doesn't become 2.499 cm. Returns an empty string for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
-// Converts typed text to twips, or to a plain number if `unit` is kUnitPlain. A unit in the text, which may
-// also be "mm", takes precedence over `unit`, except with kUnitPlain. Unknown units count as inches. Both a
+// Converts typed text to twips, or to a plain number if `unit` is kUnitPlain. Otherwise, the text can contain
+// a unit, which takes precedence over `unit` and may also be "mm". Unknown units count as inches. Both a
 // point and a comma are accepted as decimal separators. Returns 0 for the word "Auto" and for text that isn't
 // a finite number, and nothing for empty text.
 std::optional<int32_t> ParseLength(std::string_view text, int32_t unit, const LengthWords& words);

@@ -40,8 +40,8 @@ const ResourceModule* Keep(void* handle, const ResourceModule* english) {
   return &modules->try_emplace(handle, handle, english).first->second;
 }
 
-// Returns all locales for which the folder contains a module with a matching name, sorted by their
-// three-letter codes.
+// Returns all locales for which there is a module with a matching name, sorted by their three-letter codes.
+// Looks only in the folder of the program or library that contains the address `beside`.
 std::vector<uint32_t> LocalesPresent(const void* beside, std::string_view pattern) {
   const size_t at = pattern.find('%');
   std::set<std::string> codes;

@@ -41,14 +41,14 @@ class ResourceModule {
   const uint8_t* (*find_)(const char* name, uint32_t number, size_t* size);
 };
 
-// Loads the resource module for exactly this locale from the folder of the program or library that contains
-// `moduleAddress` (null for the caller), or else from the system's search path. Returns null if there is no
-// such module. `file` receives the path that was tried first.
+// Loads the resource module for exactly this locale. Searches the folder of the program or library that
+// contains the address `moduleAddress` (null: the calling code), and then the system's library folders.
+// Returns null if there is no such module. `file` receives the path that was tried first.
 const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, std::string_view pattern,
                                     std::string* file = nullptr);
 
-// Loads a resource module for the best available locale. `*locale` receives this locale. Tries the following
-// locales in this order:
+// Loads a resource module for the best available locale. `*locale` receives this locale, except in step 3.
+// Tries the following locales in this order:
 //
 //    1. `*locale`, unless it is 0
 //    2. the locale in the user's settings under `key`, unless `key` is empty

@@ -72,7 +72,7 @@ using ObjVerbProc = void (*)(void* user, const char* verb);
 using ObjPageProc = int32_t (*)(void* page, void* user);
 using ObjProgressProc = int32_t (*)(void* user, uint32_t percent);  // returns 0 to cancel
 
-// Calls are counted: each successful Obj_Start needs an Obj_Stop. Fails for versions below
+// Calls are counted: each successful Obj_Start needs an Obj_Stop. Obj_Start fails if `version` is lower than
 // kObjInterfaceVersion.
 using Obj_Start_Func = int32_t(uint32_t version);
 using Obj_Stop_Func = void();
@@ -90,7 +90,7 @@ using Obj_Destroy_Func = void(tagOBJECT* object);
 using Obj_CreateFromClipboard_Func = int32_t(tagCLIENT* client, tagTAV* infobase, tagTAVID* id,
                                              uint32_t format, int32_t embed, ZDC surface, tagOBJECT** object);
 using Obj_CopyToClipboard_Func = int32_t(tagOBJECT* object);
-// Returns nonzero if the handler can create an object from what is on the clipboard.
+// Returns nonzero if the handler can create an object from data in this clipboard format.
 using Obj_IsClipboardFormatSupported_Func = int32_t(uint32_t format, int32_t embed);
 // Obj_GetSize returns the object's natural size. Obj_SetSize sets the size at which it is displayed.
 using Obj_GetSize_Func = int32_t(tagOBJECT* object, int32_t* width, int32_t* height);

@@ -20,10 +20,10 @@ class IZRStream {
   // Read and Write return the number of bytes that were read or written.
   virtual uint32_t Read(void* buffer, uint32_t count) = 0;
   virtual uint32_t Write(const void* data, uint32_t count) = 0;
-  // Sets the position and returns the new one. A position before the start of a memory stream is moved to the
-  // start, and one after the end to the end. In a file, the position may be after the end, but not before the
-  // start: in this case, Seek returns kSeekFailed and the position doesn't change. In a memory stream, an
-  // offset from the start is treated as unsigned.
+  // Sets the position and returns the new one. In a memory stream, a position before the start is moved to
+  // the start, and one after the end to the end. An offset from the start is treated as unsigned there. In a
+  // file, the position may be after the end. If it would be before the start, Seek returns kSeekFailed and
+  // the position doesn't change.
   virtual uint32_t Seek(int32_t offset, uint32_t origin) = 0;
   virtual bool SetSize() = 0;  // truncates or extends the stream so that it ends at the current position
   virtual uint32_t GetSize() = 0;

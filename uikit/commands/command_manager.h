@@ -1,6 +1,6 @@
 // Manages a list of all commands in a program, with their IDs, names and categories, and with texts that the
-// user has changed. A `module` is a handle from `platform::LoadModule`; the library contains the commands'
-// texts and pictures.
+// user has changed. A `module` is a handle from `platform::LoadModule` for the library that contains the
+// commands' texts and pictures.
 #pragma once
 
 #include <cstdint>
@@ -57,8 +57,8 @@ int32_t CmdMgr_RegisterCommand(tagZRCMDINFOA* command, void* module);
 // Registers all commands in the table up to the first one without a name. Stops at the first error, sets the
 // current error and returns false; commands that are already registered stay registered.
 bool CmdMgr_RegisterCommands(tagZRCMDINFOA* table, void* module);
-// Registers the rows of a table. Their texts are in `g_hinstResource`. The manager creates and owns the
-// `tagZRCMDINFOA` for each row.
+// Registers one command for each row. The commands' texts are in `g_hinstResource`. The manager creates and
+// owns the `tagZRCMDINFOA` for each row.
 bool CmdMgr_RegisterCommands(std::span<const CommandRow> rows);
 void CmdMgr_UnRegisterCommand(uint32_t id);
 void CmdMgr_UnRegisterCommands(std::span<const CommandRow> rows);
@@ -89,9 +89,9 @@ void CmdMgr_ResetCommandUIStrings(const Key& key);
 std::vector<std::string> CmdMgr_EnumCategories();
 std::vector<const tagZRCMDINFOA*> CmdMgr_EnumCommands(std::string_view category);
 
-// Read and write the texts that the user has changed, which are stored under `key`. In CmdMgr_Initialize and
-// CmdMgr_Terminate, `key` may be null. Call CmdMgr_Initialize or CmdMgr_Read after all commands have been
-// registered, because changed texts for unknown commands are skipped.
+// Read and write the texts that the user has changed, which are stored under `key`. If `key` is null,
+// CmdMgr_Initialize reads nothing, and CmdMgr_Terminate writes nothing. Call CmdMgr_Initialize or CmdMgr_Read
+// after all commands have been registered, because changed texts for unknown commands are skipped.
 bool CmdMgr_Initialize(const Key* key);
 bool CmdMgr_Read(const Key& key);
 bool CmdMgr_Write(const Key& key);

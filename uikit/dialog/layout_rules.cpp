@@ -127,8 +127,8 @@ class Solver {
     return true;
   }
 
-  // Centers a group of controls. The other rules for these controls determine their positions relative to
-  // each other. Then all of them are moved by the same distance.
+  // Centers a group of controls. First uses the other rules for these controls to determine their positions
+  // relative to each other, and then moves all of them by the same distance.
   bool Center(const RULE& rule) {
     const Axis& axis = GetAxis(rule);
     const std::optional<tagCHILD> reference = Reference(rule);
@@ -199,8 +199,8 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
       Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
   if (!solution || ids.empty()) return false;
 
-  // A group box comes before the controls that it contains. Moving the box also moves them, so their own
-  // positions are set afterwards.
+  // `ids` is in tab order, in which a group box comes before the controls that it contains. Moving the box
+  // also moves these controls, so their own positions are set afterwards.
   for (const int id : ids) {
     const auto placed = solution->rects.find(id);
     if (placed == solution->rects.end()) continue;

@@ -87,7 +87,8 @@ class LengthField : public QAbstractSpinBox {
   }
 
   LengthSetup setup_;
-  // The exact value that was set by the program or by a step. Empty after the user has edited the text.
+  // The exact value that was set by the program, or by stepping up or down. Empty after the user has edited
+  // the text.
   std::optional<int32_t> exact_;
   bool showing_ = false;
 };

@@ -19,8 +19,8 @@ void Length_Register();
 
 struct LengthSetup {
   int32_t unit = kUnitInch;  // unit for displayed values and for typed numbers without a unit
-  // The range applies only to steps. A typed value is returned as it is, so that the dialog can limit or
-  // reject it.
+  // `min` and `max` limit the value only when the user changes it in steps, for example with the arrow keys.
+  // A typed value is returned as it is, so that the dialog can limit or reject it.
   int32_t min = std::numeric_limits<int32_t>::min();
   int32_t max = std::numeric_limits<int32_t>::max();
   int32_t step = 1;

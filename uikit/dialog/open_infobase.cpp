@@ -25,9 +25,9 @@ struct Options : tagTAVOPENOPTIONSA {
 
 using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
 
-// A shadow is a file with a reader's changes to another infobase, its master. This function checks whether a
-// shadow couldn't be opened because of its master's password. If the shadow can be opened without its master,
-// returns the master's locator. Returns an empty string if the file itself can't be opened or isn't a shadow.
+// A shadow is a file with a reader's changes to another infobase, its master. Call this function if a file
+// couldn't be opened. If the file is a shadow that can be opened without its master, the master's password
+// was the reason, and the function returns the master's locator. Otherwise, it returns an empty string.
 std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator, const char* phrase) {
   Options options(kFileAlone, phrase);
   tagTAV* shadow = nullptr;
@@ -57,7 +57,7 @@ int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& l
   known.master = masters.infobase;
   SetPhrase(options, masters.infobase);
   result = Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
-  if (result == TAV_OK) return known.master.clear(), result;  // the master's password is also the shadow's
+  if (result == TAV_OK) return known.master.clear(), result;  // one password is enough for both files
   SetPhrase(options, own);
   return Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
 }

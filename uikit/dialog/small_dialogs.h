@@ -32,9 +32,10 @@ void AboutDialog(ZWND parent, uint32_t dialogId, uint32_t pictureId);
 // Returns false if the user cancels. `isDrive` receives whether "/" was chosen.
 bool BrowseDialog(ZWND parent, uint32_t dialogId, std::string* path, bool* isDrive = nullptr);
 
-// Asks for a password of at most `size` - 1 characters in control 100. If `buffer` isn't empty, it contains
-// the previous password, and the dialog says that this password was wrong. Returns false and leaves `buffer`
-// unchanged if the user cancels. The caption contains the name of `file`.
+// Asks for a password of at most `size` - 1 characters. The dialog must contain a text field with the ID 100.
+// If `buffer` isn't empty, it contains the previous password, and the dialog says that this password was
+// wrong. Returns false and leaves `buffer` unchanged if the user cancels. The caption contains the name of
+// `file`.
 bool PasswordDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent, char* buffer, size_t size,
                     std::string_view file = {});
 

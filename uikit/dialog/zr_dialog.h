@@ -101,14 +101,14 @@ class CZRDialog {
   const ResourceModule* Module() const { return module_; }
   const char* GetString(uint32_t textId) const { return module_->GetString(textId); }
 
-  // Copies one value in `UpdateData`: to the control, or from the control if `save` is true. When saving,
+  // For `UpdateData`: copies one value to its control, or from the control if `save` is true. When saving,
   // `*value` remains unchanged if the control doesn't contain a number.
   void ShowOrSaveValue(bool save, int controlId, std::string* text);
   void ShowOrSaveValue(bool save, int controlId, bool* checked);
   void ShowOrSaveValue(bool save, int controlId, int* value);
 
-  // `format` may contain "%s" and "%d", and must be a literal or a text from the resources. Pass names, paths
-  // and error messages as inserts.
+  // Set the message that `ErrorMessageBox` shows. `format` may contain "%s" and "%d", and must be a literal
+  // or a text from the resources. Pass names, paths and error messages as inserts.
   using Inserts = std::initializer_list<common::Insert>;
   void SetError(uint32_t format, Inserts inserts = {});
   void SetError(std::string_view format, Inserts inserts = {});

@@ -11,7 +11,8 @@ namespace uikit {
 
 struct CPane {
   uintptr_t value = 0;
-  // Ranks and thicknesses of the strips along each side, in the order left, top, right, bottom.
+  // The ranks and thicknesses of the strips along the left, top, right and bottom side, in this order. Where
+  // two strips meet, the one with the lower rank gets the corner.
   std::array<int32_t, 4> ranks = {1, 3, 2, 4};
   std::array<int32_t, 4> strips = {};
 };

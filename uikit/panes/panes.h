@@ -23,7 +23,7 @@ enum SplitOrientation : int32_t {
 enum PaneSide : int32_t { kPaneLeft = 1, kPaneTop = 2, kPaneRight = 3, kPaneBottom = 4 };
 enum PaneShow : int32_t { kShowAllPanes = 1, kShowOnePane = 2 };
 
-// One step in a saved layout, in which a bar split a pane into two.
+// One split in a saved layout. It divides a pane into two, with a bar between them.
 struct tagSPLITINFO {
   int32_t pane;
   int32_t orientation;

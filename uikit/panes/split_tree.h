@@ -13,8 +13,8 @@ constexpr int32_t kClientEdge = 2;
 
 struct PaneBar {
   int32_t orientation = 0;
-  // Overlaps the bars at which this bar ends, so that both are dragged if the user presses the mouse button
-  // there.
+  // Also covers the points where this bar meets other bars. If the user presses the mouse button at such a
+  // point, all bars that meet there are dragged.
   ZRECT rect;
   // How far the bar can move up or to the left (0 or negative), and how far down or to the right.
   int32_t minShift = 0, maxShift = 0;

@@ -1,6 +1,6 @@
 // Shows the progress of a long operation, in a dialog above its owner or in place of the status bar.
-// Meanwhile, all windows repaint, but only the Cancel button accepts input. If there is no Cancel button,
-// other input waits until the operation has finished. StartProgressDialog_AfterCancel discards it instead.
+// Meanwhile, all windows repaint, but only the Cancel button accepts input. If there is no Cancel button, all
+// input waits until the operation has finished, except that StartProgressDialog_AfterCancel discards it.
 #pragma once
 
 #include <chrono>
@@ -54,7 +54,8 @@ class tagPROGRESSBAR {
 };
 using Progress = std::unique_ptr<tagPROGRESSBAR>;
 
-// `statusBar` may be null. Returns null if the dialog can't be created.
+// If `statusBar` is null, the progress is shown in a dialog above `owner`, otherwise in place of the status
+// bar. Returns null if the dialog can't be created.
 Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title = {});
 Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                       std::string_view title = {});
@@ -78,7 +79,8 @@ int Tav_ProgressStatus(void* progress, uint32_t percent, const char* step);
 int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t value, const char* first,
                           const char* second);
 
-// Returns whether any progress object exists. A canceled operation still has one until it returns.
+// Returns whether any progress object exists. After the user has canceled an operation, its progress object
+// still exists until the operation returns.
 bool IsProgressRunning();
 
 }  // namespace uikit

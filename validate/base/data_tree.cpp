@@ -6,7 +6,8 @@
 namespace validate {
 namespace {
 
-// Queries and command lines of at least this length are always counted, even if the option "DoCounts" is off.
+// Each occurrence of a query or command line of at least this length is counted, even if the option
+// "DoCounts" is off.
 constexpr size_t kAlwaysCounted = 128;
 
 // Removes blanks at the start of a query or command line. If nothing is left, returns a single blank.

@@ -75,9 +75,9 @@ class BDataTree {
   std::deque<NameTable> tables;  // indexed by record class
 };
 
-// The record classes (tables of names) for another infobase that links lead to. They contain the names of its
-// destinations, queries and objects. The index is kOtherJumps, kOtherQueries or kOtherObjects. An element is
-// 0 if there are no such links.
+// The record classes (tables of names) for links into one other infobase. They contain the names of
+// destinations, queries and objects in that infobase. The index is kOtherJumps, kOtherQueries or
+// kOtherObjects. An element is 0 if there are no such links.
 using XLinkData = std::array<TFRC, 3>;
 
 // The infobase that a link leads to.

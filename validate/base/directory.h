@@ -1,6 +1,6 @@
 // The validation directory, which the steps of a validation use to exchange data. It contains the database
-// VDB.DAT, the options and counters VDB.VWD, and the to-fix list, which contains the names with errors. If a
-// function fails, it logs the reason and throws the error code.
+// VDB.DAT, the file VDB.VWD with options and counters, and the to-fix list, which contains the names with
+// errors. If a function fails, it logs the reason and throws the error code.
 #pragma once
 
 #include <filesystem>
@@ -50,7 +50,7 @@ class ValidationDirectory {
 // it belongs to another file in the directory, returns "FIX".
 std::string GetToFixExtension(std::string_view requestedExtension);
 
-// Returns the checksum that is stored at the end of VDB.DAT. It covers all bytes before it.
+// Returns the checksum of these bytes. VDB.DAT ends with the checksum of all bytes before it.
 uint64_t ComputeFileChecksum(common::Bytes bytes);
 
 }  // namespace validate

@@ -11,8 +11,8 @@ namespace {
 
 constexpr size_t kMaxName = 127;
 
-// Ignores case, even in tables where case matters. If two names are equal in either kind of table, they
-// therefore have the same hash.
+// Ignores case, because there are tables that ignore case, and names that are equal in a table must have the
+// same hash. Tables where case matters use the same function.
 uint32_t Hash(std::string_view key) {
   uint64_t hash = 0xCBF29CE484222325;
   for (const char character : key)

@@ -32,8 +32,8 @@ struct VDBDATAITEM {
 
   uint32_t applied = 0, defined = 0, referenced = 0;
   uint32_t flags = 0;
-  // The positions of the name. This is a string instead of a vector, because a string can store two or three
-  // numbers without allocating memory.
+  // The positions at which the name was found (see Documents::Locate). This is a string instead of a vector,
+  // because a string can store two or three numbers without allocating memory.
   std::u32string records;
   bool overflow = false;
 };

@@ -25,8 +25,8 @@ enum TFRC : uint32_t {
   kFields = 11,
   kGroups = 12,
   kBookmarks = 13,
-  // Families of objects. They contain the names of object classes, each of which has its own record class for
-  // its objects.
+  // Families of objects. These record classes contain the names of object classes. For each object class,
+  // there is another record class with the names of its objects.
   kHandlerObjects = 14,
   kOleObjects = 15,
   kVersion31Objects = 16,
@@ -48,7 +48,8 @@ enum TFRC : uint32_t {
 
 constexpr char kNormalLevel[] = "Normal Level";
 
-// Returns the string ID of the word for such an item in messages, for example "Field".
+// Returns the string ID of the word that messages use for the items in this record class, for example
+// "Field".
 constexpr uint32_t GetKindTextId(TFRC recordClass) {
   switch (recordClass) {
     case kLevels:

@@ -12,7 +12,7 @@ class CFilterWriteLog : public flt::Messages {
   // Throws TFERR_NO_LOG if the session has no log.
   explicit CFilterWriteLog(const flt::Messages& messages);
 
-  // Writes a code to the log and returns its result. Throws if the result is negative.
+  // Writes a code to the log, and returns the log's result. Throws if this result is negative.
   int32_t WriteCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(Tool()->report(code, data, number));
   }
@@ -20,8 +20,8 @@ class CFilterWriteLog : public flt::Messages {
   void WriteField(const char* fieldName, std::string_view text) const;
   void WriteHeading(HeadingLevel level, std::string_view title) const;
 
-  // Begins a part of the report that contains messages. The log displays messages up to this level, with the
-  // code `separator` before each one. The messages are counted from here on.
+  // Begins a part of the report that contains messages. The log displays only messages of this level and more
+  // serious ones, with the code `separator` before each message. The messages are counted from here on.
   void BeginMessages(uint32_t level, TFCODE separator);
   // Stores how many messages have been logged since BeginMessages or the last call to this function,
   // including those that are not displayed.

@@ -23,12 +23,12 @@ enum class DO_ACT : uint32_t {
   kToFixList = 5,    // written to the to-fix list, not to the report
   kCountHeading = 6,
   kHeading = 7,
-  kSilentHeading = 8,  // not written here, because the heading is already in the report
-  // Specifies the three messages for the following lists (the string ID of the first one), and the kind of
-  // item that these messages mention.
+  kSilentHeading = 8,  // not written by the script, because the heading is already in the report
+  // Specifies two things for the following lists: the string ID of the first of their three messages (see
+  // MessageBase), and the kind of item that these messages mention.
   kMessages = 10,
-  // Applies to the following rows. For lists, this is the label of the column that contains the names. For
-  // summary lines, it is the section of the report that they link to.
+  // Sets a text for the following rows. Lists use it as the label of the column that contains the names.
+  // Summary lines link to the section of the report that has this title.
   kLabel = 11,
   kOff = 12,
   kListOff = 13,
@@ -38,8 +38,8 @@ enum class DO_ACT : uint32_t {
 using Actions = std::vector<DO_ACT>;
 
 enum ListFlags : uint32_t {
-  // A list can have one of the kCheck... values. It says what is checked in addition to whether a name is
-  // defined and used.
+  // Each list can have one of the kCheck... values. The value specifies what is checked in addition to
+  // whether a name is defined and used.
   kCheckMask = 0xF,
   kCheckLevels = 4,
   kCheckGroups = 7,
@@ -79,10 +79,10 @@ struct TF_SCRIPT {
 
   DO_ACT action;
   uint32_t title = 0;  // string ID
-  uint32_t value = 0;  // depends on `action`: a HeadingLevel, ListFlags, a MessageBase, or a type of messages
+  uint32_t value = 0;  // depends on `action`: a HeadingLevel, ListFlags, a MessageBase, or an FLTLOGTYPE
   uint32_t item = 0;   // depends on `action`: a record class, or the number of a counter
-  // The option in the section "CustomizeRpt" that turns this row off. In a summary line, this is the field
-  // that marks the counted messages instead.
+  // For most rows, the option in the section "CustomizeRpt" that turns the row off. For a summary line, the
+  // field that marks the messages that the line counts.
   const char* name = nullptr;
 };
 using Script = std::span<const TF_SCRIPT>;

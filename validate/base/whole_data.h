@@ -31,8 +31,9 @@ enum LinkOption : uint32_t {
   kUnusedJumpDest = 16,
 };
 
-// From this report level on, the report lists all names. Lower levels are values of FLTLOGTYPE, from
-// FLTLOG_FAILURE to FLTLOG_WARNING: the report then shows only messages up to this type.
+// The report level at which the report lists all names. The lower levels are the values of FLTLOGTYPE from
+// FLTLOG_FAILURE to FLTLOG_WARNING. Each of them limits the report to messages of that type and more serious
+// ones.
 constexpr uint32_t kReportAll = 4;
 
 struct WholeData {

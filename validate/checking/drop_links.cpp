@@ -63,8 +63,8 @@ void BadLinkRemover::CheckValidationAge(const std::string& source) {
   FltLogMessage(msg::kChangedSinceValidation, {source});
 }
 
-// Returns 0 for codes that are dropped. Otherwise, the reader would assume that the link was rejected, and
-// would not send the code that ends the link.
+// Drops bad links, together with their text if `dropsText_` is true, and forwards all other codes. Returns 0
+// for the dropped codes, because the reader doesn't send the code that ends a link if the link was rejected.
 int32_t BadLinkRemover::WriteCode(const flt::Code& code) {
   if (code.code == TF_TAV_PATHNAME) CheckValidationAge(std::string(code.SecondName()));
   if (code.code == TF_DISABLE) ++disableCount_;
@@ -83,7 +83,8 @@ int32_t BadLinkRemover::WriteCode(const flt::Code& code) {
 int32_t BadLinkRemover::BeginLink(const flt::Code& link) {
   Link& state = texts_.back().link;
   if (IsBadLink(link)) {
-    // The dropped link would have ended the previous link. That link must now be ended explicitly.
+    // A new link also ends the previous one. Because the new link is dropped, the previous link must be ended
+    // explicitly.
     return std::exchange(state, Link::kDropped) == Link::kPassed ? std::min(next_(TF_END_LINK), 0) : 0;
   }
   const int32_t answer = next_(link);

@@ -1,4 +1,5 @@
-// A chain filter that removes links that the last validation found to be bad.
+// A chain filter, which changes codes on their way from the reader to the writer. This one removes links that
+// the last validation found to be bad.
 #pragma once
 
 #include <filesystem>

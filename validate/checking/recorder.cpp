@@ -12,8 +12,8 @@ using flt::ToStringView;
 
 constexpr char kNoteField[] = "Note", kPopupField[] = "Popup";
 
-// The record classes of the items that can be renamed or removed, in the order of the codes from
-// TF_RENAME_LEVEL and TF_REMOVE_LEVEL on. The codes for objects follow after these.
+// The record classes of the items that can be renamed or removed. The series of codes from TF_RENAME_LEVEL on
+// is in the same order, and so is the series from TF_REMOVE_LEVEL on. In both, the codes for objects follow.
 constexpr TFRC kNamed[] = {kLevels, kParaStyles, kCharStyles, kLinkStyles, kFields, kHighlighters, kGroups};
 
 // Returns whether every infobase that the step "Create" builds contains this name.

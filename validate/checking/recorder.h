@@ -1,6 +1,6 @@
 // Adds names to the validation database: all names that codes define, use or link to. The class follows the
-// rules of the infobase writer: names that the writer creates automatically are marked, and so are names that
-// it would reject.
+// rules of the infobase writer. Names that the writer creates automatically are marked with kProvided. Names
+// that it would reject, because they are used before they are defined, are marked with kUsedEarly.
 #pragma once
 
 #include "filters/kit/messages.h"
@@ -14,12 +14,13 @@ class NameRecorder {
   NameRecorder(const flt::Messages& messages, ChkLksDataTree& tree, const StructureChecker& structure)
       : messages_(messages), tree_(tree), data_(tree.data), structure_(structure) {}
 
-  // Returns the result for the code, or nullopt if the code contains no name.
+  // Records the names in a code. Returns the result for the reader that sent the code, or nullopt if the code
+  // contains no name.
   std::optional<int32_t> RecordCode(const flt::Code& code);
 
  private:
-  // The name of an object, and the record class in which it is recorded. If `className` is empty, the object
-  // is looked up in all classes of the family.
+  // The name of an object, with the family and the class to which the object belongs. If `className` is
+  // empty, the object is looked up in all classes of the family.
   struct ObjectName {
     TFRC family;  // for names outside the object families, the record class itself
     std::string_view className, name;
@@ -60,9 +61,9 @@ class NameRecorder {
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const StructureChecker& structure_;
-  // Before a reader defines an object, it may ask whether the object can be stored. The object is recorded at
-  // this point. If its definition follows, it must not be recorded again. This member contains the code of
-  // this definition and the object's name.
+  // Before a reader defines an object, it may ask whether the object can be stored. The object is recorded
+  // when this question arrives, so a definition that follows must not record it again. This member contains
+  // the code of the expected definition and the object's name.
   std::optional<std::pair<TFCODE, std::string>> lastQuestion_;
 };
 

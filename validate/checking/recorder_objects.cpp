@@ -17,8 +17,8 @@ using platform::EqualNoCase;
 
 constexpr char kListedOleClass[] = "OLE 2";
 
-// The kinds of objects. For each action, their codes are in this order, for example from
-// TF_DEFINE_BRIXA_OBJECT to TF_DEFINE_CLASS_OBJECT.
+// The kinds of objects. For each action, such as defining an object, there is one code for each kind. These
+// codes are in the same order, for example from TF_DEFINE_BRIXA_OBJECT to TF_DEFINE_CLASS_OBJECT.
 enum ObjectKind { kByHandler, kEmbedded, kOlder, kOfClass };
 
 bool IsFamily(TFRC recordClass) {
@@ -106,7 +106,8 @@ void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
   } else if (EqualNoCase(className, kOleClass)) {
     HandleObject({kOleObjects, kListedOleClass, name}, kReferenced);
   } else {
-    // In an infobase, objects with different handlers share a single list of names.
+    // In an infobase, objects with different handlers share a single list of names, so the class isn't needed
+    // to find the object.
     HandleObject({kHandlerObjects, "", name}, kReferenced);
   }
 }

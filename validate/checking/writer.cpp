@@ -64,7 +64,8 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::CheckCode(const flt::Code& code) {
-  // Text contains no names. TF_RESERVED_D1 begins a captured text, whose content is checked as it arrives.
+  // These two codes contain no names. TF_RESERVED_D1 begins a text that is captured to be inserted later. The
+  // codes in this text are checked when they arrive.
   if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
   ProcessSource(code);
   if (const std::optional<int32_t> answer = recorder_.RecordCode(code)) return *answer;
@@ -85,7 +86,8 @@ int32_t ToCheckLks::CheckSyntaxOnly(const flt::Code& code) {
     case TF_OK_OLE_OBJECT:
     case TF_OK_CLASS_OBJECT:
       return countsObjects ? TFERR_TAKEN_WITHOUT_DATA : TFERR_NOT_HANDLED;
-    // Objects of version 3.1 need the option "Rules31", which is ignored if only the syntax is checked.
+    // Objects of version 3.1 are accepted only with the option "Rules31", which is ignored if only the syntax
+    // is checked.
     case TF_OK_31_OBJECT:
     case TF_GET_BUILD_TO_TAV:
     case TF_GET_RECORD_COUNT:

@@ -29,8 +29,8 @@ class FaultFinder {
   FaultFinder(const flt::Messages& messages, ChkLksDataTree& tree)
       : messages_(messages), tree_(tree), data_(tree.data), ownQueries_(tree.locale) {}
 
-  // Returns the messages about a name. If the name is a query that contains a group, also remembers that
-  // there is a link to this group.
+  // Returns the messages for the report about a name. In the list of queries, each name is the text of a
+  // query. If it contains a group, the function also remembers that there is a link to this group.
   CFltLogMessageDataList Find(const List& list, const NameTable::Entry& entry);
 
  private:

@@ -57,8 +57,8 @@ std::optional<Title> FindTitle(const std::string& title) {
 
 bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& passPhrase) {
   if (!report_.Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
-  // Relative names are first looked up in the folder of the source. Otherwise, a file in the current working
-  // directory would be used. Links may omit the extension ".tav".
+  // Look up relative names in the folder of the source first, so that this folder takes precedence over the
+  // current working directory. Links may omit the extension ".tav".
   const auto opens = [&](const std::string& locator) {
     const auto opensBeside = [&](const std::string& relative) {
       const std::string path = platform::FindForeignPath(folder_, relative);

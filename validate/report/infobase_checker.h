@@ -1,5 +1,5 @@
-// Checks links in an open infobase. This is either the target of the links, or the infobase that is being
-// validated.
+// Opens an infobase and checks whether it contains the targets of links. The infobase is either the one that
+// the links lead to, or the one that is being validated.
 #pragma once
 
 #include <memory>

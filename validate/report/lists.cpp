@@ -56,7 +56,8 @@ void ReportBuilder::DoList(const List& list) {
 }
 
 // Writes the names in a list together with the messages about them. Unless the report lists all names, those
-// without messages are left out before sorting. Even in a long list, only a few names usually remain.
+// without messages are left out before sorting. This saves time, because usually only a few names remain,
+// even in a long list.
 size_t ReportBuilder::ListNames(const List& list) {
   struct Found {
     const Entry* entry;

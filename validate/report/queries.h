@@ -20,7 +20,8 @@ query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const quer
 void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                      const NameCallback& callback);
 
-// Parses queries in a certain language. The query components stay loaded as long as this object exists.
+// Parses queries whose keywords are in the language of `locale`. The query components stay loaded as long as
+// this object exists.
 class QueryReader {
  public:
   explicit QueryReader(uint32_t locale);

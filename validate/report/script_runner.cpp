@@ -7,8 +7,8 @@
 namespace validate {
 namespace {
 
-// Finds all records in a section that contain a certain field, and the headings above them. The placeholders
-// stand for the section and the field.
+// Finds all records with a certain field in one section of the report, and the headings above these records.
+// The placeholders stand for the section and the field.
 constexpr char kMessagesQuery[] =
     "[s][addparents,Section:[addparents,Source:[addparents,Item:[addparents,Sub Section:"
     "[and:[tocnode,%s][Field,%s:]]]]]]";

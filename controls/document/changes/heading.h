@@ -1,5 +1,6 @@
 // The heading text of a record is the part that the table of contents shows. While a record is being edited,
-// any of its runs can be marked as heading text. Stored text can contain only one continuous heading text.
+// any of its runs (pieces of text with uniform attributes) can be marked as heading text. Stored text can
+// contain only one continuous heading text.
 #pragma once
 
 #include "controls/document/text/record.h"
@@ -25,8 +26,8 @@ inline Record WithNormalizedHeading(const Record& record) {
   return WithHeading(record, GetHeadingText(record));
 }
 
-// Call this after inserting the characters [from, to). If they are in the middle of the heading text, marks
-// them as heading text, too. Otherwise, only the text before them would remain heading text.
+// Call this after inserting the characters [from, to). If they were inserted in the middle of the heading
+// text, marks them as heading text, too. Without this mark, the heading text would end before them.
 Record ExtendHeadingOver(Record record, uint32_t from, uint32_t to);
 
 }  // namespace document

@@ -24,7 +24,8 @@ Record CopyWithoutText(const Record& record) {
           record.hasPageBreak, record.isTagged, record.isReconciled};
 }
 
-// Builds a record from pieces of other records. Blocks that are included as a whole are shared, not copied.
+// Builds a record from pieces of other records. Blocks (paragraphs and tables) that are included as a whole
+// are shared, not copied.
 class TextJoiner {
  public:
   uint32_t Length() const { return blocks_.Length() + openParagraph_.Length(); }

@@ -20,8 +20,8 @@ struct Replacement {
   Position to;
   bool isInCell = false;
   // The new text. In a cell, it can only contain paragraphs. The resulting records get the IDs of the
-  // fragment's records. The last end mark of the fragment isn't inserted, but bookmarks and other marks
-  // directly before it are. They are placed before the marks that belong to the character after the range.
+  // fragment's records. The last end mark of the fragment isn't inserted. Bookmarks and other marks directly
+  // before this end mark are inserted before the marks that belong to the character after the range.
   Fragment fragment{Record::MakeEmpty()};
 
   // Changes to the paragraph that contains `to`. `note` is its new note. If `note` is null, the note is
@@ -49,8 +49,8 @@ ReplaceResult Replace(std::span<const Record> records, const Replacement& replac
 // marks, such as comments, apply to a whole run, and are deleted only with the last character of the run.
 std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
-// Returns a record that can be used as a fragment to insert exactly these blocks. The record also contains an
-// empty paragraph at its end, which isn't inserted.
+// Returns a record that can be used as a fragment to insert exactly these blocks (paragraphs and tables). The
+// record also contains an empty paragraph at its end, which isn't inserted.
 Record MakeFragment(std::initializer_list<Block> blocks);
 // Returns a record that can be used as a fragment to insert exactly these characters.
 Record MakeFragment(std::string_view characters, const Run& formatSource);

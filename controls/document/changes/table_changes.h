@@ -17,10 +17,11 @@ TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyPar
 // if one of them would become too large to store.
 TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
 // Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
-// beyond the deleted rows remains, but loses its text if its first row is deleted.
+// beyond the deleted rows or columns remains. If its first row is deleted, it loses its text.
 TablePtr DeleteTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t first, uint32_t end);
 // Returns the end of the range of rows that must be deleted if `row` is deleted. Usually, this range contains
-// only `row`. If all cells in `row` are merged with cells below it, those rows can't exist without it.
+// only `row`. If all cells in `row` also cover the next row, that row has no cells of its own, so the range
+// includes it.
 uint32_t FindEndOfRowGroup(const Table& table, uint32_t row);
 
 // Merges the cells of a range that doesn't cut through merged cells. Only the text of the first cell is kept.

@@ -287,8 +287,9 @@ void Editor::ChangeRecordWithoutUndo(uint32_t recordIndex,
 
 // ---- Undo
 
-// Throws if another user has changed a locked record that the step would restore. This window may not know
-// about the other user's save yet, because locking a record already loads its latest text.
+// Throws if another user has changed a locked record that the step would restore. The step may not have been
+// removed yet: locking a record loads its latest text even before this window is notified of the other user's
+// save.
 void Editor::CheckUnchangedByOthers(const Step& step) {
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);

@@ -33,14 +33,14 @@ class Editor {
   EditorHost& GetHost() { return host_; }
   WorkProgress& GetProgress() { return progress_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSettings().infobase; }
-  // Returns how often the text has been changed.
+  // Returns how many times the text has been changed.
   uint64_t EditCount() const { return editCount_; }
   // Returns how many replacements the running search, or the last one, has made.
   uint32_t& ReplacementCount() { return replacementCount_; }
   // Returns the progress of the search in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
-  // Returns the stored position that the host wants to keep valid, or null. If a search replaces text before
-  // the caret in this position, the offset of the caret is corrected.
+  // Returns the scroll position and selection that the host has stored and wants to keep valid, or null. If a
+  // search replaces text before the stored caret, the caret's offset is corrected.
   tagDOCUMENTVIEWPOS*& TrackedPosition() { return trackedPosition_; }
 
   // Runs a command. All functions below must be called from `work`. If other users have changed the page by
@@ -81,8 +81,8 @@ class Editor {
                           bool isRestoring = false);
   void SetRecord(uint32_t index, Record record);
   // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
-  // Adds the original version of each record to `changedRecords`, and writes all records to the infobase
-  // except the last one.
+  // Adds the original version of each record to `changedRecords`. Writes each record to the infobase before
+  // changing the next one, so only the last one remains unwritten.
   //
   // If this fails, the original records are restored, from the last one to the first, and removed from
   // `changedRecords`. If one of them can't be restored, it remains in `changedRecords`, together with the
@@ -91,14 +91,14 @@ class Editor {
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
                      std::vector<Restyled>& changedRecords);
   // Call this after other users have changed the page. Returns the current index of the record directly below
-  // `before`. Throws if the other users have also inserted or deleted records between `before` and the record
-  // with the ID `lastId`, which was `distance` records below `before`.
+  // `before`. The record with the ID `lastId` was `distance` records below `before`. Throws if this is no
+  // longer true, because other users have then inserted or deleted records between the two.
   uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& lastId, uint32_t distance);
   void RevertChanges(std::vector<Restyled>& changedRecords);
   void RevertDeletions(const Selection& selection, uint64_t editCount);
   // Undoes the newest step, which must be a replacement of text, and then selects the text from `anchor` to
-  // `caret`. The caret must still be at the end of the new text, but other users may have moved that record
-  // to another index.
+  // `caret`. The caret must still be at the end of the new text. If other users have moved the caret's record
+  // to another index, all positions are adjusted.
   void RevertReplacement(const Position& anchor, const Position& caret);
   // Returns whether there is a step to undo. Throws if there was a step when the command began, but another
   // user has changed its text since.

@@ -17,8 +17,8 @@ class LastTyping {
   // Returns whether the user has typed all text from `from` to `to` since `Note` remembered the record, and
   // has typed it above old text. `from` must be the start of the record or of a paragraph.
   bool IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const;
-  // Returns whether the user has typed the text before `location` in its paragraph since `Note` remembered
-  // the record, and has typed it above old text that already had the paragraph's note.
+  // Returns whether the user has typed the start of the paragraph, up to `location`, since `Note` remembered
+  // the record. The rest of the paragraph must be old text that already had the paragraph's note.
   bool IsNewTextAboveNote(const Record& record, const TextLocation& location) const;
 
  private:

@@ -26,7 +26,8 @@ class LocalEdits {
   // Returns the version that the record had after this window last changed it. Returns nothing if this window
   // hasn't changed it.
   std::optional<uint32_t> GetVersionAfterEdit(const tagTAVID& id) const;
-  // Forgets all edits, except those in records to which the next save will assign a new version.
+  // Forgets all edits, except those in records that have been written, but not saved yet. `UpdateAfterSave`
+  // still needs these, because the next save gives the records a new version.
   void ForgetSavedEdits();
 
   void BeginCommand();
@@ -34,14 +35,16 @@ class LocalEdits {
   void RevertCommand();
 
   // Call this for a locked record before changing it. If another user has changed the record since this
-  // window last edited it, this function remembers the number of that edit. This can't be found out later,
-  // because the new edit replaces the version that is stored for the record.
+  // window last edited it, this function remembers the number of this window's edit. Afterward, the other
+  // user's change can't be detected anymore, because the new edit replaces the version that is stored for the
+  // record.
   void TrackOutdatedEdit(const Record& record);
   // Returns the highest edit number that `TrackOutdatedEdit` has remembered, or 0.
   uint64_t LastTrackedOutdatedEdit() const { return lastOutdatedEdit_; }
   using VersionLookup = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
-  // Call this right after a save. The save gives all written records the same version, which is a new one if
-  // other users have saved in the meantime. If `findVersion` returns nothing, the old versions are kept.
+  // Call this right after a save. The save gives all written records the same version. If other users have
+  // saved since the records were written, this is a new version. If `findVersion` returns nothing, the old
+  // versions are kept.
   void UpdateAfterSave(const VersionLookup& findVersion);
   // Finds this window's edits in records that another user has changed or deleted since. Returns the highest
   // edit number among them, or 0 if there are none.

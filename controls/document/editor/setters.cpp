@@ -194,7 +194,7 @@ void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
   const uint32_t defined = GetDefinedMembers(editor, Tav_ReadLinkStyleA, style);
   ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
     // Fail only if the link already existed. If the style of a new link was deleted, insert the link without
-    // it, because the user would otherwise have to enter the link again.
+    // a style, because the user would otherwise have to enter the link again.
     if (IsSameLink(run.link, link) && run.attributes->linkStyle != style)
       CheckExist(editor, Tav_GetLinkStyleNameA, {&style, 1}, msg::kStyleDeletedByOtherUser);
     run.link = link;

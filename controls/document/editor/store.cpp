@@ -38,8 +38,8 @@ class PositionInUseError : public common::CException {
 };
 
 // Returns the text to store, with its heading text marked. If the user has deleted the text that was marked
-// as the heading, the first paragraph becomes the heading. Hidden text at the end of this paragraph is left
-// out, because it may be an older version of the heading.
+// as the heading, the first paragraph becomes the heading. Hidden text at the end of this paragraph doesn't
+// become part of the heading, because it may be an older version of the heading.
 Record GetTextToStore(const RecordLayout& layout) {
   const Record& text = layout.Text();
   HeadingText heading = GetHeadingText(text);
@@ -118,10 +118,10 @@ void Store::LoadSavedChanges() {
   Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &progress_);
 }
 
-// Call this for a record that could not be read, so that the window shows an error message instead of its
-// text. Tries to read the record again, and always throws. If the text still can't be read, throws the
-// original error. If another user has deleted or changed the record in the meantime, loads the changes and
-// throws a different error.
+// Call this if a record could not be read, and the window therefore shows an error message instead of the
+// record's text. Tries to read the record again, and always throws. If the text still can't be read, throws
+// the original error. If another user has deleted or changed the record in the meantime, loads the changes
+// and throws a different error.
 //
 // If the text can be read again, for example because the network is available again, shows the text and
 // cancels the command, because the user hadn't seen this text. If the record's version could not be read
@@ -162,8 +162,8 @@ void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
     Records().SetRecord(0, std::move(record)).isLocked = LockPageRecords(0, 1) == TAV_OK;
     return;
   }
-  // Check this before locking. Otherwise, the records would already be locked when the check fails, and this
-  // lock would block all other users until the next save.
+  // Check whether the records are outdated before locking them. Otherwise, they would already be locked when
+  // the check fails, and this lock would block all other users until the next save.
   CheckNotOutdated(loaded(false));
   if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   LockRange(first, last, externalChanges);
@@ -173,9 +173,9 @@ void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
 }
 
 // Locks a long range of records in parts, so that the host can show the progress and the user can cancel.
-// Canceling releases all locks at once, because they can't be released individually. So this is only done if
-// nothing else is locked. Each part starts with the last record of the previous one. Otherwise, records that
-// other users insert between two parts would go unnoticed.
+// Canceling releases all locks at once, because they can't be released individually. So the range is only
+// split into parts if nothing else is locked. Each part starts with the last record of the previous one.
+// Otherwise, records that other users insert between two parts would go unnoticed.
 void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kMaxRecordsPerLock = 100'000;
   const auto lock = [&](uint32_t end) {
@@ -296,8 +296,8 @@ bool Store::MatchesStoredText(const LoadedRecord& record) {
          AreStoredAlike(WithNormalizedHeading(*record.stored), WithNormalizedHeading(record.layout.Text()));
 }
 
-// Saving the objects in the record calls their handlers. These may process messages, after which the record
-// may no longer exist.
+// First saves the objects in the record by calling their handlers. The handlers may process messages, after
+// which `record` may no longer exist.
 void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
   host_.SaveObjects(Record(record.layout.Text()));
@@ -364,8 +364,8 @@ LoadedRecord* Store::FindConflictingRecord() {
 void Store::SaveAsNewRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   uint32_t place = record.formerIndex;
-  // If the view hasn't been notified of the deletion yet, it still contains the record, so use the record's
-  // index there.
+  // If the view hasn't been notified of the deletion yet, it still contains the record. In this case, use the
+  // record's index in the view.
   for (const auto& [index, loaded] : Records().Loaded())
     if (loaded.get() == &record) place = index;
   AddRecordAfter(text, text.id, place);
@@ -408,10 +408,10 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
   return keeper;
 }
 
-// Makes sure that this window knows which record is directly above `first`, because new records will be
-// inserted between the two. If another user has inserted a record there, the new records would otherwise be
-// inserted above it. Locking a record loads other users' changes, even if the record is already locked.
-// Throws if there are any changes.
+// Throws if other users have changed the page. New records will be inserted between `first` and the record
+// that this window shows above it. If another user has inserted a record at the same position, the new
+// records would end up above that record. Locking a record loads other users' changes, even if the record is
+// already locked.
 void Store::CheckPreviousRecord(uint32_t first) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
@@ -419,9 +419,9 @@ void Store::CheckPreviousRecord(uint32_t first) {
   if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
 }
 
-// Restored records are inserted below the previous record in the page. For new records, the previous record
-// in the infobase is used, because the page may hide records, and its previous record may belong to another
-// chapter.
+// Restored records are inserted below the previous record in the page. New records are inserted below the
+// previous record in the infobase instead. The page may hide this record, and the previous record in the page
+// may belong to another chapter.
 tagTAVID Store::GetInsertionPoint(uint32_t first, bool isRestoring) {
   if (ShowsAllRecords() ? first > 0 : isRestoring) return FindPreviousId(first);
   return AllRecords(Tav_GetPageBinder(Page())).GetIdAbove(GetRecordId(first), 1);

@@ -61,13 +61,14 @@ class Store {
   void Flush();
   // Returns whether the text of a changed record is again the same as in the infobase.
   static bool MatchesStoredText(const LoadedRecord& record);
-  // Writes all changed records, except for `except` and records that couldn't be written since their last
-  // change. If a record can't be written, continues with the next one. Returns the first error.
+  // Writes all changed records except `except`. If a record can't be written, continues with the next one.
+  // Later calls skip the failed record until it is changed again or `ForgetWriteFailures` is called. Returns
+  // the first error.
   std::optional<common::CException> TryWriteChangedRecords(const LoadedRecord* except = nullptr);
   void ForgetWriteFailures();
   // Releases the locks of this window, unless there are changes that haven't been written yet.
   void ReleaseLocks();
-  // Returns whether everything is saved, so that no window has unsaved changes or locked records.
+  // Returns whether everything is saved, which means that no window has unsaved changes or locked records.
   bool IsEverythingSaved();
   // Call this right after the infobase was saved.
   void UpdateAfterSave();
@@ -104,7 +105,8 @@ class Store {
   // State at the start of a command. `EndEdit` needs it if the command fails.
   struct Start {
     bool wasSaved;
-    uint64_t externalChanges;  // number of external changes of the kind `LoadedRecords::kAnything`
+    uint64_t externalChanges;  // number of external changes so far that may have changed anything
+                               // (`LoadedRecords::kAnything`)
   };
   Start BeginEdit();
   // Call this after a command has failed and its changes have been reverted. If everything was saved when the
@@ -114,8 +116,8 @@ class Store {
 
   // Restores the earlier text of a locked record, even if the record's index has changed since.
   void Restore(const Record& originalRecord);
-  // Returns how often this window has created or deleted records. The page doesn't report these changes to
-  // the window.
+  // Returns how many times this window has created or deleted records. The page doesn't report these changes
+  // to the window.
   uint64_t PageChangeCount() const { return pageChangeCount_; }
   LocalEdits& GetLocalEdits() { return localEdits_; }
 
@@ -138,7 +140,8 @@ class Store {
   // new record that takes over its ID, and returns the index of that record in `newRecords.ends`.
   size_t ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords);
   void CheckPreviousRecord(uint32_t first);
-  // Returns the ID of the record below which new records must be inserted to be above the record at `first`.
+  // Returns the ID of the record below which new records must be inserted, so that they appear above the
+  // record at `first`.
   tagTAVID GetInsertionPoint(uint32_t first, bool isRestoring);
   // `WriteSplit` and `WriteJoin` return whether the records have the expected indexes in the page afterward.
   bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,

@@ -6,8 +6,7 @@
 namespace document {
 namespace {
 
-// Writes all tokens from `source`. After a failure, stores the error text and returns the library's error
-// code.
+// Writes all tokens from `source`. After a failure, stores the error text and returns a ZRCTRL_ code.
 template <class Handle>
 int32_t Send(const TokenSource& source, Handle* handle,
              int32_t (*write)(Handle*, uint32_t, uintptr_t, uintptr_t)) {

@@ -1,5 +1,5 @@
-// Writes records and links with the functions of the manager. All functions here throw if the manager rejects
-// the data.
+// Writes records and links with the functions in manager/tav.h. All functions here throw if the manager
+// rejects the data.
 #pragma once
 
 #include "controls/document/text/record.h"

@@ -9,7 +9,7 @@ namespace document {
 
 struct TrackedRange {
   bool isNote = false;
-  uint32_t index = 0;  // index of the first record in the page
+  uint32_t index = 0;  // index of the range's first record in the page
   // Copies of the first and the last record as they were when the range was remembered. Usually, they are the
   // same record.
   Record first;

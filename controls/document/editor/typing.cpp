@@ -35,8 +35,8 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
-  // the ID and the position of the last record. If nothing is left of the last record, it keeps those of the
-  // first one instead, unless the page may hide records between the two.
+  // the ID and the position of the last record. If nothing is left of the last record, the joined record
+  // keeps the ID and the position of the first one instead, unless the page may hide records between the two.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
                            editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
@@ -131,8 +131,8 @@ class TypedText {
     Record next{.level = fragment_.back().level, .groups = fragment_.back().groups};
     Record& ended = fragment_.back();
     ended.hasPageBreak = hasPageBreak;
-    // A page break before a heading leaves an empty record above it. This record must not be a heading, too,
-    // because it would appear in the table of contents.
+    // A page break before a heading leaves an empty record above the heading. Make sure that this record
+    // isn't a heading itself, because it would otherwise appear in the table of contents.
     if (hasPageBreak && ended.Length() == 1 && (isAtStart_ || fragment_.size() > 1)) {
       ended = WithHeading(std::move(ended), {});
       ended.level = {};

@@ -109,7 +109,8 @@ void UndoSteps::RemoveNewestStep() {
   if (newSteps_ > 0) --newSteps_;
 }
 
-// The positions in a step refer to the text as it was right after the step.
+// The positions in a step refer to the text as it was right after the step. So only the positions in the
+// newest step can be compared with the current text and updated.
 bool UndoSteps::UpdatePositions() {
   Step& step = steps_.back();
   const auto& replacement = step.replacement;
@@ -150,8 +151,8 @@ void UndoSteps::Check() {
     // This number also includes searches, because merging a shadow (a file with a reader's notes) with its
     // master is reported as if it were a search.
     const uint64_t saves = HitChangeCount();
-    // If the page shows only some of the records, a save makes it impossible to find out where deleted
-    // records were.
+    // Remove all steps if the page shows only some of the records. After a save, it would be impossible to
+    // find out where deleted records were.
     if (std::exchange(unknownChanges_, unknown) != unknown || !records_.Page() || !store_.ShowsAllRecords())
       steps_.clear();
     if (std::exchange(hitChanges_, saves) == saves || steps_.empty()) continue;

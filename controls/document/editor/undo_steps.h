@@ -171,7 +171,7 @@ class UndoSteps {
   uint64_t command_ = 0;
   bool isJoining_ = false;
   uint32_t depth_ = 0;   // number of `Command` objects that exist
-  size_t newSteps_ = 0;  // steps of the running command
+  size_t newSteps_ = 0;  // number of steps that the running command has added
   // Values of `ExternalChangeCount()`, `ExternalChangeCount(kAnything)` and `HitChangeCount()` at the last
   // check.
   uint64_t externalChanges_ = 0;

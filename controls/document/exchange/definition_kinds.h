@@ -1,4 +1,4 @@
-// The kinds of definitions to which text refers, and the functions of the manager for each kind. The number
+// The kinds of definitions to which text refers, and the functions in manager/tav.h for each kind. The number
 // of a kind is the code of the token that refers to such a definition.
 #pragma once
 

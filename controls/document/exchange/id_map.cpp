@@ -97,8 +97,9 @@ bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
          (source_ == Source::kSame || d.name == name);
 }
 
-// Sets the definition's ID to the one in the target infobase, or clears it if the target doesn't have the
-// definition. Returns whether the definition's formats were copied to the target.
+// Finds the definition in the target infobase or adds it there, and replaces the ID in `d` with its ID in the
+// target. If the definition is neither found nor added, clears the ID. Returns whether the definition's
+// formats were copied to the target.
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const DefinitionKind& kind = GetDefinitionKind(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {

@@ -108,8 +108,8 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characte
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
-  // Start of the current line in `out`. If only some cells of a table are selected, this shows whether a cell
-  // is empty, because empty cells don't add a line.
+  // If only some cells of a table are selected: start of the current cell in `out`. If a cell ends at the
+  // same position, it is empty, and doesn't add a line.
   size_t lineStart = out.size();
   size_t cellStart = 0;  // start of the current cell in `out` if the whole table is selected
   record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {

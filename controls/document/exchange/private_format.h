@@ -24,8 +24,8 @@ CopiedText Copy(Editor& editor);
 // Replaces the selection with formatted text. Rejects damaged data before changing anything. Set
 // `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened.
 void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase);
-// Replaces the selection with plain text. Throws if characters had to be left out. If no text remains, the
-// selection isn't deleted.
+// Replaces the selection with plain text. If the font's character set doesn't contain some of the characters,
+// throws after inserting the others. If no text can be inserted, throws and keeps the selection.
 void PastePlainText(Editor& editor, std::string_view utf8);
 
 }  // namespace document

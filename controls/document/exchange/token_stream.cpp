@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-constexpr uint32_t kTokenCount = 253;  // code of a token whose argument isn't used
+constexpr uint32_t kTokenCount = 253;  // code of a token whose only argument is a number that isn't used
 constexpr size_t kMaxTextLength = 0xFFFF;
 
 uintptr_t At(const void* data) {

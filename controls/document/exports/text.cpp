@@ -13,7 +13,8 @@ namespace {
 // without receiving a message in between.
 constexpr uint32_t kIdleCallsBeforeWriting = 5;
 
-// Stores the error text of the manager, but returns the manager's own code instead of the library's.
+// Stores the manager's error text, but returns the TAV_ code unchanged instead of converting it to a ZRCTRL_
+// code.
 int32_t StoreManagerError(int32_t code) {
   controls::Ctl_SetManagerError(code);
   return code;

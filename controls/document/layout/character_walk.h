@@ -25,8 +25,8 @@ class CharacterIterator {
     ++character_;
     if (++offset_ == runEnd_) EnterRun();
   }
-  // Skips characters in the current run, so that the next call to `Next` moves to the last character that is
-  // in this run and before `end`.
+  // Skips characters in the current run. The next call to `Next` then moves to the last character of the run
+  // that is before `end`.
   void SkipWithinRun(uint32_t end) {
     const uint32_t next = std::max(std::min(runEnd_, end) - 1, offset_ + 1);
     character_ += next - 1 - offset_;

@@ -16,7 +16,8 @@ constexpr int32_t kStopAtRight = 32767;
 constexpr double kDefaultTabDistance = kTwipsPerInch / 2;
 constexpr double kTabWidthWithoutStops = kTwipsPerInch / 8;
 constexpr size_t kMaxTabsPerLine = 40;
-// Tolerance in twips. Without it, rounding errors could move a word that fits exactly to the next line.
+// Tolerance in twips. Without it, a word that fits exactly could wrap to the next line because of rounding
+// errors.
 constexpr double kTolerance = 1e-3;
 
 struct Stop {
@@ -270,9 +271,9 @@ uint32_t CountCommonEnd(const Paragraph& a, const Paragraph& b) {
       std::mismatch(a.text.rbegin(), a.text.rbegin() + common, b.text.rbegin()).first - a.text.rbegin());
 }
 
-// Copies the lines of the previous layout that aren't affected by a change at the offset `changed`. The two
-// lines before the changed one may also be affected, because the end of a line depends on the next word,
-// which may fill the whole next line.
+// Copies the lines before a change at the offset `changed` from the previous layout. The last two of them
+// aren't copied, because they may also be affected: where a line ends depends on the next word, and this word
+// may fill the whole next line.
 void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed) {
   const auto count = std::max<ptrdiff_t>(&previous.FindLine(changed) - previous.lines.data() - 2, 0);
   passage.lines.reserve(previous.lines.size() + 1);
@@ -281,8 +282,8 @@ void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed
                       previous.tabs.begin() + previous.lines[passage.lines.size()].firstTab);
 }
 
-// If the previous layout also had a line break where the last new line ends, copies all lines after this
-// break.
+// If the previous layout has a line break at the position where the last line in `passage` ends, copies all
+// lines after this break.
 void CopyRemainingLines(Passage& passage, const Passage& previous) {
   const uint32_t growth = passage.paragraphs.Length() - previous.paragraphs.Length();
   const uint32_t start = passage.lines.back().end - growth;
@@ -308,8 +309,8 @@ struct TextWidth {
 // Returns the width of a paragraph, and the factor for its indents. In a window, users can scroll to text
 // that is too wide. On paper they can't, so a paragraph is never wider than its column.
 //
-// In a narrow column, the indents could leave too little space for the text. They are then reduced until the
-// text is as wide as it would be on the full page, or until it fills half of the paragraph.
+// In a narrow column, the indents could leave too little space for the text. They are then reduced, so that
+// the text is as wide as it would be on the full page, but not wider than half of the paragraph.
 TextWidth GetTextWidth(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& space) {
   constexpr double kMinTextWidth = 720;
   const double column = typesetter.ToTwips(std::max<int64_t>(space.width, 0));

@@ -64,7 +64,8 @@ struct Passage {
   const Line& FindLineAt(int64_t y) const {
     return *(std::ranges::upper_bound(lines.begin() + 1, lines.end(), y, {}, &Line::top) - 1);
   }
-  // Returns the first note of the visible paragraphs, or null if there is none.
+  // Returns the first note in the passage, or null if there is none. Ignores paragraphs before the first
+  // visible text.
   LinkPtr Note() const;
 };
 

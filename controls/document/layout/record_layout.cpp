@@ -13,7 +13,7 @@ const Item& FindItemAt(const std::vector<Item>& items, Value position, Value Ite
   return *(std::ranges::upper_bound(items.begin() + 1, items.end(), position, {}, begin) - 1);
 }
 
-// Returns the position of a passage in a table cell. Use `WithLine` to select one of its lines.
+// Returns a `LineBox` for a passage in a table cell. Its `line` isn't set; use `WithLine` to add one.
 LineBox MakeBoxInCell(const LayoutBlock& block, size_t index, const CellPassage& within) {
   const Cell& cell = block.table->table->Cells()[index];
   return {.passage = &within.passage,

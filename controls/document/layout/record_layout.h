@@ -103,8 +103,8 @@ class RecordLayout {
   // The old layout of the block in which the text was changed. The new layout of this block copies lines from
   // it.
   LayoutBlock changedBlock_;
-  // The layouts of unchanged blocks after a change to the text. They are used again as soon as the text
-  // before them is laid out. The first block is at the end of the list.
+  // The layouts of the unchanged blocks below a change to the text. They are used again as soon as the text
+  // above them is laid out. They are in reverse order, so that the next one to use is at the end.
   std::vector<LayoutBlock> reusableBlocks_;
 };
 

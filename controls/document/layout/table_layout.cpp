@@ -71,9 +71,9 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
   const int64_t rest = std::max<int64_t>(tableWidth.usable - fixed, 0);
   std::vector<int64_t> widths = CalculateColumnWidths(typesetter, table, tableWidth, rest, minWidth);
   // Users can make a window wider, but not a sheet of paper. If a table is printed in a narrow text column,
-  // its columns with fixed widths can leave little space for those with relative widths. If these would get
-  // less than half of their share of the table on a full page, lay out the table for the full page, and then
-  // reduce it to the width of the text column.
+  // its columns with fixed widths can leave little space for those with relative widths. If the relative ones
+  // get less than half of the percentage of the table that they would get on a full page, lay out the table
+  // for the full page, and then reduce it to the width of the text column.
   if (const int32_t twips = typesetter.GetSettings().paperWidth; twips && hasShares) {
     const TableWidth paper = getTableWidth(typesetter.ToDeviceUnits(twips));
     const int64_t restOnPage = std::max(paper.usable - fixed, paper.usable / kMinRelativePart);
@@ -214,8 +214,8 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   }
   for (const int64_t height : heights)
     layout.rowEdges.push_back(layout.rowEdges.back() + (layout.isHidden ? 0 : height));
-  // Unless this is the last row, leave out its padding at the bottom, because the border of the next row will
-  // extend into it.
+  // If more rows follow, don't include the padding at the bottom of the last row so far, because the border
+  // of the next row will extend into this padding.
   if (!layout.isHidden)
     layout.height = layout.rowEdges.back() +
                     (layout.IsComplete() ? typesetter.ToNonNegativeDeviceUnits(table.Format().spaceAfter)

@@ -48,7 +48,7 @@ struct HeaderShift {
 };
 
 struct CellPassage {
-  uint32_t start;  // offset in the table
+  uint32_t start;  // offset of the passage's first character, counted from the start of the table
   int64_t top;     // distance from the top of the table's block
   Passage passage;
 };
@@ -61,8 +61,8 @@ struct TableLayout {
   int64_t gap = 0;  // space to the left and right of the text in each cell
   int64_t padding = 0;
   bool isHidden = false;                        // the table contains only hidden text, and takes up no space
-  std::vector<int64_t> columnEdges;             // one more than the number of columns
-  std::vector<int64_t> rowEdges;                // one more than the number of rows so far
+  std::vector<int64_t> columnEdges;             // left edges of the columns, and right edge of the last one
+  std::vector<int64_t> rowEdges;                // tops of the rows so far, and bottom of the last one
   int64_t height = 0;                           // including the space before and after the table
   std::vector<std::vector<CellPassage>> cells;  // for each cell that is already laid out, in the same order
                                                 // as in the table

@@ -18,7 +18,7 @@ namespace document {
 
 constexpr int32_t kTwipsPerInch = 1440;
 // Width and height, in device units, of a marker, which is a small symbol for a code such as a paragraph end.
-// End marks and line breaks always take up this width.
+// End marks and line breaks take up this width even if markers aren't shown.
 constexpr int32_t kMarkerSize = 12;
 // Width and height of an object whose size is unknown, in twips.
 constexpr int32_t kPlaceholderSize = 360;
@@ -93,8 +93,8 @@ class Typesetter {
 
   const ParaLook& GetParaLook(const tagTAVID& level, const Paragraph& paragraph);
   const CharLook& GetCharLook(const ParaLook& paragraph, const Run& run);
-  // Returns the size of an object with its frame. If the settings limit the size of pictures, it is also
-  // limited to `maxSize`, in twips.
+  // Returns the size of an object with its frame. If the settings limit the size of pictures, `maxSize` is an
+  // additional limit, in twips.
   ObjectBox GetObjectBox(const ObjectPtr& object, ZSIZE maxSize = {INT32_MAX, INT32_MAX});
   // Returns generated text, such as the page number. Control characters are replaced with blanks.
   std::string GetGeneratedText(uint8_t fieldKind);
@@ -116,7 +116,8 @@ class Typesetter {
 
   ContentProvider& provider_;
   LayoutSettings settings_;
-  // The addresses in the keys remain valid, because each cached value contains a reference to its attributes.
+  // The pointers to attributes in the keys remain valid, because each cached value keeps its attributes in
+  // memory.
   std::map<std::pair<tagTAVID, tagTAVID>, BaseFormats> bases_;
   std::map<std::pair<tagTAVID, const ParaAttributes*>, ParaLook> paragraphs_;
   std::map<std::tuple<const BaseFormats*, const CharAttributes*, bool>, CharLook> characters_;

@@ -28,8 +28,9 @@ std::string_view GetLeaderPattern(Leader leader) {
 }  // namespace
 
 void FillBox(const PaintOptions& options, const Box& box, ZCOLOR color) {
-  // Clip one unit outside the area, and not exactly at its edge. If this edge were between two pixels, it
-  // would otherwise look different than when the whole window is painted.
+  // Clip one unit outside the area, and not exactly at its edge. If the scale factor of the screen isn't an
+  // integer, this edge can be between two pixels. It would then look different than when the whole window is
+  // painted.
   const ZRECT rect = box.ToRect().Intersected(options.area.Inflated(1, 1));
   if (color != desk::kNoColor && !rect.IsEmpty()) desk::Draw_Fill(options.surface, rect, color);
 }
@@ -72,7 +73,8 @@ void LinePainter::ForEachPiece(Visit visit) const {
     while (IsText(*first) && end != characters_.end() && IsText(*end) && end->run == first->run &&
            IsVisible(*end) && IsInBody(*end) == IsInBody(*first))
       ++end;
-    // Slanted characters can extend beyond their width.
+    // Slanted characters can extend beyond their width, so also include pieces that are just outside the
+    // area.
     const double overhang = first->look->font.Size();
     if (first->x - overhang < options_.area.right && (end - 1)->Right() + overhang > options_.area.left)
       visit(Piece(first, end));

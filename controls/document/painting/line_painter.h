@@ -1,5 +1,5 @@
-// Paints a line of text. Paint the backgrounds of all lines before the text of any line, because letters can
-// extend into the neighboring lines.
+// Paints a line of text. The caller must paint the backgrounds of all lines first, and then their text,
+// because letters can extend into the neighboring lines.
 #pragma once
 
 #include <span>

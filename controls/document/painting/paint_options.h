@@ -16,7 +16,7 @@ constexpr ZCOLOR kTextColor = desk::kBlack;
 struct PaintOptions {
   ZDC surface = nullptr;
   ZRECT area;              // the part of the surface to be painted; its background has already been painted
-  bool isOnScreen = true;  // if true, also paints marks in the margin, and hits in the theme's colors
+  bool isOnScreen = true;  // if true, paints marks in the margin, and highlights search hits in theme colors
   bool showsCodes = false;
   int32_t margin = 0;  // width of the space to the left of the text area
   // Paints the picture of an object into a rectangle on the surface. The frame around the picture is painted

@@ -42,8 +42,8 @@ std::optional<Portion> BlockPaginator::FillWithLines(int64_t availableHeight, bo
   return TakePortion(cut + firstLeftOut.height, cut + firstLeftOut.height);
 }
 
-// Returns the lines that aren't printed yet, from all cells that cover this row. Sets `hasSeveral` to true if
-// one of these cells has more than one line.
+// Returns the lines that haven't been printed yet, from all cells that cover this row. Sets `hasSeveral` to
+// true if one of these cells has more than one line.
 std::vector<BlockPaginator::LineExtent> BlockPaginator::GetLinesOfRow(uint32_t row, bool* hasSeveral) const {
   const Table& table = *block_.table->table;
   std::vector<LineExtent> lines;
@@ -76,8 +76,8 @@ std::optional<int64_t> BlockPaginator::GetTopOfKeptCells(uint32_t row) const {
   return block_.top + block_.table->rowEdges[*topRow];
 }
 
-// Fills the column with table rows. A column never ends at `bodyTop` or above, because it would then contain
-// only the headers of the table.
+// Fills a column of the page with table rows. The page column never ends at `bodyTop` or above, because it
+// would then contain only the headers of the table.
 std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, bool isEmpty, int64_t bodyTop) {
   const std::vector<int64_t>& edges = block_.table->rowEdges;
   const int64_t end = block_.top + edges.back();
@@ -109,8 +109,8 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
 
   int64_t lastBottom = 0;
   for (const LineExtent& line : lines) lastBottom = std::max(lastBottom, line.bottom);
-  // If a row is split, keep at least one line for the next column. Otherwise, only the borders of empty cells
-  // would be printed there.
+  // If a row is split, keep at least one line for the next column, so that the rest of the row doesn't
+  // consist only of empty cells.
   int64_t cut = block_.top + edges[row];
   for (const LineExtent& line : lines) {
     if (hasSeveral && line.bottom <= limit && line.bottom < lastBottom) cut = std::max(cut, line.bottom);

@@ -40,9 +40,9 @@ class BlockPaginator {
 
   bool IsDone() const { return top_ >= block_.bottom; }
   // Returns the next portions of the block, which are printed one below the other in the current column.
-  // `columnHeight` is the height of the column, and `availableHeight` is the part that is still free. If
-  // nothing fits into the free part, the result is empty, but never for an empty column. If the block isn't
-  // done afterward, the column is full.
+  // `columnHeight` is the height of the column, and `availableHeight` is the part that is still free. If the
+  // column is still empty, there is always at least one portion. If it isn't, the result is empty when
+  // nothing fits into the free part. If the block isn't done afterward, the column is full.
   std::vector<Portion> FillColumn(int64_t availableHeight, int64_t columnHeight);
 
  private:

@@ -17,7 +17,7 @@ class PrintContext final : private ContentProvider {
 
   Typesetter& GetTypesetter() { return typesetter_; }
   // Returns a typesetter that makes everything smaller, including the fonts, so that a table that is `width`
-  // wide fits into `availableWidth`. Calling this function again changes the typesetter.
+  // wide fits into `availableWidth`. Each call returns the same typesetter, and changes its settings.
   Typesetter& GetReducedTypesetter(int64_t width, int64_t availableWidth);
   void SetPageNumber(uint32_t pageNumber) { pageNumber_ = pageNumber; }
   PaintOptions MakePaintOptions(const ZRECT& area);

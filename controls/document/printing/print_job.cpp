@@ -114,7 +114,7 @@ class Columns {
   // Prints the blocks in `waiting_`, which must be in the same column as the next block. If these blocks and
   // the start of `next` don't fit into the current column, starts a new one. However, if they wouldn't fit
   // into a new column either, for example because `next` is a picture as tall as the page, continues in the
-  // current one. `next` is null at the end of a page.
+  // current one. `next` is null if no other block follows on the same page.
   void PrintWaiting(const LayoutBlock* next) {
     if (waiting_.empty()) return;
     const auto fitsIntoColumn = [&](int64_t usedHeight) {
@@ -240,8 +240,8 @@ class PrintJob {
     return columns_.Print(std::move(record), [this] { return ReportProgress(); });
   }
 
-  // Reports the progress to the host, and returns false if the host cancels the job. The host can also
-  // process events, which may change anything. Throws if the records to print have changed.
+  // Reports the progress to the host, and returns false if the host cancels the job. Before the host returns,
+  // it may process events, and these may change anything. Throws if the records to print have changed.
   bool ReportProgress() {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();

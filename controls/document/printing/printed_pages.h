@@ -24,8 +24,8 @@ class PrintedPages {
 
   // Returns the area between the header and footer of the next page, without starting the page.
   ZRECT MeasureBody() { return LayOutParts(false); }
-  // Starts the next page, prints its header and footer, and returns the area between them. If `EndPage` isn't
-  // called, the page remains open, so that the host can cancel the job.
+  // Starts the next page, prints its header and footer, and returns the area between them. If printing stops
+  // before `EndPage` is called, the page remains open, and the host can cancel the job.
   ZRECT Start();
   void EndPage();
 

@@ -18,7 +18,7 @@ class Pattern {
   size_t Length() const { return text_.size(); }
 
   // Returns the index of the next match. The match may start before the current position of the search if it
-  // ends after that position, but it never overlaps a replacement.
+  // ends after that position, but it never overlaps text that the search has already replaced.
   size_t FirstIn(const TextSearch& scan) const {
     return FirstIn(scan.GetVisibleText(),
                    std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));

@@ -1,5 +1,6 @@
-// Find and replace, and the spelling check. These functions set `found` if they end with a selected match,
-// even if they throw. At the end of the text, they throw ZRCTRL_NO_DATA.
+// Find and replace, and the spelling check. These functions set `found` to true if a match is selected when
+// they end. This is also possible if they throw, for example because the match could not be replaced. At the
+// end of the text, they throw ZRCTRL_NO_DATA.
 #pragma once
 
 #include "controls/document/search/text_search.h"

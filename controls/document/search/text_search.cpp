@@ -128,8 +128,8 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
     });
   } catch (const common::CException&) {
     ResumeAfterCallback();
-    // Another user has changed the text. Select the text backward, so that the caret is at its start, and the
-    // next search finds it again.
+    // If another user has changed the text, the selected match is no longer marked as found. Select it
+    // backward, so that the caret is at its start, and the next search finds it again.
     const Selection selection = GetView().GetSelection();
     if (!GetView().IsSelectionFound()) GetView().Select(selection.end, selection.start);
     throw;

@@ -46,8 +46,8 @@ class TextSearch {
 
   // Selects this part of `Text()` in the window and marks it as found.
   void Select(size_t from, size_t to);
-  // Ends a search that has found nothing. Moves the caret to the current position of the search, and throws
-  // if that is the end of the text.
+  // Ends a search that found nothing. Moves the caret to the current position of the search, and throws if
+  // that is the end of the text.
   void EndWithoutMatch();
 
  private:
@@ -73,7 +73,7 @@ class TextSearch {
   uint32_t start_ = 0;                // index of the record where the search started
   PackedRecords originalRecords_;     // original versions of the corrected records
   std::vector<uint32_t> versions_;    // version of each corrected record after writing it
-  uint32_t trackedOffsetBefore_ = 0;  // caret offset of `Editor::TrackedPosition` before the search
+  uint32_t trackedOffsetBefore_ = 0;  // caret offset in the host's tracked position before the search
   // Values of change counters when the search last looked at the view.
   uint64_t textsShown_;
   uint64_t changes_ = 0;

@@ -12,8 +12,8 @@ struct Overwrite {
   std::string_view text;
 };
 
-// Returns the paragraph after replacing some of its characters. `rest` contains the replacements for the
-// remaining text of the record. Those for this paragraph are removed from it.
+// Returns the paragraph after replacing some of its characters. `rest` contains the replacements for this
+// paragraph and for the text after it. Removes those for this paragraph from `rest`.
 ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
                              std::span<const Overwrite>& rest) {
   const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };

@@ -10,7 +10,7 @@ namespace document {
 
 class VisibleText {
  public:
-  // Replaces the characters of `Text()` from `from` up to, but not including, `to`.
+  // A replacement for the characters [from, to) of `Text()`.
   struct Correction {
     size_t from;
     size_t to;
@@ -24,13 +24,16 @@ class VisibleText {
   uint32_t GetRecordOffset(size_t textIndex) const;
   // Returns the index of the first visible character at or after this offset in the record.
   size_t GetTextIndex(uint32_t recordOffset) const;
-  // Returns whether a link starts at this index. Links end a word, because they may be footnote marks.
+  // Returns whether a link starts at this index. A link isn't part of the word directly before it, because it
+  // may be a footnote mark.
   bool IsLinkStart(size_t index) const { return std::ranges::binary_search(links_, index); }
 
   // Returns the record with the corrected text. Each new character gets the format of the character that it
   // replaces. If there are more new characters than old ones, the rest gets the format of the last old one.
-  // Hidden characters and all marks remain. The corrections must be in order, and must not be empty or
-  // contain an end mark.
+  // Hidden characters and all marks remain.
+  //
+  // There must be at least one correction. The corrections must be in order, and each must replace at least
+  // one character. Neither the old nor the new text may contain an end mark.
   Record ApplyCorrections(const Record& record, const std::vector<Correction>& corrections) const;
 
  private:

@@ -37,8 +37,8 @@ int FragmentBuilder::OnToken(void* builder, uint32_t token, uintptr_t a, uintptr
 // Each of the Handle functions processes certain tokens, and ignores all others.
 bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
-  // If the text of a link or note contains a search hit, the token directly after the link or note marks the
-  // end of a hit.
+  // A hit that ends directly after a link or note, before any other token, is in the popup text of this link
+  // or note.
   Link* const before = std::exchange(newLink_, nullptr);
   if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {

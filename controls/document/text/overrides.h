@@ -9,11 +9,11 @@
 namespace document {
 
 // Prepares a paragraph for a new paragraph style. Removes the character style and the character formats that
-// are the same in all runs. The end mark of the paragraph may have different formats.
+// are the same in the whole text, even if the end mark of the paragraph has different ones.
 ParagraphPtr RemoveUniformOverrides(const ParagraphPtr& paragraph);
 // Prepares a record for a new level. Removes the character style and the character formats that are the same
-// in all runs; the end mark of the record may have different ones. Also removes the paragraph style and the
-// paragraph formats that are the same in all paragraphs.
+// in the whole text, even if the end mark of the record has different ones. Also removes the paragraph style
+// and the paragraph formats that are the same in all paragraphs.
 Record RemoveUniformOverrides(const Record& record);
 
 // Applies `change` to the attributes of each run, and returns the changed paragraph. If nothing has changed,

@@ -128,8 +128,8 @@ class RecordWriter {
     if (!run.link && previousRun_.link) sink_.Send(TXR_LINK);
   }
 
-  // Writes the marks at the start of a run. If the heading text starts or ends here, the token for this is
-  // written before the first mark that is neither a destination nor a bookmark.
+  // Writes the marks at the start of a run. If the heading text starts or ends here, also writes
+  // TXR_CUSTOM_HEADING, before the first mark that is neither a destination nor a bookmark.
   void WriteMarksAndHeading(std::span<const Mark> marks, const Run& run) {
     const auto others = std::ranges::find_if(marks, [](const Mark& mark) { return IsNone(mark.id); });
     for (const Mark& mark : std::span(marks.begin(), others)) Send(mark);

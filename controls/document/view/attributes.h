@@ -34,7 +34,8 @@ MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesett
 // of a paragraph, the character after the caret.
 TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection);
 // Returns the character whose link is reported for the selection. This is the result of `GetReportedLocation`
-// if that character is in a link, or else the first character after the start of the selection.
+// if that character is in a link. Otherwise, it is the first selected character or, if nothing is selected,
+// the character after the caret.
 TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection);
 // Returns the last mark of this kind directly before the first selected character, or null if there is none.
 const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind markKind);

@@ -86,7 +86,8 @@ void JumpTo(View& view, Position position) {
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
 }
 
-// The position of a record in one of these lists (see `List` and `Relation`), and the length of the list.
+// The position of a record in one of these lists, and the length of the list. For kAfterMember, `ordinal` is
+// the number of the last member before the record.
 struct ListPosition {
   uint32_t ordinal;
   uint32_t relation;
@@ -117,8 +118,8 @@ ListPosition GetListPosition(View& view, List list, uint32_t index) {
   return {location.partitionHit, location.partitionHitFlag, count};
 }
 
-// Returns the record with the number `ordinal` in the list. If the page doesn't contain this record, returns
-// the next one in this direction that the page contains.
+// Returns the record with the number `ordinal` in the list. If the page doesn't contain this record,
+// continues in the given direction to the nearest list member that the page contains.
 std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   while (page && ordinal != 0) {
@@ -178,8 +179,8 @@ bool AreHitsInOrderOfText(View& view) {
 // Returns the position where the search for the next hit starts. Usually, this is the caret or the text in
 // view. But if the hits are sorted by relevance or by a field, their order has nothing to do with these
 // positions. The search then continues from the last visited hit, even if the user has scrolled away from it
-// or clicked next to it. If that hit is ahead in the direction of the search, the search finds it again
-// first.
+// or clicked next to it. If the user has clicked above that hit and searches forward, or below it and
+// searches back, the search first returns to the record with that hit.
 SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
   const SearchStart start = GetSearchStart(view);
   tagTAVPAGE* const page = view.Records().Page();

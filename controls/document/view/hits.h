@@ -32,8 +32,8 @@ std::optional<HitLocation> FindCurrentHit(View& view);
 std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
 bool HasNextHit(View& view, MoveDirection direction);
-// Moves the caret to a hit in a record. Hits are numbered from 1, without those in the popup text of links
-// and notes. If there is no such hit, moves to the start of the record.
+// Moves the caret to a hit in a record. Hits are numbered from 1, not counting those in the popup text of
+// links and notes. If there is no such hit, moves to the start of the record.
 void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber);
 
 void GoToFirstOrLastPartition(View& view, MoveDirection direction);

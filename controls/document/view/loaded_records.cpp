@@ -52,8 +52,8 @@ void LoadedRecords::KeepRemovedRecord(uint32_t index, std::unique_ptr<LoadedReco
   departed_.push_back(std::move(record));
 }
 
-// Moves records with unsaved changes to their new index in the page, so that they are shown instead of their
-// stored versions.
+// Moves records with unsaved changes from `departed_` back to `loaded_` if the page contains them, so that
+// they are shown instead of their stored versions.
 void LoadedRecords::MoveDirtyRecordsBackToPage() {
   for (std::unique_ptr<LoadedRecord>& record : departed_) {
     uint32_t index = 0;

@@ -17,7 +17,7 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed = false;    // could not be written; TryWriteChangedRecords ignores it until it is changed
+  bool hasFailed = false;    // writing failed; TryWriteChangedRecords skips the record until it changes again
   bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
   uint32_t formerIndex = 0;  // if the record has left the page: the index at which it was removed
   std::optional<Record> stored;  // the text in the infobase, if the record is modified
@@ -64,8 +64,8 @@ class LoadedRecords {
   LoadedRecord* Find(uint32_t index);
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
   // While records are being inserted or deleted, their indexes in the page can differ from those in this
-  // object. Before other code can run during this time, call this function with false. Reading a record that
-  // isn't loaded then throws.
+  // object. If a callback runs during this time, call this function with false before the callback, and with
+  // true after it. In between, reading a record that isn't loaded throws.
   void SetCanReadRecords(bool on) { isReadable_ = on; }
   // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this
   // function to go through a large number of records.

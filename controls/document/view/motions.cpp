@@ -116,7 +116,8 @@ int64_t GetHeightBeyond(const LineBox& line, const TextLocation& location, MoveD
                                                        : line.CellBox().bottom;
 }
 
-// Returns the position in the next or previous line, or nothing at the end or start of the text.
+// Returns the position in the next or previous line that is nearest to the caret's goal (see `CaretGoal`), or
+// nothing at the end or start of the text.
 std::optional<Position> FindNextLine(View& view, Position from, MoveDirection direction) {
   LoadedRecords& records = view.Records();
   uint32_t record = from.record;
@@ -134,7 +135,7 @@ std::optional<Position> FindNextLine(View& view, Position from, MoveDirection di
     ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
-    x = line.CellBox().left;  // the next line is in this cell, even if the remembered column isn't
+    x = line.CellBox().left;  // the next line is in this cell, even if the caret's goal isn't
   }
   return FindNearestPosition(view, record, records.GetLayout(record).FindLineAt(x, y), view.GetCaretGoal().x);
 }
@@ -152,8 +153,8 @@ CharacterRange FindRangeAround(const Record& record, uint32_t offset, const Pred
 }
 
 // Returns the offset of the character directly before or after the caret that has a link, or nothing if
-// neither has one. If both have a link, returns the character before the caret for kBack, and otherwise the
-// one after it.
+// neither has one. If both have a link, returns the one before the caret for kBack, and the one after the
+// caret for kForward.
 std::optional<uint32_t> FindTouchedLink(const Record& record, uint32_t offset, MoveDirection direction) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
   if (before && direction == MoveDirection::kBack) return offset - 1;

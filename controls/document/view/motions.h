@@ -39,7 +39,7 @@ Position FindVisiblePositionFrom(LoadedRecords& records, Position position);
 // Returns the last visible character before `position`, or nothing if there is none.
 std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Position position);
 // Returns the position from which the caret is moved. Usually, this is the position of the caret. If the user
-// has scrolled the caret out of view, returns a position in the same column that is in view.
+// has scrolled the caret out of view, returns a position in view that is directly above or below it.
 Position GetMovementStart(View& view);
 
 // Returns the range of characters around `offset` that have the same link as the character there.

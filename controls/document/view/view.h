@@ -32,7 +32,7 @@ class View {
   // `LoadedRecords`.
   void ShowSingleRecord(Record record);
   void ShowPage(tagTAVPAGE* page);
-  // Returns how often these two functions were called.
+  // Returns how many times these two functions were called.
   uint64_t ShownTextCount() const { return textsShown_; }
   // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
   // scrolls if the view is beyond the new end of the text.
@@ -63,9 +63,9 @@ class View {
   // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
-  // The following two settings apply until the next call to `Select`: the attributes for text that the user
-  // types, and whether the selected text was found by a search. The attributes are kept when the page
-  // changes.
+  // `Select` resets the following two settings: the attributes for text that the user types, and whether the
+  // selected text was found by a search. `UpdateRecordCount` keeps the attributes, and so does
+  // `ReloadRecords` if the caret stays in the same record.
   void SetTypingRun(const Run& run) { typingRun_ = run; }
   bool HasTypingRun() const { return typingRun_.has_value(); }
   void MarkSelectionAsFound() { isFound_ = true; }
@@ -84,8 +84,8 @@ class View {
 
   // ---- Keeping the position ----
 
-  // Returns the position of the view and the selection. Records are identified by their IDs. These are taken
-  // from the loaded records, because the page may already contain other records.
+  // Returns the position of the view and the selection. Records are identified by their IDs. The IDs are
+  // taken from the loaded records and not from the page, because the page may already have changed.
   tagDOCUMENTVIEWPOS GetViewPosition();
   void SetViewPosition(const tagDOCUMENTVIEWPOS& position);
 

@@ -127,8 +127,8 @@ void View::ReloadRecords() {
   Select(find(viewPosition.anchorRecord, before.anchor, anchorText),
          find(viewPosition.caretRecord, before.caret, caretText));
   if (GetRecordId(selection_.caret.record) == viewPosition.caretRecord) typingRun_ = typingRun;
-  // If the record is now shorter than the distance from its top to the view, show its start. Otherwise, the
-  // view would move to the next record.
+  // If the record is now shorter than the distance from its top to the view, show its start, so that the view
+  // doesn't move to the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
   viewport_.JumpToRecord(
       index,

@@ -18,8 +18,8 @@ uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
 }
 
-// The formatted text that this program last copied. Neither the ID nor the path of its infobase is enough to
-// recognize that infobase, because a copy of it may have replaced the file.
+// The formatted text that this program last copied, and the handle of its infobase. The ID and path of the
+// infobase wouldn't be sufficient, because the file may have been replaced with a copy that has the same ID.
 struct LastCopy {
   size_t hash = 0;
   std::weak_ptr<tagTAV* const> infobase;  // see `Binding::GetTrackedInfobase`

@@ -88,11 +88,12 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // Calls `work` to change the text, after checking the right. Updates the window and the host afterward.
   void Edit(Right right, const std::function<void(Editor&)>& work);
   void Flush();
-  // Writes all changed records, except the one that contains the caret if its text still differs from the
-  // infobase.
+  // Writes all changed records. The record that contains the caret is left out as long as its text differs
+  // from the infobase.
   void WriteInIdle();
   // Resolves the first conflict: another user has changed a record that also has unwritten changes in this
-  // window. Saves the text of this window as a new record if `keepOwnText` is true, or else discards it.
+  // window. If `keepOwnText` is true, saves this window's version of the record as a new record. Otherwise,
+  // discards it.
   void ResolveConflict(bool keepOwnText);
 
   // ---- keyboard.cpp ----

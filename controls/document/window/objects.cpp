@@ -77,8 +77,8 @@ void DocumentWindow::SaveObjects(const Record& record) {
   });
 }
 
-// Returns the format for a new object in the text. If no format was requested, its width is limited, because
-// a photo can be several feet wide at screen resolution.
+// Returns the format for a new object in the text. If no format was requested, the width of the object is
+// limited, because a photo can be several feet wide at screen resolution.
 tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat) {
   constexpr int32_t kMaxWidth = 6 * 1440;  // in twips; the usual width between page margins
   tagTAVXPICTURE format = wantedFormat ? *wantedFormat : tagTAVXPICTURE{};

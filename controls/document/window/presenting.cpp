@@ -58,8 +58,9 @@ void DocumentWindow::PresentChanges() {
   ReportScrollPosition(Bar::kHorizontal);
 }
 
-// Makes screen readers read the line to which `Navigate` has moved the caret, if it is in another record.
-// Without the focus, this isn't necessary, because screen readers read the window when it gets the focus.
+// Makes screen readers read the line to which `Navigate` has moved the caret, if the caret is now in another
+// record. This isn't necessary if the window doesn't have the focus, because screen readers read the window
+// when it gets the focus.
 void DocumentWindow::AnnounceCaretLocation() {
   ApplyPendingChanges();
   const tagTAVID before = std::exchange(navigationStart_, std::nullopt).value_or(tagTAVID{});

@@ -1,5 +1,6 @@
 // Scroll bars and mouse wheel of the document window. With several records, the vertical scroll position is
-// the index of the top record. With only one record, it is the distance from the record's top.
+// the index of the top record. With only one record, it is the distance from the top of the record to the top
+// of the view.
 #include "controls/document/window/document_window.h"
 #include "platform/desk/desktop.h"
 

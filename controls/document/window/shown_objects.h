@@ -48,7 +48,8 @@ class ShownObjects {
  public:
   explicit ShownObjects(ShownObject::Listener listener) : listener_(std::move(listener)) {}
 
-  // Releases all objects. `infobase` can be null.
+  // Sets the infobase from which objects are loaded, and releases all objects that are already loaded.
+  // `infobase` can be null.
   void BindInfobase(tagTAV* infobase);
   // Returns the object, after loading it if necessary. Keep the returned pointer while you call the handler,
   // because that call may remove the object from this collection.

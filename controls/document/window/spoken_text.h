@@ -29,13 +29,13 @@ class SpokenText {
   void UpdateSpokenRange(View& view);
 
   Position start_;
-  uint32_t recordsAfterEnd_ = 0;     // number of records after the one in which the text ends
-  uint32_t charactersAfterEnd_ = 0;  // number of characters after the text's end in that record
+  uint32_t recordsAfterEnd_ = 0;     // number of records after the one in which the spoken text ends
+  uint32_t charactersAfterEnd_ = 0;  // number of characters after the spoken text in that record
   uint64_t textsShown_ = 0;
   uint64_t partId_ = 0;
   std::vector<Position> positions_;
-  // Position where a screen reader has put the caret. While it moves the caret on from there, the start of
-  // the text must stay the same.
+  // Position where a screen reader has put the caret. While the screen reader moves the caret on from there,
+  // the start of the spoken text must stay the same.
   std::optional<Position> caretOfReader_;
 };
 

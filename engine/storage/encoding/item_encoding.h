@@ -101,8 +101,8 @@ using ElementTable = std::span<const Element>;
 void Compress(ElementTable table, EntryStatus status, const void* item, Fields fields,
               common::ByteWriter& out);
 // Reads an entry into `item` and returns its status. If the entry is a deletion marker, the function reads
-// only the key fields, sets the handles of stored records to null, and leaves all other fields unchanged.
-// Throws DamagedBytes if the bytes can't be an entry in this tree.
+// only the key fields, sets the item's handles of stored records to null, and leaves all other fields
+// unchanged. Throws DamagedBytes if the bytes can't be an entry in this tree.
 EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
 
 // Compares two entries, separators or search keys by the tree's own key. Returns a negative number, 0 or a
@@ -248,8 +248,8 @@ struct MemberCodec<std::variant<uint32_t, std::vector<uint8_t>, T>> {
   }
 };
 
-// Creates the elements of an element table. `Item` is the class of the items that the tree stores. See the
-// example at the top of this file.
+// Creates the entries of an `ElementTable`, which describe the fields of an item. `Item` is the class of the
+// items that the tree stores. See the example at the top of this file.
 template <class Item>
 class Elements {
   template <auto member>

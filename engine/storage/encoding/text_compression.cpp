@@ -98,8 +98,9 @@ size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t max) {
   return length;
 }
 
-// Compresses a seed. The result is part of the file format: stored texts leave out the compressed seed, and
-// can only be read if this function creates exactly the same bits again. Never change this function.
+// Compresses the text of a TextSeed. The result is part of the file format: stored texts leave out the
+// compressed seed, and can only be read if this function creates exactly the same bits again. Never change
+// this function.
 void WriteSeed(Bytes seed, TokenWriter& out) {
   constexpr size_t kLongest = 516;
   for (size_t at = 0; at < seed.size();) {
@@ -132,7 +133,7 @@ class MatchFinder {
 
   MatchFinder() { std::memset(last_.data(), kTooFarAway, sizeof last_); }
 
-  // `Add` stores the position `at`, at which the next three bytes occur, and returns the distance to their
+  // `Add` remembers that the next three bytes occur at the position `at`, and returns the distance to their
   // probable previous occurrence. `AddAndFind` does the same, but returns the longest match that it finds.
   // Both functions need at least `kShortest` bytes of text from `at` on.
   size_t Add(Bytes text, size_t at) {

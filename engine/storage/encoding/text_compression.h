@@ -50,10 +50,9 @@ class MatchFinder;
 // A text of 2,048 bytes that the compressed records in an infobase can copy from, so that even short records
 // compress well.
 //
-// To store a record, the seed and the text of the record are compressed together. The result begins with the
-// same bytes as the compressed seed alone, and these bytes aren't stored. Only the last c bytes of the
-// compressed seed are different. The stored form consists of one byte with the value c, followed by the rest
-// of the result.
+// To store a record, the seed and the text of the record are compressed together. The result begins with all
+// but the last c bytes of the compressed seed. These common bytes aren't stored. The stored form consists of
+// one byte with the value c, followed by the rest of the result.
 //
 // Creating a TextSeed takes some time, so keep one for each open infobase. Several threads can use it at the
 // same time.

@@ -43,9 +43,9 @@ class CTumbler {
   // Returns a new position between two neighbors, different from both. If `low` or `high` is empty, there is
   // no neighbor on that side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
-  // Like `Middle`, but for inserting several records in a row. The new position is close to that of the
-  // record that was inserted last, to leave space for the next ones: `NextLess` returns a position after
-  // `low`, and `PrevGreater` one before `high`. `limit` is the neighbor on the other side.
+  // Like `Middle`, but for inserting several records in a row. `NextLess` returns a position after `low`, and
+  // `PrevGreater` one before `high`. `limit` is the neighbor on the other side. The new position is close to
+  // the record that was inserted last (`low` or `high`), to leave space for the next ones.
   static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
   static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);
   static CTumbler Next(const CTumbler& current);

@@ -1,6 +1,6 @@
 // Functions that find, store and remove items. A transaction shows its own items together with those in its
-// masters, which are the layers below it. The master of a shadow is the published infobase, and the master of
-// unsaved changes is the file.
+// masters, which are the layers below it. For a shadow (a file with a reader's changes), the master is the
+// published infobase. For unsaved changes, the master is the file.
 #pragma once
 
 #include <optional>

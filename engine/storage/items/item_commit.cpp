@@ -178,8 +178,8 @@ void ItemCommit::CommitSets() {
   LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
   const std::shared_ptr<const Set> returned = from.Get(LocalSet::kReturnedToMaster);
   // Removes the records in `out` from one of the target's sets, and adds those in `own`. Records that are in
-  // both `out` and `own` are kept, because the source may have returned a position to the master and then
-  // used it again.
+  // both `out` and `own` are kept: the source may have returned a position to the master (kReturnedToMaster),
+  // and later stored another record there.
   auto merge = [&](LocalSet which, const Set& out, const Set& own) {
     if (out.Empty() && own.Empty()) return;
     to.Replace(which, Union(Difference(*to.Get(which), out), own));

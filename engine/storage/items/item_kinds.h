@@ -75,8 +75,8 @@ struct CBOldRecord : CInfobaseItem {
   static ItemKey<CBOldRecord> KeyForRecord(const STAVID& record);
 };
 
-// Stores which record preceded a record that a reader has created in a shadow, which is a separate file with
-// the reader's changes.
+// For a record that a reader has created in a shadow (a separate file with the reader's changes): the record
+// that preceded it.
 struct CBShadowRecordPosition : CInfobaseItem {
   STAVID id{};
   STAVID predecessor{};

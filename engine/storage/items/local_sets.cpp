@@ -56,8 +56,8 @@ void LocalSets::StartTransactionLevel() {
   for (auto& [which, open] : sets_) open.records.StartTransactionLevel();
 }
 
-// Ends a nested subtransaction. When the outermost one ends, all sets are discarded, because the save can
-// still fail. They are read from the pages when they are needed again.
+// Ends a subtransaction and keeps its changes. When the outermost one ends, all sets in memory are discarded,
+// because they would be wrong if the save failed. They are read from the pages when they are needed again.
 void LocalSets::CommitTransactionLevel() {
   if (depth_ <= 1) return RollbackTransactionLevel();
   --depth_;
@@ -65,7 +65,8 @@ void LocalSets::CommitTransactionLevel() {
   replaced_.pop_back();
   for (auto& [which, open] : sets_) open.records.CommitTransactionLevel();
   if (replaced_.empty()) return;
-  // If the enclosing subtransaction has also replaced a set, keep the copy saved there, because it is older.
+  // If the enclosing subtransaction has also replaced a set, keep its own copy of the old content, because
+  // that copy is older.
   for (auto& [which, before] : replaced) {
     before.records.CommitTransactionLevel();
     replaced_.back().try_emplace(which, std::move(before));
@@ -84,9 +85,10 @@ void LocalSets::RollbackTransactionLevel() {
   for (auto& [which, open] : sets_) open.records.RollbackTransactionLevel();
 }
 
-// The old set is deleted only after the new one was stored. If both have the same address, the page with the
-// old set is damaged: for example, a faulty disk has kept an earlier version of this page. Deleting the old
-// set would then delete the new one, and the infobase could no longer be opened.
+// Stores the changed sets. Each old set is deleted only after the new one was stored. If both have the same
+// address, the page with the old set is damaged: for example, a faulty disk has kept an earlier version of
+// this page. In this case, the function throws. Deleting the old set would also delete the new one, and the
+// infobase could no longer be opened.
 void LocalSets::Store() {
   for (auto& [which, open] : sets_) {
     if (!open.changed) continue;
@@ -112,9 +114,9 @@ void LocalSets::DropUnchangedSets() {
 namespace {
 
 // Combines a transaction's set (`own`) with those of its masters, the layers below. Records in the masters
-// are left out if the transaction has removed them (they are then in its set `removed`), or has returned
-// their position to the master. `includesMaster` decides for each transaction whether its masters are
-// included.
+// are left out if they are in the transaction's set `removed`, or if the transaction has returned their
+// positions to the master (LocalSet::kReturnedToMaster). `includesMaster` decides for each transaction
+// whether its masters are included.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*includesMaster)(CTransaction&)) {
   LocalSets& sets = GetLocalSets(top);
   if (!top.GetMaster() || !includesMaster(top)) return *sets.Get(own);

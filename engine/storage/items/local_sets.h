@@ -12,7 +12,7 @@
 namespace storage {
 
 enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
-  kChanged = 3,    // positions written or deleted here; the masters' data about them is ignored
+  kChanged = 3,    // positions written or deleted in this transaction; they hide the masters' data
   kToUnindex = 4,  // records whose old text must still be removed from the index
   kToIndex = 5,    // records whose new text must still be added to the index
   // Positions that a shadow returns to its master: the shadow's record is removed, so that the master's

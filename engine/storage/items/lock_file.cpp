@@ -45,8 +45,8 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
 }
 
 // Reports whether a lock file belongs to this infobase, based on the file data in its header. The hash of the
-// infobase's name can be missing. If `isInUse` is true, the lock file must also have the number that is
-// stored in the infobase, unless one of the two files has no number. This excludes lock files that crashed
+// infobase's name can be missing. If `isInUse` is true, the lock file and the infobase must also contain the
+// same lock file number, unless one of them has no number. The number excludes lock files that crashed
 // programs have left behind.
 bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const OwnerBytes owner = MakeOwner(view);
@@ -90,8 +90,8 @@ bool CLockFile::Exists() const {
 }
 
 // Returns true if the lock file was created for this infobase, or if it is incomplete because the program
-// that created it has crashed. A program that is still creating a lock file keeps it open, so that nobody
-// else can delete it.
+// that created it has crashed. If a program is still creating the file, it is incomplete, too. However,
+// nobody else can delete it then, because that program keeps it open.
 bool CLockFile::IsOwnLockFile(const std::string& path, bool isInUse) const {
   SharedFile file;
   return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 &&

@@ -12,7 +12,8 @@ CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
     : transaction_(transaction), user_(transaction.GetUserID()) {
   CPageFileView& view = transaction.GetView();
   CLockFile* file = CLockFile::GetLockFile(view);
-  // Users register when they start editing. Before the first one does, there is no lock file.
+  // A user who isn't editing has the number 0. Before the first user starts editing, there is no lock file,
+  // so no item can be locked.
   if (view.GetAccess() >= kOpenAsSoleWriter || !file) return;
   if (user_ == 0 && (!file->Exists() || !view.CanWriteNow())) return;
   file_ = file;

@@ -63,8 +63,8 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
 }
 
 // Returns the item if all of its records are in one transaction. Returns std::nullopt if several transactions
-// contain some of them, or if a transaction above might hide some of them. If there is no such item, `source`
-// is null.
+// contain some of them, or if a transaction above the one with the item might hide some of them. If there is
+// no such item, `source` is null in the result.
 template <class Item>
 std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
   Item single;

@@ -2,8 +2,9 @@
 // layers below it.
 //
 // Each transaction adds its own records, and hides its masters' data about all records that it has changed.
-// However, the transaction above it can return positions to the master (LocalSet::kReturnedToMaster). At
-// those positions, the transaction neither adds nor hides anything.
+// However, the transaction right above it can exclude positions from this (LocalSet::kReturnedToMaster). At
+// those positions, the lower transaction neither adds nor hides anything, so its master's data is visible
+// again.
 #pragma once
 
 #include <optional>
@@ -28,8 +29,8 @@ CSmartSet MergeSet(CTransaction& topLayer, const ItemKey<CBTextTerm>& key, HitDa
 // without reading record sets.
 std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTextTerm>& key);
 
-// Returns all records, including those that aren't indexed yet. `textContainer` is the ID of the container
-// that lists the indexed records with text.
+// Returns all records, including those that haven't been indexed yet. `textContainer` is the ID of the
+// container that lists the indexed records with text.
 Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer);
 
 // Stores the lengths of the records that this transaction itself contains. There is one length code for each

@@ -55,8 +55,8 @@ class CBackupFile {
     std::function<bool(uint8_t)> isUndoNumberInUse;
     // Flushes the infobase. This is called before deleting an undo file that was left behind by a crash.
     std::function<void()> flush;
-    // Whether the infobase is encrypted. Its undo files can then be read only by users who may write to it,
-    // because not everything in them is encrypted.
+    // Whether the infobase is encrypted. If so, only users who may write to the infobase can read its undo
+    // files, because not everything in these files is encrypted.
     bool isEncrypted = false;
     // Reports whether a copy of the infobase contains an interrupted save that only this undo file can undo.
     std::function<bool(CBackupFile&, uint8_t)> isNeededByCopy = {};
@@ -75,14 +75,14 @@ class CBackupFile {
   // Like `Find`, but for a save that must be undone: throws msg::kMissingBackup or msg::kForeignBackup
   // instead of returning false.
   //
-  // Also accepts an undo file with a different mark than `owner.mark`. This happens if the infobase was
-  // renamed, or if it is a copy that contains the interrupted save. In this case, `Delete` only closes the
-  // file, because the original infobase may still need it.
+  // Also accepts an undo file with a different mark than `owner.mark`. The mark is different if the infobase
+  // was renamed, or if it is a copy that contains the interrupted save. In both cases, `Delete` only closes
+  // the file, because the original infobase may still need it.
   void Open(const std::string& mask, uint8_t undoNumber, const Owner& owner);
   [[noreturn]] static void ThrowBackupMissing(const std::string& path, int error = 0);
 
-  // Opens the file again after the connection to its network folder was lost. Records that were not flushed
-  // before that may be missing. Throws msg::kMissingBackup if the file no longer exists.
+  // Opens the file again after the connection to its network folder was lost. Records may be missing if they
+  // weren't flushed before the connection was lost. Throws msg::kMissingBackup if the file no longer exists.
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }

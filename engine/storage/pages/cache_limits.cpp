@@ -16,8 +16,8 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   // operating system's file cache.
   constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
   // On machines with more memory than this, the default values for `minimumRead`, `minimumSaved` and
-  // `maximumSaved` don't grow any further. For pages of new files, this is enough, because they are written
-  // when they are full, and are rarely needed again.
+  // `maximumSaved` don't grow any further. Pages of new files don't need more memory, because they are
+  // written when they are full, and are rarely needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes one page after another, and rarely returns to a page before the save. Therefore, not
   // all changed pages have to stay in memory.

@@ -20,7 +20,7 @@ struct CacheLimits {
   uint64_t maximumSaved;
   // Limit for the total number of pages that were read from files or belong to files being created.
   uint64_t maximumCache;
-  // If more pages than this have unsaved changes, memory is running low (`PageCache::IsMemoryLow`).
+  // If more pages than this have unsaved changes, `PageCache::IsMemoryLow` returns true.
   uint64_t maximumNonCache;
 };
 

@@ -16,9 +16,9 @@ void CachedPageFile::Construct(const std::string& path, const PageFileOptions& o
   SetSavedState(GetTransData());
 }
 
-// Reports whether pages with this change stamp may have changed since they were cached. The stamp is the
-// version that last changed the pages, but contains only the lower 16 bits of the version number. After many
-// saves, the same stamp may therefore stand for a later version.
+// Reports whether pages with this change stamp may have changed since they were cached. The stamp contains
+// only the lower 16 bits of the version that last changed the pages. After many saves, an old stamp can
+// therefore look like a new one. The function then returns true, although the pages haven't changed.
 bool CachedPageFile::IsNewerThanCached(uint16_t stamp, const TransData& currentState) const {
   return static_cast<uint16_t>(stamp - state_.version - 1) < currentState.version - state_.version;
 }
@@ -44,9 +44,9 @@ void CachedPageFile::SetSavedState(const TransData& state) {
   checkedPages_.clear();
 }
 
-// Reads this page and some of the next ones with a single call. The number of pages depends on how many were
-// read in sequence before, because the reader will probably continue. If a reader goes through many pages in
-// this way, the ones that are far behind are dropped from the cache.
+// Reads this page and some of the following ones with a single call. After a longer sequence of consecutive
+// pages, more pages are read at once, because the sequence will probably continue. During a long sequence,
+// pages that are at least kKeptPages before this one are dropped from the cache.
 void CachedPageFile::PrefetchPagesFrom(uint32_t firstPage) {
   constexpr uint32_t kMaxPrefetch = 8, kKeptPages = 4096;
   const uint32_t pagesJustRead = firstPage == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
@@ -59,8 +59,8 @@ void CachedPageFile::PrefetchPagesFrom(uint32_t firstPage) {
   if (count == kMaxPrefetch && firstPage > kKeptPages + 2 * kMaxPrefetch)
     for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropCachedPage(firstPage - kKeptPages - i);
 
-  // Allocate the memory before reading. To free memory, the cache may have to write changed pages of this
-  // file, and content that was read before that would be outdated.
+  // Allocate the memory before reading. To make room, the cache may have to write changed pages to this file,
+  // and content that was already read would then be outdated.
   std::array<PageLock, kMaxPrefetch> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
   if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMaxPrefetch * kPageSize]);
@@ -73,8 +73,9 @@ void CachedPageFile::PrefetchPagesFrom(uint32_t firstPage) {
   }
 }
 
-// Detects only other editions of the infobase, not normal saves by other programs. Such saves are detected
-// when a changed page is read. If readers had to start again after every save, they might never finish.
+// Detects only that another edition of the infobase was copied over the file, not that another program has
+// saved. Normal saves are detected when a changed page is read. If this function reported every save, readers
+// would have to start again each time, and might never finish.
 //
 // The file header is read so rarely that this takes less than one percent of the time, even in a slow network
 // folder.
@@ -119,9 +120,10 @@ PageLock CachedPageFile::GetPage(uint32_t pageNumber) {
   return page;
 }
 
-// Throws if the cached page doesn't match the page in the file, although both have the same version number.
-// This happens if this program saves, a backup is copied over the file, and another program saves. Without
-// this check, the changes of the other program would be lost, and the infobase would be damaged.
+// Throws if the cached page doesn't match the page in the file, although the cache and the file have the same
+// version number. This happens if a backup is copied over the file after this program has saved, and another
+// program's save then gets the same version number. Without this check, the changes of the other program
+// would be lost, and the infobase would be damaged.
 //
 // All pages that are read or changed during a save are checked once. Nothing is checked in new files, because
 // nobody else can have saved them. If the folder hides the locks of other machines, nothing is checked
@@ -137,8 +139,8 @@ void CachedPageFile::CheckBelongsToFile(uint32_t pageNumber, const uint8_t* cach
   checkedPages_[pageNumber] = true;
 }
 
-// If the page in the file and the cached page have different content, returns the version number of the page
-// in the file.
+// Compares the page in the file with the cached page. If their content differs, returns the version number of
+// the page in the file.
 std::optional<uint32_t> CachedPageFile::GetStampIfDifferent(uint32_t pageNumber, const uint8_t* cachedPage) {
   if (HasStoredChecksum(pageNumber, cachedPage)) return {};
   // If the save of a crashed program was undone, pages may have a new version number, but the same content.
@@ -168,7 +170,7 @@ bool CachedPageFile::HasPagesOfOtherSave() {
   const bool hasSameRoots =
       now.roots.addresses == state_.roots.addresses && now.roots.streams == state_.roots.streams;
   if (hasSameRoots && std::ranges::none_of(pages_->GetPages(), isFromOtherSave)) return false;
-  state_.version = UINT32_MAX;  // as in `CheckBelongsToFile`
+  state_.version = UINT32_MAX;  // makes the next `FlushCache` drop all pages
   return true;
 }
 

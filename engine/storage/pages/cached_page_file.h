@@ -49,7 +49,7 @@ class CachedPageFile : public PageFile {
   // `FlushCache` loads the new edition. If a different infobase was copied over the file, throws
   // msg::kReplacedByAnother, unless this program is editing.
   bool IsReplacedByOtherEdition();
-  void RequestEditionCheck() { nextEditionCheck_ = 0; }  // `IsReplacedByOtherEdition` then reads the file
+  void RequestEditionCheck() { nextEditionCheck_ = 0; }  // the next `IsReplacedByOtherEdition` reads the file
 
   // Returns a page for reading only, because all transactions share the cached pages. Throws TAV_CHANGED if
   // another edition was copied over the file.

@@ -26,9 +26,10 @@ std::string ResolveControlFile(const std::string& infobase, const std::string& m
 // Allows the folder to which the mask leads, by adding it to the user's settings.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
-// Returns the mark that identifies an infobase in its undo files, so that they aren't confused with those of
-// a copy. It is a hash of the infobase's file name (`HashFileName`). If the undo files are in another
-// folder, the hash includes the full path, because infobases with the same name may share that folder.
+// Returns the mark that identifies an infobase in its undo files, so that they aren't mistaken for the undo
+// files of a copy. The mark is a hash of the infobase's file name (`HashFileName`). If the undo files are in
+// another folder, the hash includes the full path, because infobases with the same name may share that
+// folder.
 uint16_t GetUndoFileMark(const std::string& infobase, const std::string& undoFile);
 
 }  // namespace storage

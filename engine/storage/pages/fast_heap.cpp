@@ -11,7 +11,7 @@ namespace storage {
 namespace {
 
 constexpr size_t kBlockSize = 64 * 1024;
-constexpr uint64_t kMinHeapSize = 512 * 1024;  // smallest useful budget for heaps, without the page cache
+constexpr uint64_t kMinHeapSize = 512 * 1024;  // smallest useful budget for heaps, excluding the page cache
 
 uint64_t totalHeapSize = 0;  // bytes that all heaps have allocated
 

@@ -29,7 +29,8 @@ class CFastHeap {
   CFastHeap& operator=(const CFastHeap&) = delete;
 
   void* Alloc(size_t bytes);  // aligned to 8 bytes
-  // Allocates a separate block. Throws msg::kOutOfMemory instead of HeapFullError.
+  // Allocates a memory block that isn't shared with other allocations. If there is too little memory, throws
+  // msg::kOutOfMemory instead of HeapFullError.
   void* AllocLarge(size_t bytes);
   uint64_t GetFreeBytes() const;  // remaining budget in bytes
   void Reset();                   // frees all memory of the heap

@@ -41,8 +41,8 @@ std::vector<uint8_t> Finish(ByteWriter& writer, Region region) {
 }  // namespace
 
 std::string MakeFileDescription(std::string_view kind, uint64_t fileId) {
-  // The character at index 30 must not be a digit, because files in older and newer formats have a digit
-  // there.
+  // Files in older and newer formats are recognized by a digit at index 30, so this line must have a
+  // different character there.
   std::string line = "An infobase page file; open it with the reader. ";
   line.append(kind).append(" ");
   for (int shift = 60; shift >= 0; shift -= 4) line += "0123456789abcdef"[fileId >> shift & 15];

@@ -65,10 +65,11 @@ class ItemLocks {
   // `Create`, `HasLockFile` and `Delete` are called while the user table is locked.
   //
   // `Create` is called for each new user. It creates a lock file only for the first active user, and replaces
-  // any file that crashed programs have left behind. If this user has exclusive access, the lock file is
-  // created when the user allows others to edit, unless it already exists. For all other users, `Create`
-  // creates nothing: a second file would hide the locks in the first one, which may have a different name by
-  // now.
+  // any file that crashed programs have left behind. For later users, it creates nothing: a second file would
+  // hide the locks in the first one, which may have a different name by now.
+  //
+  // A user with exclusive access needs no lock file. `Create` is called again when this user allows others to
+  // edit, and then creates the file, unless it already exists.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
   virtual bool HasLockFile() const = 0;
   virtual void Delete() = 0;  // called after the last user has left

@@ -11,8 +11,9 @@
 
 namespace storage {
 
-// A level owns the pages that were created or changed in it. Before a page is changed, its old content is
-// saved in an image (`PageCache::SavePageCopy`). The image belongs to the level that owned the page before.
+// Each call to `StartSubtransaction` begins a level. The level owns the pages that were created or changed in
+// it. Before a page is changed, its old content is saved in an image (`PageCache::SavePageCopy`). The image
+// belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;
@@ -148,7 +149,8 @@ void CMemTransaction::DeletePage(PageHandle page) {
   const PageId deleted = page.PageNumber();
   page.Release();
   GetPage(deleted, Intent::kWrite);
-  // If somebody is still reading the page, it is kept until the level ends.
+  // Keep the page until the level ends if a rollback may have to restore its old content, or if somebody is
+  // still reading it.
   if (PageCache::HasPageCopy(deleted) || PageCache::GetLockCount(deleted) != 0)
     GetTopLevel().free.push_back(deleted);
   else

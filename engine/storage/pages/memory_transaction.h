@@ -11,9 +11,9 @@
 
 namespace storage {
 
-// Changes are made in nested levels. If a page is deleted, it can be reused for a new page in the same level.
-// A rollback restores the old content. The transaction has the same language as its master, and also the same
-// title until a different one is set.
+// Changes are made in nested levels, each of which can be rolled back. A deleted page can be reused for a new
+// page in the same level, because a rollback also restores its old content. The transaction has the same
+// language as its master, and also the same title until a different one is set.
 class CMemTransaction : public CTransaction {
  public:
   explicit CMemTransaction(CTransaction* master = nullptr);

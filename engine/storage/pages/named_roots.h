@@ -8,8 +8,8 @@
 
 namespace storage {
 
-// Every infobase that has been saved has an entry for this stream (a stored record that can be found by a
-// fixed number). The entry can be a null handle.
+// Every infobase that has been saved has an entry with this number in `NamedRoots::streams`, even if the
+// entry is only a null handle. A stream is a stored record that can be found by a fixed number.
 constexpr YELLOW_STREAM kUniverseStream = 3;
 
 struct NamedRoots {

@@ -12,7 +12,7 @@ enum TAV_OPENTYPE : int32_t {
   kOpenForReading = 0,
   kOpenForEditing = 1,        // several programs may write to the file
   kOpenAsSoleWriter = 2,      // only this program writes; every item lock is granted without being stored
-  kOpenWithoutItemLocks = 3,  // like kOpenAsSoleWriter, but only for a single user
+  kOpenWithoutItemLocks = 3,  // like kOpenAsSoleWriter, but only one user of this program may edit
   kOpenForCreating = 4,
 };
 

@@ -24,8 +24,8 @@ bool HasExited(int process, int milliseconds) {
 }  // namespace
 
 bool OwnerProcess::TakeOver() const {
-  // The function `daemon` can return before the first process has exited, so wait for a moment, but only
-  // once.
+  // The function `daemon` can return before the process that called it has exited, so wait for a moment, but
+  // only once.
   constexpr int kMaxWait = 100;
   static int waitingProcess = 0;  // the last process that has waited
   if (!HasExited(id_, std::exchange(waitingProcess, getpid()) == getpid() ? 0 : kMaxWait)) return false;

@@ -32,7 +32,7 @@ struct Page {
 };
 
 // The pages of one kind that are in memory, ordered by age. The oldest page is the first to be removed. If it
-// was used in the meantime, it becomes the newest page instead.
+// is locked, or was used since `FindVictim` last checked it, it becomes the newest page instead.
 struct AgeList {
   PageId oldest = 0, newest = 0;
   uint64_t count = 0;
@@ -123,8 +123,8 @@ class Cache {
   Memory Drop(PageKind kind);
   bool OpenSwapFile();
 
-  // Buffers of freed pages are used again. If a long record is read once, a few buffers are therefore
-  // sufficient for all its pages.
+  // Maximum number of buffers that are kept for reuse after their pages were freed. Because buffers are
+  // reused, a few of them are sufficient for all pages of a long record that is read once.
   static constexpr size_t kMaxSpareBuffers = 32;
   std::vector<Memory> spare_;
   std::vector<std::unique_ptr<Page[]>> blocks_;
@@ -227,8 +227,8 @@ Memory Cache::DropCachePage() {
 }
 
 bool Cache::OpenSwapFile() {
-  // After `fork`, both processes would write to the same swap file. The new process keeps its pages in
-  // memory.
+  // After `fork`, both processes would write to the same swap file. Therefore, the new process keeps its
+  // pages in memory.
   if (swapFile_.IsOpen()) return swapProcess_ == getpid();
   if (!canSwap_) return false;
   for (const std::string& directory : {GetSwapPath(), platform::GetTempPath()}) {

@@ -26,8 +26,8 @@ using PageId = uint32_t;  // identifies a page until it is freed; 0 means no pag
 
 enum class PageKind : uint8_t { kWork, kRead, kSaved };
 
-// Writes a page of a new file to this file before the cache removes the page from memory. The page can then
-// be read back from the file.
+// Interface for writing the pages of a new file. Before the cache removes such a page from memory, it calls
+// `SavePage`, which writes the page to the file. The page can then be read back from there.
 class PageSaver {
  public:
   virtual void SavePage(PageId page, uint32_t key) = 0;

@@ -62,7 +62,7 @@ enum CipherResult : int32_t {
 struct ENCRYPTIONINFO {
   int32_t mode = 0;  // 0: none; 1: pass phrase; 2 or 3: pass phrase and encrypted pages
   std::string passPhrase;
-  int32_t parentMode = 0;  // if not 0, the master's settings are in `parentHeader` and `parentBlock`
+  int32_t parentMode = 0;  // not 0: the pass phrase comes from another file (`parentHeader`, `parentBlock`)
   TAV_CIPHER parentHeader{};
   bool modeFromParent = false;
   tagTAVSECURE_PASSBLK parentBlock{};
@@ -81,8 +81,8 @@ class PFCipher {
  public:
   using PageKey = std::array<uint8_t, 8>;
 
-  // Protects a new file with a pass phrase, or with the pass-phrase block of its master (`parent`). The
-  // version and the flags in the header must already be set.
+  // Protects a new file with a pass phrase. If `parent` is given, this pass-phrase block of another infobase
+  // is used instead of `phrase`. The version and the flags in the header must already be set.
   static CipherResult BuildSecureTavHeaderData(TAV_CIPHER& header, const std::string& phrase,
                                                const tagTAVSECURE_PASSBLK* parent,
                                                tagTAVSECURE_PASSBLK& block, PageKey& pageKey);

@@ -40,8 +40,9 @@ uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isUploaded
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
   // Programs that only read an infobase also open it for writing, because they may have to undo saves of
-  // crashed users. Some folders upload every file that was open for writing. There, readers must not do this,
-  // because the upload would replace what others have saved with an old copy.
+  // crashed users. However, some folders upload every file that was open for writing. There, readers must
+  // open the file for reading only. Otherwise, an old copy would be uploaded, and would overwrite what others
+  // have saved.
   if (openType == kOpenForEditing || (IsInfobase(type) && !isUploadedLater))
     return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
@@ -91,8 +92,8 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsUploadedByFolder());
-  // Some folders keep a local copy only of files that were opened for writing. Therefore, files that will
-  // only be read are also briefly opened for writing.
+  // Some folders keep a local copy only of files that were opened for writing, and read all other files from
+  // the server piece by piece. Therefore, files that will only be read are also briefly opened for writing.
   CEZFile writer;
   uint8_t byte;
   if (flags == platform::kOpenShared && platform::CachesOnlyWrittenFiles(path) &&
@@ -225,9 +226,10 @@ bool PageFile::TryReopenForWriting() {
     }
   };
   if (!containsInfobase()) {
-    // There are two possible reasons. KDE can open a file that no longer exists on the server, and its
-    // content is then an error page. By default, "rclone mount" can open existing files for writing, but then
-    // neither read nor change them. Opening the file for reading shows which reason applies.
+    // There are two possible reasons why the file no longer seems to contain an infobase. KDE can open a file
+    // that no longer exists on the server, and its content is then an error page. By default, "rclone mount"
+    // can open existing files for writing, but then neither read nor change them. Opening the file for
+    // reading shows which reason applies.
     file_.TryOpen(kOpenShared, path);
     CException::Throw(TAV_FAILED, containsInfobase() ? msg::kCannotOpenToWrite : msg::kRemovedOrReplaced,
                       {path});
@@ -328,12 +330,12 @@ void PageFile::ReadStoredPage(uint32_t pageNumber, uint8_t* page) {
       bytesRead = file_.ReadAvailable(GetOffset(pageNumber), {page, kPageSize});
     }
     if (bytesRead == kPageSize && IsValidPage(pageNumber, page)) return;
-    // Another program has saved in the meantime, and may have cut this page off the end of the file. Even if
-    // a later save has made the file longer again, the page may still be empty.
+    // If another program has saved in the meantime, it may have cut this page off the end of the file. Even
+    // if a later save has made the file longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (pageNumber >= GetFileData().pageCount) ThrowDamagedPage(pageNumber);
-    // The file is too short. Another program may be extending it right now. Or another machine has already
+    // If the file is too short, another program may be extending it right now. Or another machine has already
     // extended it, but the network folder doesn't show this yet.
     if (bytesRead < kPageSize) {
       const bool mayBeLonger = file_.AreLocksHidden() ? reads < kMaxReadAttempts : !file_.IsOnlyWriter();

@@ -72,20 +72,20 @@ class PageFile {
   const std::string& GetPath() const { return file_.GetPath(); }
   PAGEFILE_TYPE GetType() const { return type_; }
   FileIdentity GetIdentity() const { return identity_; }
-  TAV_OPENTYPE GetOpenType() const { return openType_; }  // may be lower than requested
-  // Changes the open type. Returns false without changing anything if another program needs the file with its
-  // current open type. The file's locks are kept, unless it was open for reading only and must be reopened
-  // for writing.
+  TAV_OPENTYPE GetOpenType() const { return openType_; }  // may allow less than was requested
+  // Changes the open type. Returns false and keeps the old type if the file can't be opened for writing, or
+  // if `type` allows no other writers, but another program has the file open for writing. The file's locks
+  // are kept, unless it was open for reading only and must be reopened for writing.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
   // Tries to open a read-only file for writing. This can succeed if another program was the only writer when
   // the file was opened, and has closed the file since then.
   bool TryReopenForWriting();
-  // Reports whether the file can be opened for writing. The file is actually opened for writing only if this
-  // doesn't affect other users.
+  // Reports whether the file can be opened for writing. To find out, this function opens it for writing. In
+  // folders that upload every file that was open for writing, it only checks the file's permissions.
   bool CanReopenForWriting();
-  // These functions are described in `SharedFile`. Writing through this class checks the permission
-  // automatically.
+  // These functions are described in `SharedFile`. The functions of this class that write to the file call
+  // `CheckMayWrite` automatically.
   bool CanWriteNow() { return file_.CanWriteNow(); }
   void CheckMayWrite() { file_.CheckMayWrite(); }
   void DropStaleCachedContent() { file_.DropStaleCachedContent(); }
@@ -142,9 +142,9 @@ class PageFile {
   // reset the state, flush the file, and call `CopyTransData`. If this function throws, the save must still
   // be undone.
   void RestoreFromBackup(CBackupFile& undoFile);
-  // Repairs the file after a late write. This happens if this program is suspended in the middle of a save:
-  // other programs undo the save and remove the user, but when this program continues, it still completes its
-  // last write. Restores only the bytes that this write has changed.
+  // Repairs the file after this program was suspended in the middle of a save. Other programs may then have
+  // undone the save and removed the user. When this program continues, it still completes its last write,
+  // which may damage the file. This function restores only the bytes that this late write has changed.
   void UndoLateWrite(uint16_t user, CBackupFile& backup);
   // Reports whether the undo file belongs to the interrupted save, and not to an earlier save. If this can't
   // be determined, returns true.
@@ -210,7 +210,8 @@ class PageFile {
   bool IsRightsManaged() { return GetInfo().IsRightsManaged(); }
   bool IsEncrypted() const { return cipher_.IsSetUp(); }
   std::string HashName(const std::string& name) const { return cipher_.HashName(name); }
-  // Copies the protection of this file to the settings for a new shadow.
+  // Copies this file's cipher header and pass-phrase block to the settings for a new file, which can then
+  // have the same pass phrase.
   void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);
   void ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase);
 

@@ -20,8 +20,8 @@ struct CPageFileTransaction::Level {
   std::unique_ptr<PageOwner> newPages;
   uint32_t firstNewPage = 0;
   std::set<uint32_t> freed;  // pages freed in this level; the lowest numbers are reused first
-  // New pages that were taken from the file in this level. They are returned if the level is rolled back. The
-  // outermost level doesn't need this list.
+  // New pages that were allocated in this level. If the level is rolled back, they become available again.
+  // The outermost level doesn't need this list.
   std::vector<uint32_t> taken;
   NamedRoots roots;  // only used while the transaction has write control
   std::optional<std::string> title;

@@ -46,10 +46,11 @@ bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
            version(first) >= version(second));
 }
 
-// If the two copies of the transaction data are different, the first one is newer. An undo file that contains
-// the first copy was therefore written by a later save than one that contains the second copy.
+// An undo file contains the transaction data from before its save. If the two copies of this data in the file
+// header are different, the first one is newer. An undo file that contains the first copy was therefore
+// written by a later save than one that contains the second copy.
 //
-// If several undo files contain the same copy, only the last of these saves has changed the file, because the
+// If several undo files contain the same copy, only the last of their saves has changed the file, because the
 // earlier ones were undone or had not changed anything. The undo file of the last save is the one that
 // contains all changed pages.
 PageFile::BackupRank PageFile::RankBackup(CBackupFile& backup) {

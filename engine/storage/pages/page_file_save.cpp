@@ -199,8 +199,9 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
   users.Write();
 }
 
-// Throws if saving would lose data. If another file now has the name of this file, the saved changes would be
-// lost. If another edition of the infobase was copied over this file, that edition would be lost.
+// Throws if saving would lose data. If the user is no longer registered in this file, another edition of the
+// infobase was copied over it, and saving would destroy that edition. If another file now has the name of
+// this file, the saved changes would be lost.
 void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
   // In network folders that hide locks, `IsReplaced` compares the user table in this file with the one in the
@@ -289,7 +290,8 @@ void CPageFileTransaction::UndoSave() noexcept {
       // user's state in the file may be lost, too, so any state is accepted.
       view_.CheckIsRegistered(LockedUsers(view_), user_,
                               view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
-      // The save may have failed after changing the user's state.
+      // The save may have failed after changing the user's state. Set it back to kUserSaving, so that other
+      // programs undo the save if this program crashes now.
       SetUserState(kUserSaving);
       view_.RestoreFromBackup(*backup_);
       view_.FinishUndoing(user_);
@@ -339,8 +341,8 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_ || needsNewBackup_) CreateBackup();
 }
 
-// Creates the undo file for a save. An existing undo file is used again if a recovery would find it. It is
-// replaced after a failed save, and if it still has the old name of an infobase that was renamed.
+// Creates the undo file for a save. An existing undo file is used again, with two exceptions: it is replaced
+// after a failed save, and if it still has the old name of an infobase that was renamed.
 void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().undo;

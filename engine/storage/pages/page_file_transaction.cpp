@@ -21,8 +21,8 @@ namespace {
 
 constexpr char kWordCountValue[] = "pwc";
 
-// Whether this process was created by `fork` while this library was loaded. Reading the process ID for each
-// change would take too long.
+// Whether this process was created by `fork` after this library was loaded. Only then do changes check the
+// process ID. Reading it for each change in every process would take too long.
 bool isForked = false;
 [[maybe_unused]] const int forkHandler = pthread_atfork(nullptr, nullptr, [] { isForked = true; });
 
@@ -46,7 +46,7 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 
 CPageFileTransaction::~CPageFileTransaction() {
   if (view_.IsInheritedFromParentProcess())
-    MarkFailed();  // the user belongs to the process that has opened the file
+    MarkFailed();  // keeps the user's entry, which belongs to the process that has opened the file
   try {
     // Restore a lost connection first. Otherwise, the user can't be removed from the user table.
     if (user_ != 0) view_.Reconnect();
@@ -255,7 +255,7 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   if (!isEditor && HasUnsavedChanges()) return false;
   const bool needsUser = isEditor && user_ == 0;
   if (needsUser && view_.CanWrite()) {
-    view_.TestUserConnections(0, access);  // crashed users may occupy all slots
+    view_.TestUserConnections(0, access);  // frees slots in case the user table is full of crashed users
   } else if (needsUser) {
     view_.CheckMayWrite();
     view_.TryReopenForWriting();
@@ -496,9 +496,9 @@ void CPageFileTransaction::PageCacheFlushed() {
   if (GetServices()) GetServices()->FlushCache();
 }
 
-// Called when the file was opened again after its connection was lost. All writes that were not flushed may
-// be missing, such as the latest records in the undo file and the user's position in the queue. Therefore,
-// the next save needs a new undo file, and the user must join the queue again.
+// Called after the file has been opened again because its connection was lost. All writes that were not
+// flushed may be missing, such as the latest records in the undo file and the user's position in the queue.
+// Therefore, the next save needs a new undo file, and the user must join the queue again.
 void CPageFileTransaction::OnReconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();

@@ -59,8 +59,8 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   }
 }
 
-// Loads what other programs have saved, for a user who is opening the file. Other users in this process are
-// only notified. They load the changes after their current operation.
+// Loads what other programs have saved, because somebody is opening the file. Transactions in this process
+// that already use the file are only notified. They load the changes after their current operation.
 void LoadSavesOfOthers(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
   view.DropStaleCachedContent();
@@ -128,8 +128,8 @@ void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
   LoadSavesOfOthers(*this);
-  // After a USB drive was removed and plugged in again, `Reconnect` has opened the file for reading only,
-  // even if somebody was editing it.
+  // If a USB drive was removed and plugged in again, `Reconnect` opened the file for reading only, even if
+  // somebody was editing it.
   if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryReopenForWriting();
   if (openType > access_ && !SetAccess(openType, 0))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
@@ -283,8 +283,8 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   return false;
 }
 
-// Called before the only user, who had exclusive access, allows others to edit. The others find this user's
-// item locks only in the lock file, so the file must already exist when they start.
+// Creates the lock file before a user who had exclusive access allows others to edit. The others find this
+// user's item locks only in the lock file, so the file must already exist when they start.
 void CPageFileView::CreateItemLocksForEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -298,11 +298,13 @@ void CPageFileView::CreateItemLocksForEditor() {
 
 // ---- Changes by other programs.
 
-// Loads changes by other programs. If the version of the file is lower than before, somebody has copied a
-// backup over the open file. The users who are editing must not save their changes into the backup. If the
-// backup was made after they had registered, it contains the same users and the same lock number, so the
-// backup wouldn't be noticed. Their lock numbers are therefore made invalid. The users can still export their
-// changes.
+// Loads changes by other programs.
+//
+// If the version of the file is lower than before, somebody has copied a backup over the open file. The users
+// who are editing must not save their changes into the backup, but can still export them. `CheckIsRegistered`
+// usually detects the backup. However, if it was made after the users had registered, it contains the same
+// users and the same lock number. This function therefore replaces the users' entries in `lockNumbers_` with
+// an invalid number.
 void CPageFileView::FlushCache(bool notifyTransactions) {
   const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();

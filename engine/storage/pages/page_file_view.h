@@ -57,8 +57,8 @@ using WaitCallback = std::function<bool(const std::string& path)>;
 void SetWaitCallback(WaitCallback callback);
 
 // There can be several connections to a view. Each one has an open type, and the file is opened with the
-// highest of these types. A view may only be used while holding the engine's lock (`engine::ServerLock`).
-// Errors are thrown as exceptions that contain the complete message.
+// highest of these types (in the order of `TAV_OPENTYPE`). A view may only be used while holding the engine's
+// lock (`engine::ServerLock`). Errors are thrown as exceptions that contain the complete message.
 class CPageFileView : public CachedPageFile {
  public:
   // Creates a file, replacing any existing one. The caller gets a connection with the type kOpenForCreating.
@@ -88,17 +88,18 @@ class CPageFileView : public CachedPageFile {
   const TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   CTransaction& GetTransaction() { return *own_; }  // an internal transaction, used to read named values
   // Changes the open type of a connection. `user` is the registered user to whom the connection belongs, or 0
-  // if there is none. Returns false without changing anything if other users need the file with its current
-  // type.
+  // if there is none. Returns false and keeps the old type if the file can't be opened in the new way, for
+  // example because the new type requires exclusive access, but other users are editing.
   bool ChangeAccess(TAV_OPENTYPE oldAccess, TAV_OPENTYPE newAccess, uint16_t user);
 
   // ---- Changes by other programs.
 
-  // Reads the transaction data in the file's header again, and drops pages that have changed from the cache.
-  // If `notifyTransactions` is true, also notifies all transactions on this view.
+  // Reads the transaction data in the file's header again, and removes outdated pages from the cache. If
+  // `notifyTransactions` is true, also notifies all transactions on this view.
   void FlushCache(bool notifyTransactions);
-  // Opens the file again if the connection to its folder was lost. Returns false if the file is neither in a
-  // network folder nor on a drive that was removed and plugged in again.
+  // Opens the file again if the connection to its folder was lost. Returns true if the file is in a network
+  // folder, even if the connection still works, or if it was opened again after its drive had been removed
+  // and plugged in again. Otherwise, and for new files, returns false.
   bool Reconnect();
   static void ReconnectAll();  // reconnects all views whose folders can be reached
   void NotifyStampDate();      // notifies all transactions that a page was newer than expected
@@ -219,7 +220,8 @@ class CPageFileView : public CachedPageFile {
   void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
   bool RollbackUser(uint16_t user, bool isReadOnly = false);
   bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
-  // Called after `RestoreFromBackup`, when the user's undo file is no longer needed.
+  // Marks the user's save as undone, after `RestoreFromBackup` has restored the old state. The undo file is
+  // then no longer needed.
   void FinishUndoing(uint16_t user);
   bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;

@@ -22,8 +22,8 @@ void PageKeys::EraseKey(uint32_t key) {
   size_t gap = table.FindSlot(key);
   if (table.entries[gap].page == 0) return;
   --table.used;
-  // Move later entries forward to fill the gap. An entry must not move if its home slot is between the gap
-  // and its current slot.
+  // Move later entries into the gap. An entry must not move if its home slot is between the gap and its
+  // current slot.
   for (size_t i = table.Next(gap); table.entries[i].page != 0; i = table.Next(i)) {
     const size_t mask = table.entries.size() - 1;
     const size_t fromHome = (i - table.HomeSlot(table.entries[i].key)) & mask;

@@ -76,8 +76,9 @@ uint32_t PageSpace::GrowFile(uint32_t pageCount) {
   // truncated.
   if (needed > reservedPageCount_) reservedPageCount_ = GetReservedPageCount();
   if (needed > reservedPageCount_) {
-    // Reserve as many additional pages as this save has needed so far. This keeps the time per page constant,
-    // and leaves only a few unused pages that must be cut off again.
+    // Reserve as many additional pages as this save has needed so far. This keeps the time per page constant.
+    // The number of unused pages, which must be cut off again, is never higher than the number of pages that
+    // the save has needed.
     const uint64_t ahead = std::min(needed - storedPageCount_ - 1, uint64_t{16384});
     uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {

@@ -38,7 +38,7 @@ class PageSpace {
   // Frees these pages and the ones passed to `PutBackPage`. This is called at the end of a save. `flush` is
   // called after the pages are written and before they are added to the chain.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
-  void Cancel() noexcept;  // discards all pages that were taken
+  void Cancel() noexcept;  // makes all pages that were taken available again
 
  private:
   uint32_t GetReservedPageCount();

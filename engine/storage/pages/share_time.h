@@ -12,7 +12,7 @@ namespace storage {
 
 class ShareTime {
  public:
-  explicit ShareTime(uint32_t period) : period_(period) {}  // 0: no time slices
+  explicit ShareTime(uint32_t period) : period_(period) {}  // page reads per time slice; 0: no time slices
   virtual ~ShareTime() = default;
 
   // Called for every page that is read. Runs a time slice after every `period` calls.
@@ -36,7 +36,7 @@ class ShareTime {
   std::chrono::steady_clock::time_point lastTick_;
 };
 
-// While this object exists, the task also gets time slices during long loops on this thread that use
+// While this object exists, `work` also gets time slices during long loops on this thread that use
 // `LongLoop`. If `work` is null, these loops run without time slices.
 class ShareTimeInLoops {
  public:
@@ -52,7 +52,7 @@ class ShareTimeInLoops {
 };
 
 // Counts the steps of a long loop. Checks only every 4096 steps whether a time slice is due, because reading
-// the clock takes time. If an iteration takes longer the more items there are, count it as several steps.
+// the clock takes time. If an iteration processes many items, count it as several steps.
 class LongLoop {
  public:
   void CountStep(size_t steps = 1) {

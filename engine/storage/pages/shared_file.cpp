@@ -43,10 +43,11 @@ void SharedFile::EndCreating() {
   if (std::exchange(isBeingCreated_, false)) lease_->Release(true);
 }
 
-// Opens the file. In folders that upload changed files later, opening for writing waits until at least one
-// second after the last version was closed. The reason is that some servers distinguish two versions only by
-// the second in which they were saved. The folder might continue with the older version, and the next save
-// would then overwrite the newer one.
+// Opens the file. In folders that upload changed files later, this program must not save two versions within
+// the same second, because some servers distinguish versions only by the second in which they were saved. The
+// folder might continue with the older version, and the next save would then overwrite the newer one. Before
+// opening a file for writing there, this function therefore waits until one second has passed since this
+// process last closed a writable file.
 int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
   const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;

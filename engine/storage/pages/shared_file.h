@@ -58,9 +58,10 @@ class SharedFile : private CEZFile {
   // locks, and may therefore have changed the file.
   bool ReopenFile();
   void TakeHandleFrom(CEZFile& other) { CEZFile::Get().MoveFrom(other.Get()); }
-  // Reports whether a different file now has this name, by comparing the content of the page at `offset`. It
-  // isn't sufficient to compare the identities of the files, because a network folder may continue to show
-  // the old file with the same identity. Everything that is then saved in the old file would be lost.
+  // Reports whether a different file now has this name. Compares the page at `offset` in the open file with
+  // the same page in the file at this path. It isn't sufficient to compare the identities of the files,
+  // because a network folder may continue to show the old file with the same identity. Everything that is
+  // then saved in the old file would be lost.
   bool IsReplaced(uint64_t offset = 0);
 
   // ---- Content.
@@ -89,7 +90,7 @@ class SharedFile : private CEZFile {
 
   // ---- Other machines. The parameter `hasUsersWithoutLock` is described in `WriterLease`.
   bool CanWriteNow();    // whether no other machine is writing
-  void CheckMayWrite();  // throws the same errors as `Write`
+  void CheckMayWrite();  // throws if another machine is writing, as `Write` does
   // Reports whether data with a wrong checksum is really damaged, so that it may be repaired. If the folder
   // hides the locks of other machines, one of them may be writing this data right now.
   bool CanRepairFile();
@@ -108,9 +109,9 @@ class SharedFile : private CEZFile {
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // Repairs the file if the last write of this program happened after another machine had started to write.
   //
-  // Calls `restoreOldBytes` with a function that accepts parts of the correct content. `restoreOldBytes` can
-  // pass every part that may have been overwritten: the function writes only those that the late write has
-  // really changed, and ignores all others.
+  // Calls `restoreOldBytes`, and passes it a function that writes parts of the correct content to the file.
+  // `restoreOldBytes` can call this function for every part that may have been overwritten. Parts that the
+  // late write has not changed are ignored.
   using RestoreBytes = std::function<void(uint64_t offset, common::Bytes bytes)>;
   void UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes);
 

@@ -41,7 +41,7 @@ struct PageRun {
 class CNotifyOfCacheCleanup {
  public:
   virtual ~CNotifyOfCacheCleanup() = default;
-  // Called when a reader has found a page that is newer than expected.
+  // Called when a reader found a page that is newer than expected.
   virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;
   // Called when the cache has been updated to a newer version of the file.
   virtual void PageCacheFlushed() = 0;

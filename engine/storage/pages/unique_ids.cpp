@@ -106,8 +106,9 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
 // up to a limit. If there aren't enough left, `next` is 0 in the result, and the file needs a new replica ID.
 //
 // If the file was saved before, it may be a restored backup, or another edition may have been copied over the
-// open file. Readers' notes may then already contain the next serial numbers. Numbers that start at the
-// current time (in seconds since 2000) are still free.
+// open file. Readers' notes may then already contain the next serial numbers. For this reason, new records
+// and items get serial numbers that start at the current time (in seconds since 2000), because these numbers
+// are still free.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t idSpace, uint32_t idCount) {
   IdTable table(*this);
   ReadIdentity();  // another program may have changed the replica ID
@@ -117,8 +118,8 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t idSpace, ui
   uint32_t first = table.GetNext(entry);
   if (first != 0 && !IsNew() && (idSpace == kRecordIds || idSpace == kItemIds))
     first = std::max(first, platform::SecondsSince2000());
-  // If an older copy was copied over the open file, the table may contain numbers that are already in use
-  // here.
+  // If an older copy was copied over the open file, the next serial number in the table may be one that this
+  // program has already used.
   if (first != 0 && slot.space == idSpace) first = std::max(first, slot.next);
   const uint64_t left = first == 0 ? 0 : (uint64_t{1} << 32) - first;
   uint32_t block = slot.space == idSpace ? std::max(idCount, 1u << (2 * slot.step)) : idCount;

@@ -100,15 +100,15 @@ bool CPageFileView::AreUsersRegistered() {
   return isWhole;
 }
 
-// Throws if another edition of the infobase, which has the same ID, was copied over the file. The user table
-// of that edition usually doesn't contain this user. If the edition was copied while somebody was editing it,
-// a different user may have the same slot. However, the lock number, a random number in the file header, is
-// then different, too.
+// Throws if the user is no longer registered, or has a lower state than `minState`. The reason is usually
+// that another edition of the infobase, which has the same ID, was copied over the file. If that edition was
+// copied while somebody was editing it, a different user may have the same slot. However, the lock number, a
+// random number in the file header, is then different, too.
 void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
   const bool isSameEdition = !MustFlushToDisk() || GetFileData().GetLockNumber() == lockNumbers_[user];
   if (isSameEdition && users.IsUserRegistered(user) && users.GetState(user) >= minState) return;
-  // If another machine has removed this user, who seemed to have crashed there, this throws a more precise
-  // error.
+  // If another machine has removed this user from the table, because it assumed that the user had crashed,
+  // this call throws a more precise error.
   file_.CheckMayWrite();
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
@@ -136,8 +136,8 @@ bool CPageFileView::IsMissingItemLocks(std::optional<LockedUsers>& users) {
   return false;
 }
 
-// Gets the right to write for this machine (`WriterLease::Acquire`). Then reads the user table again, because
-// the machine that had this right before may have changed it. Returns false if another machine is writing.
+// Acquires the writer lease, which allows this machine to write. Then reads the user table again, because the
+// machine that had the lease before may have changed it. Returns false if another machine is writing.
 bool CPageFileView::AcquireWriterLease(LockedUsers& users, const std::string& userName) {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return true;
@@ -191,7 +191,7 @@ void CPageFileView::ReleaseWriterLease(const UserTable& remainingUsers) noexcept
   ReopenForUpload();
 }
 
-// Opens the file for reading only if this program has stopped editing, and if the folder uploads files later.
+// Reopens the file as read-only after this program has stopped editing, if the folder uploads files later.
 // Such a folder uploads every file that was open for writing. If others have saved in the meantime, the
 // upload would replace their version with an old one.
 void CPageFileView::ReopenForUpload() noexcept {
@@ -253,7 +253,8 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
-  // If this machine may no longer write, another one may have assigned the slot to one of its own users.
+  // If this machine may no longer write, another one may have assigned the slot to one of its own users. In
+  // this case, the user table must not be changed.
   if (!CanWriteNow()) return ReleaseUserLocks(user);
   FollowRename();
   LockedUsers users(*this);
@@ -467,9 +468,10 @@ void CPageFileView::FinishUndoing(uint16_t user) {
 // undo file still has the old name. An undo file with the new name may belong to an earlier save, and would
 // damage the infobase. For this reason, all undo files are checked.
 //
-// Several undo files can fit if the power has failed during a save, and the infobase was then renamed. In
-// this case, `RankBackup` determines which one belongs to the last save. The times of the files only decide
-// between equal ranks. They can be in the wrong order if the clock was set back or the folder was copied.
+// Several undo files can match if the power has failed during a save, and the infobase was then renamed. In
+// this case, `RankBackup` determines which one belongs to the last save. The modification times of the files
+// are compared only if several files have the same rank. These times can be in the wrong order if the clock
+// was set back or the folder was copied.
 //
 // Each undo file contains a hash of the infobase's name. If another file in the folder has this name now, the
 // undo file may have been written for that file. In this case, it is used only if it also contains the ID of
@@ -494,7 +496,7 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
     backup.Close();
   }
   if (found.empty()) return false;
-  if (found.size() == 1) return open(*found.begin(), 0);  // avoids reading all old pages
+  if (found.size() == 1) return open(*found.begin(), 0);  // avoids `RankBackup`, which reads all old pages
   std::tuple<BackupRank, fs::file_time_type, std::string> best;
   for (const std::string& path : found) {
     std::error_code error;
@@ -504,9 +506,9 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
   return open(std::get<std::string>(best), 0);
 }
 
-// Reports whether a copy of the infobase needs this undo file. This happens if a save was interrupted, and
-// the user then renamed or moved the infobase and put a backup in its place. The old pages of the interrupted
-// save exist only in this undo file.
+// Reports whether another copy of the infobase needs this undo file. This happens if a save was interrupted,
+// and the user then renamed or moved the infobase and put a backup in its place. This program now uses the
+// backup, but the old pages that the renamed infobase needs exist only in this undo file.
 bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone) noexcept {
   try {
     if (!IsInfobase(GetType())) return false;

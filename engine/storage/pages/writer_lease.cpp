@@ -18,8 +18,9 @@ namespace {
 
 using platform::CFile;
 
-// Replaces the name of the machine in a lease file if it is not known which machine is editing. If a program
-// is active on the machine that stores the infobase, it then takes over this lease file.
+// Used in a lease file instead of the machine's name if it is not known which machine is editing. A lease
+// file shows which machine may write. If a program is active on the machine that stores the infobase, that
+// machine then takes over the lease file.
 constexpr char kUnknownMachine[] = "?";
 constexpr size_t kLeaseFileSize = 400;  // size of every lease file in bytes
 
@@ -265,8 +266,8 @@ void WriterLease::UpdateHeartbeat() {
   const bool hasNoOwner = leaseFile && (leaseFile->hasUnknownMachine || leaseFile->text.empty());
   if (leaseFile ? !leaseFile->isOurs && !(hasNoOwner && lockScope_.coversAllUsers) : hasLeaseFile_) {
     // On the machine that stores the infobase, it isn't sufficient to find the lease file of another machine
-    // once. The other machine may have created it before it could see the user on this one. In this case, it
-    // soon deletes the lease file again.
+    // once. The other machine may have created the file before it could see the user on this machine. In this
+    // case, the other machine soon deletes its lease file again.
     isLost_ = !lockScope_.coversAllUsers || hasLeaseFile_ || wasSuspended || isContested_;
     isContested_ = true;
     return;

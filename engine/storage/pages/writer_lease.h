@@ -17,10 +17,10 @@
 //   belongs to another machine, it no longer writes.
 //
 // The machine on whose disk the infobase is stored can see the locks of its own programs, and creates no
-// lease file. A machine that opens the infobase through the network finds these users in the user table, but
-// not their locks. It can't tell whether their programs are still running, so it creates a lease file with
-// "?" instead of a machine name. If a program on the machine with the disk is still running, it soon takes
-// over this file.
+// lease file. A machine that opens the infobase through the network finds the users of these programs in the
+// user table, but not their locks. It can't tell whether the programs are still running, so it creates a
+// lease file with "?" instead of a machine name. If a program on the machine with the disk is still running,
+// that machine soon takes over this file.
 //
 // The lease file of Law.tav is .Law.tav.editor. It has three lines: the machine
 // (`platform::LockScope::name`), the number that changes, and the name of the user.
@@ -101,7 +101,8 @@ class WriterLease {
     bool hasUnknownMachine = false;  // contains "?" instead of the machine's name
   };
   // A mutex that still works after `fork`. The new process contains only the thread that called `fork`. If
-  // another thread had locked a normal mutex, nobody would ever unlock it there.
+  // another thread had locked a normal mutex at that moment, the mutex would stay locked forever in the new
+  // process.
   class Mutex {
    public:
     void lock() {
@@ -131,7 +132,7 @@ class WriterLease {
   const platform::LockScope lockScope_;
   Mutex mutex_;
   std::string user_;
-  uint32_t acquireCount_ = 0;  // how often `Acquire` was called without `Release`
+  uint32_t acquireCount_ = 0;  // how many times `Acquire` was called without `Release`
   bool hasLeaseFile_ = false;
   // Another machine has taken over. This one may write again only after all its users have left.
   bool isLost_ = false;

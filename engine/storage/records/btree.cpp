@@ -23,7 +23,8 @@ size_t FindSplit(size_t middle, size_t count, Fits fits) {
   throw common::DamagedBytes();
 }
 
-// Returns how many entries, counted from the first one, together use at least half of the occupied bytes.
+// Returns the smallest number of entries, counted from the first one, that together use at least half of the
+// occupied bytes.
 template <typename Page>
 size_t FindMiddle(const Page& page) {
   size_t half = page.CountBytes(0, page.Count()) / 2, i = 1;
@@ -297,8 +298,8 @@ PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
   return leaf;
 }
 
-// Opens a node for writing. When the path was created, `page` was its child at the index `child`. If this is
-// no longer true, the tree is damaged, and the function throws an exception.
+// Opens a node for writing. The node's child at the index `child` must be `page`. Otherwise, the tree is
+// damaged, and the function throws an exception.
 PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page) const {
   PageHandle node = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
   bool leads = GetPageKind(node.Bytes()) == kNodePage && RunOnPage(*transaction_, node, [&] {

@@ -31,9 +31,9 @@ class CBPlusTree {
 
   // Returns false and changes nothing if the tree already contains the key.
   bool Insert(common::Bytes entry);
-  // Inserts the entry, or replaces the one with the same key. Returns the status of the replaced entry and
-  // copies it to `oldEntry`. `hasSplit` is set to true if entries have moved to another page. All iterators
-  // over the tree must then be repositioned.
+  // Inserts the entry, or replaces the one with the same key. Returns the status of the replaced entry, or
+  // NotFound if there was none. The replaced entry is copied to `oldEntry`. `hasSplit` is set to true if
+  // entries have moved to another page. All iterators over the tree must then be repositioned.
   EntryStatus Update(common::Bytes entry, bool* hasSplit = nullptr, std::vector<uint8_t>* oldEntry = nullptr);
   bool Delete(common::Bytes key, std::vector<uint8_t>* oldEntry = nullptr);
 
@@ -116,8 +116,8 @@ class CBPIterator {
   // Returns the current entry, which is valid until the iterator moves. The result is empty if the iterator
   // isn't on an entry.
   common::Bytes GetCompressed() const;
-  // Compares the current entry with a key and returns a negative number, 0 or a positive number. The iterator
-  // must be on an entry.
+  // Returns a negative number if the current entry comes before the key, 0 if it has this key, and a positive
+  // number if it comes after the key. The iterator must be on an entry.
   int CompareTo(common::Bytes key) const;
 
  private:

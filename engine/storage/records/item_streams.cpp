@@ -9,7 +9,7 @@ namespace storage {
 
 void VisitReferencedRecords(ElementTable elements, void* item,
                             const std::function<void(VHANDLE&, VSTREAM_PARTITION)>& visit) {
-  const void* before = nullptr;  // the preceding field, which can contain the partition
+  const void* before = nullptr;  // the preceding field, which can contain the partition of the record
   for (const Element& element : elements) {
     void* field = const_cast<void*>(element.member(item));
     VHANDLE* record = nullptr;

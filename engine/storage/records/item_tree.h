@@ -20,7 +20,7 @@ struct BITEMDESCRIPTOR {
 enum class OldRecords { kFree, kKeep };
 
 // A tree of items in a single transaction. Items in its masters (the layers below) are not included. `Item`
-// must be the class for which the element table was made. Lookups only use the tree's own key.
+// must be the class for which the element table was made. To find an item, only its key fields are used.
 template <class Item>
 class ItemTree {
  public:

@@ -53,8 +53,8 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   EightSlots length = EightSlots{} + static_cast<uint16_t>(kPageSize - block.offset), invalid{}, sameOffset{};
   for (size_t i = 0; i < eights; ++i) {
     const EightSlots offset = slots[i] & kOffset, isUsed = (slots[i] >= kInUse) & (offset != 0);
-    // If the other block has a lower offset, the subtraction wraps around. The distance is then very large,
-    // so that this block is ignored.
+    // If the block in a slot has a lower offset than `block`, the subtraction wraps around. The distance is
+    // then very large, so that the slot is ignored.
     const EightSlots distance = (offset - block.offset) | ~isUsed;
     invalid |= isUsed & (offset < static_cast<uint16_t>(start));
     sameOffset -= distance == 0;
@@ -147,8 +147,8 @@ bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   return true;
 }
 
-// Moves all block data before `end` by `distance`, and updates the offsets of the blocks that start at the
-// offset `lastSlot` or before it.
+// Moves all block data before `end` by `distance`, and updates the offsets of the moved blocks. These are all
+// blocks whose offset is not higher than `lastSlot` (which is an offset, not a slot number).
 void EditRecordPage::MoveBlocks(uint16_t lastSlot, size_t end, ptrdiff_t distance) {
   const size_t start = DataStart(), moved = start + distance;
   std::memmove(page_ + moved, page_ + start, end - start);

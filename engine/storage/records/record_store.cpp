@@ -322,7 +322,7 @@ Reservation::~Reservation() {
   try {
     FinishReservation();
   } catch (...) {
-    // After this error, the transaction can only be rolled back. This also releases the pages.
+    // If this fails, the transaction can only be rolled back. The rollback also releases the pages.
   }
 }
 

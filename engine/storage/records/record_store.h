@@ -1,5 +1,5 @@
-// Stores records of any length in the pages of a file. In this folder, a record is a sequence of bytes, such
-// as a text, a set or a style.
+// Stores records of any length in the pages of a file. In the source code of this folder, a record is a
+// sequence of bytes, such as a text, a set or a style.
 #pragma once
 
 #include <cstdint>
@@ -54,8 +54,8 @@ class CVRTLSession {
   // Returns the whole record, or an empty one if the handle is null.
   std::vector<uint8_t> Read(VHANDLE record) const;
   // Like `Read`, but doesn't keep the pages of the record in the cache. Use this function for records that
-  // you keep in memory yourself. `expectedSize` should be at least the size of the record, but it can be
-  // wrong.
+  // you keep in memory yourself. `expectedSize` is only used to reserve memory. It should be at least the
+  // size of the record, but it can be wrong.
   std::vector<uint8_t> ReadWithoutCaching(VHANDLE record, size_t expectedSize) const;
   // Replaces parts of a record and returns its new handle. Only pages near the changes are written, even if
   // the record is long. The changes must be sorted, and their offsets refer to the unchanged record. The
@@ -76,7 +76,7 @@ class CVRTLSession {
  private:
   // The block from which `Replace` starts searching for the next change.
   struct ReplaceProgress : BlockPosition {
-    size_t end = 0;  // end of the last change, including the blocks that were written again for it
+    size_t end = 0;  // offset at which the last change ends, including all blocks written again for it
   };
   VHANDLE Replace(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                   common::Bytes inserted) const;
@@ -90,7 +90,7 @@ class CVRTLSession {
 };
 
 // Stores many records quickly. They fill new, consecutive pages, so there is no need to search for pages with
-// free space. Only a record that fits into the remaining space of an earlier page is stored there.
+// free space. If a record fits into the remaining space of an earlier page, it is stored there instead.
 class Reservation {
  public:
   explicit Reservation(const CVRTLSession& session) : session_(session) {}

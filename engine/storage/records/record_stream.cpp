@@ -143,7 +143,7 @@ CReadWriteBlob::~CReadWriteBlob() {
   try {
     session_.Free(first_);
   } catch (...) {
-    // After this error, the transaction can only be rolled back. This also deletes the blocks.
+    // If this fails, the transaction can only be rolled back. The rollback also deletes the blocks.
   }
 }
 

@@ -138,8 +138,8 @@ void TreeChecker::CheckRecordStore() {
   }
 }
 
-// Checks one list of pages with free space. Since a page was added to the list, its free space can have
-// increased, but never decreased.
+// Checks one list of pages with free space. The free space of a page can have increased after the page was
+// added to the list, but never decreased.
 void TreeChecker::CheckFreeList(uint32_t head, uint16_t kind, size_t minRoom,
                                 std::set<uint32_t>& listedPages) {
   for (uint32_t number = head, previous = 0; number;) {

@@ -27,7 +27,7 @@ class TreeChecker {
 
   void Add(std::string problem) { problems_.push_back(std::move(problem)); }
   const std::vector<std::string>& Problems() const { return problems_; }
-  // Returns the pages that were found, with their page types.
+  // Returns the pages that the checks have found so far, with their page types.
   const std::map<uint32_t, uint16_t>& Pages() const { return pages_; }
 
  private:

@@ -5,8 +5,8 @@
 
 namespace storage {
 
-// The members that were added to a set and removed from it. No record is in both sets. `Add` must be called
-// only with records that aren't in the changed set, and `Remove` only with members of it.
+// The members that were added to a set and removed from it. No record is in both sets. Call `Add` only with
+// records that aren't in the set after all earlier changes, and `Remove` only with records that are.
 struct DeltaSets {
   Set added, removed;
 

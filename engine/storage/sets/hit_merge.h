@@ -43,8 +43,8 @@ class SmartSetWriter {
   SmartSetWriter(const SmartSetWriter&) = delete;
   SmartSetWriter& operator=(const SmartSetWriter&) = delete;
 
-  // Appends consecutive records from another set, with their hits. The position of each record must directly
-  // follow that of the previous one.
+  // Appends consecutive records from another set, with their hits. `members` is at the first of these
+  // records. From each record to the next, the last part of the position must increase by 1.
   void Append(const SetCursor& members, uint32_t memberCount, HitReader& hits) {
     loop_.CountStep();
     out_.Append(members.GetPackedPosition(), memberCount);

@@ -54,7 +54,7 @@ void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes appended) {
   const size_t at = frequencies.size() - 1;
   frequencies.resize(frequencies.size() + appended.size());
   uint8_t* out = &frequencies[at];
-  uint64_t held = *out;  // lower half of the next byte
+  uint64_t held = *out;  // group that becomes the lower half of the next output byte
   for (; appended.size() >= 8; appended = appended.subspan(8), out += 8) {
     const uint64_t groups = common::LoadLittleEndian<uint64_t>(appended.data());
     common::StoreLittleEndian(out, groups << 4 | held);
@@ -103,15 +103,15 @@ class GroupReader {
     number = static_cast<uint32_t>(value);
     return true;
   }
-  // Reads the next frequency with all its repeats. Returns false at the end. If the data starts with repeats,
-  // their frequency is 0.
+  // Reads the next frequency with all its repeats. Returns false at the end. If there is no frequency before
+  // the repeats, `next.frequency` is set to 0.
   bool Read(Repeated& next) {
     next = {};
     if (!AtRepeats()) next.members = Read(next.frequency);
     while (AtRepeats()) {
       const size_t mark = at_++;
       uint32_t count;
-      if (!Read(count)) {  // the 0 is only the unused half of the last byte
+      if (!Read(count)) {  // this 0 doesn't announce repeats; it is the unused half of the last byte
         at_ = mark;
         break;
       }
@@ -121,8 +121,9 @@ class GroupReader {
     return next.members != 0;
   }
 
-  // Skips up to `max` members, and returns how many it has skipped. Processes about a dozen groups (of 4 bits
-  // each) at a time, and stops only before a group that starts a new frequency.
+  // Skips at most `max` members and returns their number. Processes about a dozen groups (of 4 bits each) at
+  // a time, and stops only before a group that starts a new frequency. The caller must read the remaining
+  // members with `Read`.
   uint32_t Skip(uint32_t max) {
     constexpr uint64_t kEach = 0x0111111111111111;  // one bit for each of 15 groups
     constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
@@ -132,14 +133,15 @@ class GroupReader {
       const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
       const uint64_t zeros = ~(groups | groups >> 1 | groups >> 2 | groups >> 3) & begins;
       const uint64_t marks = zeros & ~(zeros << 4), counts = marks << 4;
-      // This fast loop can't handle long runs, or several runs in a row. `Read` must read them.
+      // This fast loop can't process a repeat count that needs several groups, or several repeat counts in a
+      // row. `Read` must read them.
       const uint64_t others = (counts & goOn) | (counts << 4 & zeros);
       const uint64_t frequencies = begins & ~zeros & ~counts & (others - 1) & ~others;
       if (frequencies <= 1) break;
       const int bits = std::bit_width(frequencies) - 1;
       const uint64_t taken = (uint64_t{1} << bits) - 1;
-      // Each number counts as one member. If a frequency is repeated r times, the repeats are stored as two
-      // numbers, 0 and r - 2. These count as 2 members, so the value of the second number is added to get r.
+      // Count one member for each stored number. The r repeats of a frequency are stored as two numbers, 0
+      // and r - 2. To get r, also add the value of the second number.
       const uint64_t each = (begins & taken) + (groups & counts * 7 & taken);
       const auto members = static_cast<uint32_t>(((each + (each >> 4)) & kLowHalves) * kBytes >> 56);
       if (members > max - skipped) break;
@@ -171,8 +173,8 @@ class FreqRewriter {
   bool IsOdd() const {
     return (firstGroup_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2;
   }
-  // Changes whether half of the last byte is unused, by writing the last frequency once more instead of
-  // counting it as a repeat. Returns false if this isn't possible.
+  // Changes the number of half-bytes from odd to even or vice versa. To do so, writes the last frequency once
+  // more instead of counting it as a repeat. Returns false if this isn't possible.
   bool ShiftByHalfByte() {
     if (last_.members < 2) return false;
     const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};
@@ -211,10 +213,9 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
   return set;
 }
 
-// Each stored frequency takes up one or more half-bytes. If a change would move all frequencies after it by
-// half a byte, they would all have to be written again. To avoid this, only the frequencies right after the
-// change are written again, until the rest moves by whole bytes, or until a run can be made half a byte
-// longer to achieve this.
+// Each stored frequency takes up one or more half-bytes. The bytes after a change can be kept only if they
+// move by whole bytes. If they would move by half a byte, the next frequencies are also written again, until
+// the rest moves by whole bytes, or until `ShiftByHalfByte` can add the missing half-byte.
 std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies) {
   std::vector<Splice> splices;
@@ -225,7 +226,7 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
   };
   uint32_t skipped = 0;  // number of members before `at`
   for (auto next = changes.begin(); next != changes.end();) {
-    Repeated at;  // the changed member is one of these
+    Repeated at;  // the run of equal frequencies that contains the changed member
     size_t from;
     bool hasMore;
     for (;; skipped += at.members) {
@@ -376,7 +377,7 @@ void OffsetEncoder::Finish(std::vector<uint8_t>* out) {
 
 namespace {
 
-constexpr uint8_t kNone = 1;  // a list that contains only the position 0
+constexpr uint8_t kNone = 1;  // list for a member without positions: it contains only the position 0
 
 // Reports whether a member's list ends with this byte. This is the case if the byte ends a number, and the
 // number is marked as the last one.
@@ -398,14 +399,14 @@ std::vector<uint8_t> COffsetSet::Encode() const {
 
 namespace {
 
-// Skips up to `count` lists, starting at `at`, and returns their number.
+// Skips up to `count` lists, starting at `at`. Returns the number of skipped lists.
 inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   uint32_t skipped = 0;
   // Count the ends of lists in eight bytes at a time.
   constexpr uint64_t kOnes = 0x0101010101010101;
   for (; skipped < count && lists.size() - at >= 8; at += 8) {
-    // In `other`, bits 0 and 7 of a byte are 0 if a list ends there. The multiplication adds up the ends, so
-    // that each byte of `ends` contains their number up to this byte.
+    // In `other`, bits 0 and 7 of a byte are 0 if a list ends there. The multiplication adds up these ends:
+    // each byte of `ends` contains the number of lists that end in this byte or in the bytes before it.
     const uint64_t other = common::LoadLittleEndian<uint64_t>(&lists[at]) ^ kOnes;
     const uint64_t ends = (~(other >> 7 | other) & kOnes) * kOnes;
     if (ends >> 56 >= count - skipped) {
@@ -432,8 +433,8 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 
 namespace {
 
-// Skips up to `count` lists that are read in chunks, and returns their number. `chunk` is the unread part of
-// the current chunk. `visit` is called with the skipped bytes.
+// Skips up to `count` lists that are read in chunks. Returns the number of skipped lists. `chunk` is the
+// unread part of the current chunk. `visit` is called with the skipped bytes.
 template <class Visit>
 uint32_t SkipListsInChunks(const std::function<Bytes()>& read, Bytes& chunk, uint32_t count, Visit&& visit) {
   uint32_t skipped = 0;
@@ -477,7 +478,7 @@ std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk
       SkipListsInChunks(readNextChunk, chunk, 1,
                         [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
     COffsetSet one;
-    one.AppendWithoutOffsets(change.member - lists);  // members after the last list have no positions
+    one.AppendWithoutOffsets(change.member - lists);  // members without a stored list have no positions
     if (change.newOrdinal != MemberChange::kRemoved) offsets.CopyTo(one, change.newOrdinal, 1);
     lists = change.member + change.existed;
     std::vector<uint8_t> inserted = one.Encode();
@@ -500,7 +501,8 @@ void COffsetSet::Append(std::span<const uint32_t> offsets) {
 }
 
 void COffsetSet::SeekTo(uint32_t memberIndex, ListPosition& position) const {
-  // If the record is before the position, the difference wraps around, so the condition is also true.
+  // If `memberIndex` is before `position.member`, the subtraction wraps around, so the condition is also
+  // true.
   if (memberIndex - position.member >= kMembersPerMark) {
     const size_t mark = std::min<size_t>(memberIndex / kMembersPerMark, marks_.size());
     const auto markedMember = static_cast<uint32_t>(mark * kMembersPerMark);
@@ -566,7 +568,7 @@ uint64_t OffsetMaskReader::Load(uint32_t member) {
     lists = lists.first(size);
   }
   while (!lists.empty() && !EndsList(lists.back())) lists = lists.first(lists.size() - 1);
-  if (lists.empty()) return UINT64_MAX;  // the member has no list, or a very long one
+  if (lists.empty()) return UINT64_MAX;  // no list, or a very long one: the term may be anywhere
 
   uint64_t mask = 0, behind = 0;  // `behind` is the position after the last one that was read
   size_t count = 0;

@@ -1,4 +1,4 @@
-// The hits of a term: how often and where it occurs in each record of its set.
+// The hits of a term: how often and where it occurs in each record that contains it.
 #pragma once
 
 #include <array>
@@ -18,17 +18,18 @@ namespace storage {
 // Encodes frequencies: the number of hits in each record.
 //
 // A number is divided into groups of 3 bits, highest bits first. Bit 3 of a group is set if another group
-// follows. As in varint.h, each length continues where the next shorter one ends, so that every number has
-// exactly one encoding. Each byte contains two groups, the first one in its lower half.
+// follows. As in varint.h, every number has exactly one encoding: one group is used for the numbers up to 7,
+// two groups for the next 64 numbers, and so on. Each byte contains two groups, the first one in its lower
+// half.
 //
 // If a record is followed by r more records with the same frequency, a 0 and the number r - 2 are stored for
-// them. If r is 1, the frequency itself is stored again. After stored frequencies were joined or changed,
-// longer sequences of equal frequencies can also contain such single repeats.
+// them. If r is 1, the frequency itself is stored again. If stored frequencies are joined or changed later,
+// such single repeats can also occur in longer sequences of equal frequencies.
 class FreqEncoder {
  public:
   // A frequency of 0 is stored as 1.
   void Append(uint32_t frequency, uint32_t memberCount, std::vector<uint8_t>* out);
-  void Finish(std::vector<uint8_t>* out);  // later frequencies are encoded without reference to earlier ones
+  void Finish(std::vector<uint8_t>* out);  // writes pending repeats; the next frequency is written in full
   size_t Size() const { return (groups_ + 1) / 2; }
   size_t GetGroupCount() const { return groups_; }
 
@@ -97,7 +98,7 @@ class FreqReader {
   friend class CFreqSet;
 
   uint32_t Find(uint32_t memberIndex);
-  // Moves to the next members that have the same frequency. Returns false if there are none: all further
+  // Moves to the next sequence of members with equal frequencies. Returns false if there is none: all further
   // members have the frequency 0.
   bool Next();
 
@@ -162,7 +163,7 @@ class OffsetReader {
 
  private:
   const COffsetSet* set_;
-  COffsetSet::ListPosition next_;        // at the end of the lists, the first record without one
+  COffsetSet::ListPosition next_;        // next list to read; at the end, the first record without a list
   uint32_t decodedMember_ = UINT32_MAX;  // index of the record whose positions are in `offsets_`
   std::vector<uint32_t> offsets_;
 };
@@ -171,19 +172,20 @@ class OffsetReader {
 struct MemberChange {
   static constexpr uint32_t kRemoved = UINT32_MAX;
 
-  uint32_t member;      // index in the old set; for a new record, index of the next old one
+  uint32_t member;      // index in the old set; for a new record, index of the old member that follows it
   bool existed;         // true if it was in the old set
   uint32_t newOrdinal;  // index in the new hits, or kRemoved
 };
 // Returns the changes to the stored frequencies of a term. `changes` must be in increasing order.
 std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies);
-// Returns the changes to the stored word positions of a term. They are read only up to the last changed
-// record. `readNextChunk` returns the next chunk of them, or an empty one at the end.
+// Returns the changes to the stored word positions of a term. `readNextChunk` returns the next chunk of the
+// stored positions, or an empty one at the end. It is called only until the last changed record has been
+// read.
 std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
                                      std::span<const MemberChange> changes, const COffsetSet& newOffsets);
 
-// Returns a mask that shows approximately where a term occurs in a record. This is much faster than decoding
+// Creates masks that show approximately where a term occurs in a record. This is much faster than decoding
 // the positions. For each position, bit (position + 1) modulo 64 is set. If the positions are unknown, all
 // bits are set. Records must be requested in increasing order.
 class OffsetMaskReader {

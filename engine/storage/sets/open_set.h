@@ -42,7 +42,7 @@ class COpenSet {
     // little memory, because a level can add millions of them.
     Set absent;
 
-    // Does nothing if the state of the record is already stored.
+    // Stores the previous state of a record, unless it is already stored.
     void Note(const CTumbler& position, bool wasMember);
   };
 

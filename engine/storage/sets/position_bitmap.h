@@ -12,11 +12,12 @@ class PositionBitmap {
   static constexpr uint32_t kBitCount = 65536, kWordBits = 64;
 
   // `Mark` and `MarkBits` set one or more bits, which must come after all bits that are already set. After
-  // that, call `Count` with the index of the last set bit. `Mark(first, count)` ignores indexes after the end
-  // of the bitmap.
+  // one or more of these calls, call `Count` with the index of the last set bit. `Mark(first, count)` ignores
+  // indexes after the end of the bitmap.
   void Mark(uint32_t index) { bits_[index / kWordBits] |= uint64_t{1} << index % kWordBits; }
   void Mark(uint32_t first, uint32_t count);
-  // `bits` contains the bits for 64 positions, starting with `first`, which must all be in the bitmap.
+  // `bits` contains the bits for 64 positions, starting with `first`. All these positions must be in the
+  // bitmap.
   void MarkBits(uint32_t first, uint64_t bits) {
     bits_[first / kWordBits] |= bits << first % kWordBits;
     if (first % kWordBits) bits_[first / kWordBits + 1] |= bits >> (kWordBits - first % kWordBits);

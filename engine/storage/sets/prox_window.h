@@ -22,12 +22,12 @@ class CProxWindow {
   static constexpr int64_t kUnbounded = UINT32_MAX;
 
   virtual ~CProxWindow() = default;
-  // Starts a new record, which must be after the previous one.
+  // Prepares for the search in another record, which must come after the previous one.
   virtual void Initialize(const PackedPosition&) {}
   // Returns the window for a match whose first known word position is `firstWord`. The match has
   // `wordsBefore` more words before its first known position and `wordsAfter` more words after its last one.
   virtual Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) = 0;
-  virtual bool IsExclusive() const { return false; }  // true if even a single word must be in a window
+  virtual bool IsExclusive() const { return false; }  // true if a single word can be outside all windows
   virtual int64_t GetMaxWords() const { return kUnbounded; }  // maximum number of words in a window
 };
 

@@ -33,7 +33,8 @@ class DistinctPositions {
 
  private:
   bool Assign(size_t word) {
-    // Only as many positions as there are words have to be tried, because at least one of these is free.
+    // It is enough to try as many positions as there are words, because the other words can't occupy all of
+    // them.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
       loop_.CountStep(1 + placed_.size());
@@ -110,7 +111,7 @@ struct Word {
 // Finds matches in which the words are in the given order. Each position of the first word, which must be
 // known, is tried as the start of a match. Each of the other words is then expected at its first position
 // after the previous word. The last possible position of each word is found in the same way, going backward
-// from the end of the window. All positions between the first and the last one are hits.
+// from the end of the window. A word's hits are all its positions from the first to the last possible one.
 template <class Window>
 void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& window, Match& match) {
   for (Word& start = words[0]; start.next < start.offsets.size(); ++start.next) {
@@ -176,8 +177,8 @@ class RecordFilter {
   std::vector<OffsetMaskReader> words_;
 };
 
-// Calls `find` for the records that contain all words, with the word positions in the record. Returns the
-// records with matches.
+// Visits the records that contain all words, except for those that `filter` excludes. Calls `find` with the
+// word positions in each record. Returns the records with matches.
 template <class Window, class Find>
 CSmartSet FindMatches(SmartSets sets, Window& window, RecordFilter filter, HitData keep, Find&& find) {
   std::vector<SetCursor> cursors;
@@ -237,12 +238,13 @@ CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
   if (first + trail + 1 >= sets.size())
-    return Intersection(sets, keep);  // distances need two words with known positions
+    return Intersection(sets, keep);  // fewer than two words have known positions: no distance to check
 
   std::vector<Word> placed;
   return FindMatches(sets, window, RecordFilter(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,
                      [&](const Words& words, Match& match) {
-                       // A set can lack the positions for some of its members.
+                       // Even if a set contains positions, they can be missing for some records. Find the
+                       // first and the last word whose positions in this record are known.
                        size_t begin = 0, end = words.size();
                        while (begin < end && words[begin].empty()) ++begin;
                        while (begin < end && words[end - 1].empty()) --end;

@@ -17,7 +17,8 @@ void WalkRangesWithHits(const CRangeSet& ranges, const Set& hits, Take&& found) 
       end.Next();
       continue;
     }
-    end.SkipTo(at.GetPackedPosition());  // the first range that ends after the hit
+    end.SkipTo(at.GetPackedPosition());  // the first range that ends at the hit or after it; a range doesn't
+                                         // contain its end
     if (!end.AtEnd() && end.GetPackedPosition() == at.GetPackedPosition()) end.Next();
     start.SkipToOrdinal(end.Ordinal());
   }

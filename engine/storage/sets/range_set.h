@@ -9,8 +9,8 @@
 
 namespace storage {
 
-// Specifies whether records are in a range: none of them, all of them in the same range, or anything in
-// between.
+// Specifies how many records in a section are in a range: none of them (None), all of them in the same range
+// (Whole), or only some of them or in different ranges (Part).
 enum class RANGECONTAINED : uint8_t { None = 0, Whole = 1, Part = 2 };
 
 // Returns the end of the range that starts with this record. The infobase provides this function.
@@ -36,9 +36,9 @@ class CRangeSet : public CBasicSet {
   }
   void Add(const CTumbler& from, const CTumbler& to);     // merges the new range with ranges that it touches
   void Remove(const CTumbler& from, const CTumbler& to);  // shortens or divides ranges if necessary
-  // `AddBoundary` updates the ranges after a record was added to the level, and `RemoveBoundary` after one
-  // was removed from it. If `startsRange` is true, a new range starts with the added record, even within
-  // another range. Otherwise, the record only ends the range that contains it.
+  // `AddBoundary` updates the ranges when a record becomes a boundary, such as a new heading, and
+  // `RemoveBoundary` when it no longer is one. If `startsRange` is true, a new range starts with the record,
+  // even within another range. Otherwise, the record only ends the range that contains it.
   void AddBoundary(const CTumbler& position, bool startsRange, const FindRangeEnd& findRangeEnd);
   void RemoveBoundary(const CTumbler& position, const FindRangeEnd& findRangeEnd);
 

@@ -48,7 +48,7 @@ uint32_t PackedPosition::CountPositionsBeforeByFurtherParts(const PackedPosition
     uint64_t mine = uint64_t{furtherParts[i]} + (i == last ? increment : 0);
     uint64_t its = uint64_t{other.furtherParts[i]} + (i + 1 == other.furtherPartCount ? other.increment : 0);
     if (i == last) {
-      // If a position consists of all parts of another one and further parts, it sorts after the other one.
+      // A position with further parts sorts after the same position without them.
       its += other.furtherPartCount > furtherPartCount;
       return its <= mine ? 0 : static_cast<uint32_t>(std::min<uint64_t>(its - mine, positionCount));
     }
@@ -77,7 +77,8 @@ size_t Set::GetMemory() const {
 
 PackedPosition Set::Last() const {
   const Group& group = groups_.back();
-  // A member of the last run, relative to the first member of the group; see `Run`.
+  // The position and the index of a member in the last run, relative to the first member of the group; see
+  // `Run`.
   uint32_t offset, ordinal;
   if (group.bitmap) {
     offset = GetBitmap(group).FindLastMember();
@@ -118,11 +119,11 @@ bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
   return position.CountPositionsBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
 }
 
-// Adds or removes a single member. Rebuilds only the groups next to it, whose runs may have to be joined.
-// Rebuilding all groups each time would make it very slow to insert a long text before others.
+// Adds or removes a single member. Rebuilds only the groups next to it, whose runs may have to be joined. If
+// all groups were rebuilt each time, it would be very slow to insert a long text before existing records.
 //
 // A new member isn't added to the group after it if this group is full. Otherwise, the last member of that
-// group would need a group of its own, and the same would happen with every further member.
+// group would need a group of its own, and the same would happen with every further new member.
 void Set::AddOrRemove(const PackedPosition& position, bool isAdded) {
   const size_t before = std::ranges::partition_point(
                             groups_, [&](const Group& group) { return GetFirstPosition(group) < position; }) -

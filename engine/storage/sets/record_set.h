@@ -16,8 +16,8 @@ namespace storage {
 
 class Set;
 
-// The type of a set, or the type that a caller needs: a set with hits (Smart) can also be used as a Plain
-// one.
+// The type of a set. `GetType` also receives the type that the caller needs, because a set with hits (Smart)
+// can also be used as a Plain one.
 enum class SetType : uint8_t {
   Any = 0,
   Plain = 1,
@@ -167,9 +167,9 @@ class Set : public CBasicSet {
     uint16_t offset, ordinal;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is so low that
-  // even records that were inserted in a row, with gaps between their positions, get a bitmap. The record set
-  // for an open view can therefore be copied quickly each time a record is added.
+  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is low enough
+  // that a long sequence of inserted records, whose positions have gaps, also gets a bitmap. Copies of a set
+  // share its bitmaps, so the record set for an open view can be copied quickly each time a record is added.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;
@@ -183,7 +183,7 @@ class Set : public CBasicSet {
   PackedPosition Last() const;  // the set must not be empty
   // Appends groups from another set. They must not directly continue the last run in this set.
   void AppendGroups(const Set& from, size_t begin, size_t end);
-  bool AddToBitmap(const PackedPosition& position);  // returns false if this isn't possible
+  bool AddToBitmap(const PackedPosition& position);  // returns false if only `AddOrRemove` can add it
   // Returns true if `position`, which is before all members of the group, can be added to the group without
   // making it too long.
   bool HasRoomBefore(size_t group, const PackedPosition& position) const;
@@ -308,17 +308,18 @@ class SetWriter {
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(PackedPosition(position)); }
-  // Appends those of 64 consecutive positions whose bits are set. The lowest bit stands for `firstPosition`.
+  // Appends up to 64 consecutive positions, beginning with `firstPosition`: those whose bits are set. The
+  // lowest bit stands for the first position.
   void AppendBits(const PackedPosition& firstPosition, uint64_t bits);
 
-  // In a dense part of the set, `AppendToBitmap` can append many members at once. Returns their maximum
-  // distance from the current last member, or 0 if `AppendToBitmap` can't be used here.
+  // Returns the maximum distance from the current last member at which `AppendToBitmap` can append members.
+  // Returns 0 if it can't be used, because the set isn't dense here.
   uint32_t GetRoomInBitmap() const {
     return bitmap_ && base_ != kNone ? Set::kGroupSpan - std::min(GetNextBitmapIndex(), Set::kGroupSpan) : 0;
   }
-  // Calls `addMembers`, and passes it a function that appends runs of members to the set. Its arguments are
-  // the start of a run and the number of members in it. The start is given as the distance from the member
-  // that was the last one when `AppendToBitmap` was called.
+  // Appends many members at once. Calls `addMembers` with a function that appends a run of members. This
+  // function's arguments are the start of the run, as the distance from the member that was the last one when
+  // `AppendToBitmap` was called, and the number of members in the run.
   template <class Feed>
   void AppendToBitmap(Feed&& addMembers) {
     const uint32_t last = GetNextBitmapIndex() - 1;

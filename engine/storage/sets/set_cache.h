@@ -38,7 +38,7 @@ class CSetCache {
 
   std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null if the cache doesn't contain the set
   void Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBasicSet> set);
-  void Free() { elements_.clear(); }  // frees memory, although the sets are still valid
+  void Free() { elements_.clear(); }  // only frees memory; if the sets are outdated, use `Flush`
   void Flush() {
     Free();
     ++flushCount_;

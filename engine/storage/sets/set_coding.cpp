@@ -315,8 +315,8 @@ void ReadElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   }
 }
 
-// Calls `visit` for each chunk of a stored set. The second argument is the number of bytes that `visit` may
-// leave unread. It gets them again together with the next chunk.
+// Calls `visit` for each chunk of a stored set. The arguments are a decoder for the unread bytes, and the
+// number of bytes that `visit` may leave unread. These bytes are passed again together with the next chunk.
 template <class Visit>
 void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
   constexpr size_t kMaxElementSize = 1024;  // more bytes than any element can have
@@ -452,8 +452,7 @@ class SetChanger {
   }
 
   void SkipUnchanged(SetDecoder& in) {
-    // If no whole blocks can be skipped, this is the number of positions to read one by one before the next
-    // attempt.
+    // number of positions to read element by element before the next attempt to skip whole blocks
     constexpr uint32_t kBetweenTries = 8192;
     const auto getDistanceLeft = [&] {
       return PackedPosition(in.GetLast())

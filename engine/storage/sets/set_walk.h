@@ -5,7 +5,7 @@
 
 namespace storage {
 
-// Pass this instead of a function to skip members quickly.
+// To skip members quickly, pass this to the following functions instead of a function that visits them.
 struct SkipMembers {
   void operator()(const SetCursor&, uint32_t) const {}
 };
@@ -33,7 +33,8 @@ void VisitMembersBefore(const SetCursor& other, SetCursor& set, Take&& visit) {
   }
 }
 
-// Visits the next members of two sets. Neither cursor may be at the end.
+// Visits the next members that are in only one of two sets, or the next ones that are in both. Neither cursor
+// may be at the end.
 template <class InA, class InB, class InBoth>
 void VisitNext(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
   const int order = Compare(a.GetPackedPosition(), b.GetPackedPosition());

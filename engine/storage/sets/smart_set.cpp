@@ -18,7 +18,7 @@ CSmartSet KeepHits(const CSmartSet& set, HitData keep) {
                    keep.offsets ? set.Offsets() : COffsetSet());
 }
 
-enum class Members { kAny, kWords };  // whether to combine sets like `Union` or `UnionOfWords`
+enum class Members { kAny, kWords };  // whether to combine the sets as in `Union` or as in `UnionOfWords`
 
 CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, HitData keep, Members members) {
   SmartSetWriter out(keep);

@@ -1,5 +1,5 @@
-// Record sets with hits (how often and where a term occurs in each record), and operators that preserve the
-// hits.
+// Record sets with hits (how often and where a term occurs in each record), and set operations that preserve
+// the hits.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace storage {
 
-// Specifies which data about its hits a set contains.
+// Specifies which data a set contains about its hits.
 struct HitData {
   bool frequencies = false;
   bool offsets = false;
@@ -55,7 +55,7 @@ CSmartSet Union(SmartSets sets, HitData hitsToKeep);
 // result contains no offsets for this record.
 CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
-// These functions return some of the records in a set, with their hits.
+// These functions return a part of a set. The remaining records keep their hits.
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
 CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords);
@@ -102,7 +102,7 @@ CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDist
 // ranges.
 CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep);
 // Returns the headings that have a member of the set below them. Each range in `ranges` consists of a heading
-// and the text below it. If `includeMembers` is true, the result also contains the set itself.
+// and the text below it. If `includeMembers` is true, the result also contains the members themselves.
 CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep);
 // Returns the members of the set that are headings, and the records below them that are in `filter`. Each
 // range in `ranges` starts with a heading.

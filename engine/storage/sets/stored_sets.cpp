@@ -89,8 +89,8 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
 
 namespace {
 
-// Reads one of the stored records that make up a set with hits, and then changes it. Remembers which blocks
-// it has read, so that it can find the changed places quickly.
+// Reads one part of a stored set with hits (the members, the frequencies or the word positions), and then
+// changes it. Remembers which blocks it has read, so that it can find the changed places quickly.
 class StoredPart {
  public:
   StoredPart(const CVRTLSession& session, VHANDLE& stored)

@@ -75,7 +75,8 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     indents.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
   }
   para.Merge(indents);
-  // Check the first line only if the left indent is known, too. Otherwise, a style may specify it.
+  // Check the indent of the first line only if the left indent is also specified here. Otherwise, a style may
+  // determine the left indent.
   if (indents.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
       para.leftIndent + indents.firstIndent < 0)
     in.Warn(msg::kFirstIndentRange);

@@ -17,7 +17,7 @@ struct Formats {
   tagTAVCELL cell = flt::NewRecord<tagTAVCELL>();
   flt::CellAttributes cellAttributes;
 
-  // These members are set only by definitions.
+  // The following members are set only by codes that define something, such as a style.
   uint32_t mode = FLTDEF_DEFAULT;
   std::optional<tagTAVID> id;
   uint32_t nextKind = FLTNEXT_NONE;

@@ -324,7 +324,8 @@ void From_TMF31::HandleInformationEnd(CodeWord) {
 void From_TMF31::HandleTitle(CodeWord code) {
   const std::string text = code == "TP"_w ? in_.Expect(kColon).ReadName()
                                           : in_.Expect(kColon).ReadOptionalName(Parameters::kAnyLength);
-  // In files for version 3.1, the name of the object's handler follows. It isn't needed, so skip it.
+  // In files for version 3.1, the name of the object with the title page is followed by the name of its
+  // handler. The handler isn't needed, so skip its name.
   if (code == "TP"_w && in_.AcceptCommaUnless({"RP"_w})) in_.ReadName();
   const uint32_t mode = in_.AcceptReplaceMode(code == "RE"_w ? FLTDEF_DEFAULT : defaultMode_);
   Close();

@@ -1,4 +1,4 @@
-// The handlers for links and for separate texts: popups, notes and captured text.
+// The handlers for links and for text outside the main text: popups, notes and captured text.
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
@@ -178,7 +178,8 @@ void From_TMF31::Note(CodeWord code) {
 }
 
 // Saves the text of a named popup, because the next filter doesn't support named popups. If there was already
-// a link to this popup, its text could not be inserted there, so it becomes a note here.
+// a link to this popup, the link could not contain the text. In this case, the text is sent as a note
+// instead.
 void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   NamedPopup& popup = namedPopups_[platform::ToLower(note.title)];
   if (popup.isUsed && !popup.text) {

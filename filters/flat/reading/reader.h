@@ -96,7 +96,8 @@ class From_TMF31 final : public flt::CFromFilter {
     SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}
     Source source;
-    // The captured text that was current when this text was saved, because this text may insert it.
+    // The captured text that was current when this text was saved. It is needed if this text inserts the
+    // captured text.
     std::shared_ptr<SavedText> captured;
   };
   struct NamedPopup {
@@ -187,7 +188,7 @@ class From_TMF31 final : public flt::CFromFilter {
   // All open files; each file includes the next one, and the last one is being read.
   std::vector<Source*> files_;
   // The definition files that have been read. The key is the full path, and the value is the number of the
-  // last source that included the file.
+  // last source that included the file, counted as in `sourceCount_`.
   std::unordered_map<std::string, size_t> definitionFiles_;
   size_t sourceCount_ = 0;  // number of sources that have begun, including the current one
   // Number of included files; a file that is included repeatedly counts each time.

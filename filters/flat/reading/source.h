@@ -19,8 +19,8 @@ class Source {
   static constexpr int kEnd = -1;
 
   Source() = default;
-  // Copies a part of another source: the text between the position `from` and its current position. The copy
-  // stays in memory, so that it can be read repeatedly.
+  // Copies the text between the position `from` and the current position of another source. The copy stays in
+  // memory, so that it can be read repeatedly.
   Source(Source& file, uint64_t from);
 
   // Opens a file. Returns 0 or a platform::FileError.
@@ -43,8 +43,9 @@ class Source {
   // Goes back to the beginning. Requires `keepsAll`, because the beginning may otherwise have been discarded.
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
-  // Returns the text between `startOffset` and the current position in UTF-8. Returns an empty string if all
-  // its letters exist in Windows-1252, because nothing was lost when the text was converted.
+  // Returns the text between `startOffset` and the current position, converted to UTF-8 with its original
+  // letters. Returns an empty string if all its letters exist in Windows-1252, because nothing was lost when
+  // the text was read.
   std::string GetOriginalText(uint64_t startOffset) const;
   // Allows this object to discard the text before the current position. Unless `keepsAll` is set, no caller
   // may go back beyond this position afterward.

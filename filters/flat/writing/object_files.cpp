@@ -40,7 +40,8 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
 std::string ObjectFiles::FindFreePath(const std::string& classFolder, const std::string& name) {
   const std::string key = platform::ToLower(classFolder + name);
   if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
-  // This file name is already used in all folders up to the last number, so continue with the next number.
+  // This file name is already used in all folders that were tried before, so continue with the next folder
+  // number.
   uint32_t& number = lastNumbers_.try_emplace(key, 1).first->second;
   while (true) {
     const std::string folder = classFolder + std::to_string(++number);

@@ -16,8 +16,8 @@ struct Delimiters {
 };
 constexpr Delimiters kOwnCodes{"<", ">"};
 
-// Returns a name as it must be written in a code. It needs no quotation marks if it consists only of letters
-// and can't be mistaken for a two-letter word.
+// Returns a name as it must be written in a code. Adds quotation marks, unless the name consists only of
+// letters and can't be mistaken for a two-letter word.
 std::string FormatName(std::string_view name);
 
 class CodeFormatter {
@@ -39,8 +39,8 @@ class CodeFormatter {
   // Returns the size of a popup window as ",width,height". If a value is 0, the default size is written.
   std::string FormatWindowSize(uint32_t width, uint32_t height) const;
 
-  // `removedMask` contains the bits of attributes that are no longer set here, so that the style determines
-  // them again.
+  // `removedMask` contains the bits of attributes that the text no longer specifies, so that the style
+  // determines them again.
   std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                     uint32_t removedMask = 0) const;
   std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& delimiters) const;

@@ -254,9 +254,10 @@ int32_t ToTMF::DispatchCode(const Code& code) {
   }
 }
 
-// Writes text or codes to the file. If they are in a table or cell whose own code can't be written yet,
-// because its format isn't known, they are stored in this table or cell instead. If there are several, the
-// innermost one is used. Only the outermost `contentDepth` texts in `contents_` are searched for them.
+// Writes text or codes to the file. The code for a table or cell can't be written until its format is known.
+// Until then, its content is stored in memory instead. If several nested tables or cells are waiting for
+// their format, the text is added to the innermost one. Only the outermost `contentDepth` texts in
+// `contents_` are searched for such tables.
 int32_t ToTMF::Write(std::string_view bytes, size_t contentDepth, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
@@ -361,8 +362,9 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
-// Writes a change to the character format. The attributes in `changes.mask` get new values. If any other
-// attribute in `changes` isn't 0, the style determines its value again.
+// Writes a change to the character format. The attributes whose bits are set in `changes.mask` get new
+// values. Any other attribute that isn't 0 in `changes` is reset, so that the style determines its value
+// again.
 int32_t ToTMF::WriteFormatChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;
@@ -467,8 +469,8 @@ int32_t ToTMF::Note(const Code& code) {
   return 0;
 }
 
-// Begins a text that can be inserted repeatedly. A flat file can have only one such text at a time, so a new
-// one replaces the old one.
+// Begins captured text, which can be inserted repeatedly. A flat file can have only one captured text at a
+// time, so a new one replaces the old one.
 int32_t ToTMF::BeginCapturedText(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;

@@ -38,8 +38,8 @@ class ToTMF final : public flt::CToFilter {
     enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellPending, kCellWritten } state = kNoRow;
     std::string cellContent;
     bool isHeaderRow = false;
-    // With FLTTABLE_AUTOMATIC, the writer begins the first row and cell by itself. As long as they are empty,
-    // codes that begin a row or cell refer to them, and don't begin further ones.
+    // What the writer has begun by itself because of FLTTABLE_AUTOMATIC. As long as this row and cell are
+    // empty, codes that begin a row or cell refer to them, and don't begin further ones.
     enum { kNothing, kCell, kRowAndCell } automatic = kNothing;
 
     bool IsAutomatic() const {

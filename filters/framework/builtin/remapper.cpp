@@ -2,7 +2,7 @@
 // new item. Codes in angle brackets can be used instead of a name:
 //
 //   <GR:group>        adds records with this style to a group
-//   <CR>, <HR>, <PB>  writes a line, paragraph or page break wherever a later record would begin
+//   <CR>, <HR>, <PB>  from this style on, writes a line, paragraph or page break instead of each new record
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -10,7 +10,8 @@
 
 namespace framework {
 
-// The codes that replace the codes for a paragraph or character style.
+// A kind of item to which styles can be converted: its section in the options, and the codes that replace the
+// codes for a paragraph or character style.
 struct Remapper::Kind {
   std::string_view section;
   TFCODE definePara, defineChar, applyPara, applyChar, endChar;

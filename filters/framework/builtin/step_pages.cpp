@@ -61,7 +61,7 @@ class BuildPage : public PageProcedure {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
            ShowError(page, msg::kPasswordsDiffer, kConfirmation);
   }
-  // Selects password protection if the user types a password although no protection is selected.
+  // Selects password protection if the user types a password while no protection is selected.
   static void SelectProtection(PageControls& page, int control) {
     if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
     page.SetChecked(kNone, false);

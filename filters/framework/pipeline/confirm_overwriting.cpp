@@ -15,8 +15,9 @@
 namespace framework {
 namespace {
 
-// Reports whether `path` or a folder between it and the chosen file is hidden. Names of hidden files begin
-// with a dot. In a home folder, such files can start programs, so the user must confirm even new ones.
+// Reports whether a file or one of its folders is hidden. Folders that also contain the chosen file don't
+// count. Names of hidden files and folders begin with a dot. In a home folder, such files can start programs,
+// so the user must confirm even new ones.
 bool IsHidden(const std::string& path, const std::string& chosenPath) {
   const auto relativePath = std::filesystem::path(path).lexically_relative(platform::GetDir(chosenPath));
   return std::ranges::any_of(relativePath, [](const std::filesystem::path& component) {
@@ -40,8 +41,8 @@ int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> output
   const auto fail = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };
-  // The question shows only the first few files. List those in the folder of the chosen file first, because
-  // subfolders may contain many pictures.
+  // The message box lists only the first few files. Begin with those in the folder of the chosen file,
+  // because subfolders may contain many pictures.
   std::ranges::sort(outputPaths, {},
                     [](const std::string& path) { return std::pair(std::ranges::count(path, '/'), path); });
   std::vector<std::string> foreign, hidden;

@@ -36,7 +36,7 @@ class FilterChain {
 
   void SetLastSink(const flt::CodeSink& end) { head_ = end; }
   // Loads the chain filters that the option string lists. If it lists none, loads those that are attached to
-  // the tool with this key, which may be null. After a failure, which is logged, the chain is the same as
+  // the tool with this key. `key` can be null. After a failure, which is logged, the chain is the same as
   // before.
   int32_t Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString);
   const flt::CodeSink& GetFirstSink() const { return head_; }

@@ -118,9 +118,10 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
 
 // Renames a level. Some readers define a level before they know its real name, and rename it later.
 //
-// If an existing level is used instead of this level, only a paragraph style has the old name. This style is
-// removed, because the reader itself defines a style with the real name. If a chain filter or a definition
-// file has already created a level with the real name, that level is used.
+// If the output uses an existing level instead of this one, it contains only a paragraph style with the old
+// name. This style is removed, because the reader itself defines a style with the real name. Otherwise, the
+// level is renamed. If a chain filter or a definition file has already created a level with the real name,
+// that level is used instead.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});

@@ -4,9 +4,9 @@
 // If the levels of each source were simply appended, they would rank below all earlier ones: if a letter
 // followed a manual, the letter's chapters would become parts of the manual's last section. Therefore, the
 // levels of an office document or web page are replaced by existing levels, beginning with the highest one.
-// If both documents have a level with the same name, it is kept, and the next levels are replaced by those
-// below it. Paragraph styles preserve the look of the headings. Levels in flat files, style sheets and chain
-// filters aren't replaced, because their authors have chosen the order.
+// If a level of the new document already exists under the same name, it is kept, and the document's next
+// levels are replaced by those below it. Paragraph styles preserve the look of the headings. Levels in flat
+// files, style sheets and chain filters aren't replaced, because their authors have chosen the order.
 //
 // Documents don't change the format of a level if an earlier source has defined it. Otherwise, the last
 // document would determine the look of all headings. Flat files and style sheets can still change it.
@@ -57,7 +57,7 @@ class SourceMerger {
     bool isLaterDocument = false, mergesLevels = false;
     // The levels of this source that are replaced by existing ones. The keys are in lowercase.
     std::map<std::string, MappedLevel> mappedLevels;
-    std::string lastLevel;      // the level that was defined last; its name in the output
+    std::string lastLevel;      // name (in the output) of the level that was defined last
     size_t documentNumber = 0;  // number of this document, counted from 1; 0 if the source isn't a document
     std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
   };

@@ -15,8 +15,8 @@ namespace framework {
 struct IntermediateFile {
   std::string path;       // the current path
   std::string finalName;  // the path to which `FinishIntermediateFile` moves the file
-  std::string kind;       // kind of file, as shown in the question whether these files may replace existing
-                          // ones
+  std::string kind;       // kind of file; shown when the user is asked whether files of this kind may replace
+                          // existing ones
   bool isNumbered = false;
   bool isDeleted = false;  // whether `FinishIntermediateFile` deletes the file instead of moving it
 };
@@ -24,7 +24,7 @@ struct IntermediateFile {
 // Runs a list of transforms. Each one converts the output of the previous one.
 class TransformRun {
  public:
-  // `sources` contains all sources of the run, or is empty if there is only this one.
+  // `sources` contains all sources of the run. It may be empty if `source` is the only one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
       : tool_(tool), source_(source), currentFile_{source, source}, sources_(sources) {}
   // Deletes the last intermediate file unless `FinishIntermediateFile` has moved it to its final name.
@@ -36,8 +36,8 @@ class TransformRun {
   // given, the last transform writes this file, and `FinishIntermediateFile` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return currentFile_.path; }
-  // Call this after the result of the last transform has been read, even if reading failed. Moves the file to
-  // its final path, which may require asking the user. If the session's delete mode (FLTDELETE_*) says so,
+  // Call this after the output of the last transform has been read, even if reading failed. Moves this file
+  // to its final path, which may require asking the user. If the session's delete mode (FLTDELETE_*) says so,
   // deletes the file instead.
   void FinishIntermediateFile();
 

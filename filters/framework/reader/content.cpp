@@ -8,16 +8,17 @@
 namespace framework::infobase {
 namespace {
 
-// The node for a paragraph's style is followed by the nodes for its format and its counts, at these
-// distances.
+// Each paragraph begins with three nodes: its style, its format, and its counts of line ends and tabs. These
+// are the distances of the second and the third node from the first one.
 constexpr size_t kFormatPlace = 1, kCountsPlace = 2;
 // A paragraph's counts are a single number: the upper half is the number of line ends, and the lower half the
 // number of tabs.
 constexpr uint32_t kOneLineEnd = 0x10000, kMaxCount = 0xFFFE;
 
 constexpr uint32_t kAllTableFlags = FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS | FLTTABLE_EARLY_FORMATS;
-// Flags in the first argument of TF_WAYPOST_DATA. They specify that the second argument points to a structure
-// or a string, which must be copied.
+// Bits in the first argument of TF_WAYPOST_DATA. The first two are flags, which specify that the second
+// argument points to a structure or a string. This data must be copied. The other bits contain the kind of
+// data.
 constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWaypostKind = 0x0FFFFFFF;
 
 }  // namespace

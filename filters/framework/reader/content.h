@@ -3,8 +3,8 @@
 //
 // In an infobase, the style and format of a paragraph can be anywhere among its tokens, and the extent of a
 // heading or the width of a table is known only at its end. In contrast, filter codes must specify all this
-// at the beginning. Therefore, nodes are reserved at the beginning and filled in as soon as the information
-// is known.
+// at the beginning. Therefore, the tokens are collected in a list of nodes. Some nodes are reserved at the
+// beginning, and are filled in as soon as the information is known.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ class RecordContent {
  public:
   enum class Kind {
     kRecord,
-    kPopup,   // a popup or note; its first field applies to the whole text
+    kPopup,   // a popup or note; the first field in its text applies to the whole text
     kObject,  // a header, a footer or a named popup
   };
   // A token with its two arguments, or a code that is sent unchanged. If an argument pointed to data, the
@@ -60,8 +60,8 @@ class RecordContent {
   uintptr_t SecondArgument(const Node& node) const {
     return node.bIsCopy ? ToInteger(&copies_[node.b]) : node.b;
   }
-  // Returns the link in a node with the token TXR_NOTE or TXR_LINK. A node with TXR_LINK must be the
-  // beginning of a link, because its end has no data.
+  // Returns the link in a node with the token TXR_NOTE or TXR_LINK. The node must not be the end of a link,
+  // which also has the token TXR_LINK but no data.
   tagTAVLINKA Link(const Node& node) const;
 
   const tagTAVID& Id() const { return state_.id; }

@@ -58,8 +58,9 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
 }
 
 // Sends a node unless it is hidden text. A note is held back until visible text follows in the same
-// paragraph, and a link is held back until it contains visible text. If all of this text is hidden, the note
-// or link is left out. If a paragraph contains nothing but a note, the note is sent.
+// paragraph, and is left out if all text in the paragraph is hidden. A link is held back until it contains
+// visible text, and is left out if it contains none. If a paragraph contains nothing but a note, the note is
+// sent.
 void ContentSender::SendVisibleNode(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);

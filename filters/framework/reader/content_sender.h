@@ -58,8 +58,8 @@ class ContentSender {
   const RecordContent& content_;
   size_t depth_;
   std::optional<HiddenTextTracker> hidden_;  // exists only if hidden text is left out
-  // A note and a link that are held back until visible text follows: for the note, in its paragraph, and for
-  // the link, inside the link.
+  // The note that is held back until visible text follows in its paragraph, and the link that is held back
+  // until it contains visible text.
   const RecordContent::Node* pendingNote_ = nullptr;
   const RecordContent::Node* pendingLink_ = nullptr;
   bool hasVisibleText_ = false, hasHiddenText_ = false;  // what the current paragraph has contained so far

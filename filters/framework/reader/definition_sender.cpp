@@ -259,8 +259,8 @@ void DefinitionSender::SendWallpapers() {
   }
 }
 
-// Exports an object that a definition refers to. Returns an empty result if the writer doesn't accept the
-// object.
+// Exports an object that a definition refers to. Returns an empty result if the object is missing, or if it
+// can't be exported with this writer.
 std::optional<DefinitionSender::ExportedObject> DefinitionSender::ExportObject(const tagTAVID& id) {
   if (IsNone(id)) return std::nullopt;
   const ItemName name(Tav_GetObjectNameA, infobase_, id);

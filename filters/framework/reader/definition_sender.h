@@ -14,7 +14,8 @@ class DefinitionSender {
 
   struct Scope {
     bool information = true;  // the title, header, footer, description and appearance of the infobase
-    // Sends all objects together with the definitions. Otherwise, each object is sent when it is first used.
+    // Whether all objects are sent together with the definitions. Otherwise, each object is sent when it is
+    // first used.
     bool allObjects = false;
   };
   // Sends the definitions. Calls `onBegin` before the part that can take long, so that the caller can show
@@ -29,8 +30,8 @@ class DefinitionSender {
     ObjectExport::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
-  // Calls `send` for each item, such as a style, that the iterator returns. Stops if the result is neither 0
-  // nor TFERR_NOT_REDEFINED.
+  // Calls `send` for each item, such as a style, that the iterator returns. Stops if `send` returns an error
+  // other than TFERR_NOT_REDEFINED.
   void SendEachItem(CreateIterator createIterator, GetId getId,
                     const std::function<int32_t(const char*, const tagTAVID&)>& send);
 

@@ -1,5 +1,5 @@
-// Determines which text in a record is hidden by its format. The reader omits such text if the output format
-// doesn't support hidden text, because the text may be outdated.
+// Determines which text in a record is hidden by its format. If the output format doesn't support hidden
+// text, such text would become visible there, although it may be outdated. Therefore, the reader omits it.
 #pragma once
 
 #include "filters/framework/reader/content.h"

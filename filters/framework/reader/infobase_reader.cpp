@@ -23,13 +23,13 @@ InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infoba
 
 int32_t InfobaseReader::Parse(const std::string& path) {
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
-  options.access = options.fixedAccess = 1;  // read-only; changes can't reopen it for writing
+  options.access = options.fixedAccess = 1;  // read-only, and never reopened for writing
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
   const int32_t result = flt::CatchExceptions(Tool(), [&] { return SendRecords(infobase, path); });
   reader_.reset();
-  Tav_CloseInfobase(infobase);  // this also closes the binder, which gives access to the records
+  Tav_CloseInfobase(infobase);  // this also closes the binder that `SendRecords` has created
   return result;
 }
 
@@ -46,7 +46,7 @@ int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
     case FLTREQUEST_OUTPUT_OPENED: {
       const int32_t result = reader_->BeginOutput();
       // In an export, the calling program reads the records itself, and then decides what happens to the
-      // output. This tells the program that the output is incomplete.
+      // output. This outcome tells the program that the output is incomplete.
       if (Session()->kind == FLTSESSION_EXPORT && reader_->LacksDefinitions())
         Session()->outcome = FLTOUTCOME_KEPT_SEPARATELY;
       return result;

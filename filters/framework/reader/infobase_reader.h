@@ -29,8 +29,8 @@ class InfobaseReader : public flt::CFromFilter {
                                  uintptr_t secondArgument);
 
  protected:
-  // Sends the records of an infobase that has been opened for `Parse`. Returns an error code, or throws an
-  // exception (`flt::Fail`).
+  // Sends the records of an infobase that has been opened for `Parse`. Returns 0 or an error code, or throws
+  // an exception (`flt::Fail`).
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
   // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
   void Attach(tagTAV* infobase, Reader::Walk recordWalk);

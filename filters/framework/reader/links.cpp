@@ -143,8 +143,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
 }
 
 // Sends a named popup as an ordinary popup link, for a writer that doesn't support named popups. Named popups
-// can link to each other in an endless loop. Therefore, each named popup is sent only once within another
-// popup.
+// can link to each other in an endless loop. Therefore, inside another popup, a named popup is sent only if
+// it hasn't been sent before.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUseOfObject(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;

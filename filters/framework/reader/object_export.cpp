@@ -205,8 +205,8 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
   const auto [kind, result] = OfferObjectToWriter(name, block);
   if (result != 0) return {kind, TreatAcceptanceAsSuccess(result)};
-  // If the writer asks for the size of the object, it needs the object as a picture, and only the handler
-  // could create this picture.
+  // The object's handler is missing. If the writer asks for the size of the object, it needs the object as a
+  // picture, which only the handler could create.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};

@@ -12,8 +12,8 @@ namespace {
 
 constexpr char kFlatFileWriter[] = "BrixaFlatFile";
 
-// Reports whether the session's writer creates documents that are only for reading, because an infobase can't
-// be created from them again.
+// Reports whether the session's writer creates documents that are only for reading, and can't be converted
+// back to an infobase.
 bool IsOutputForReadingOnly(const Host& host) {
   const std::string& name = host.Session().toName;
   std::string base;

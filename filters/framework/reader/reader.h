@@ -37,7 +37,7 @@ class Reader {
   int32_t EndOutput();
 
   bool HasFailed() const { return error_ != 0; }
-  // Reports whether definitions were left out, because they could not be read.
+  // Reports whether any definitions were left out because they could not be read.
   bool LacksDefinitions() const { return source_.lacksDefinitions; }
   // Reports whether the current record has any tokens that haven't been sent yet.
   bool HasRecord() const { return record_.HasTokens(); }

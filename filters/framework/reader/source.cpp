@@ -7,7 +7,7 @@
 namespace framework::infobase {
 namespace {
 
-// Values of the option "InfoInfo", which selects the information about the infobase that is sent.
+// Values of the option "InfoInfo", which selects what information about the infobase is sent.
 enum : int32_t { kNoInformation = 0, kAllInformation = 1, kInformationWithoutDate = 2 };
 
 int32_t ReadWriterOption(const tagFLTOPTREAD* writer, const char* name, int32_t defaultValue = 0) {

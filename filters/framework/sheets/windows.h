@@ -28,15 +28,15 @@ struct SheetRequest {
 
 #pragma GCC visibility push(default)
 extern "C" {
-// All these functions return TFERR_NO_LIBRARY if there is no display. `TavFltUI_RunSheet` returns 0 if the
+// These three functions return TFERR_NO_LIBRARY if there is no display. `TavFltUI_RunSheet` returns 0 if the
 // user's changes have been applied, or TFERR_CANCELLED.
 int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
 
-// Lets the user enter a URL, for import filters that ask for it themselves. Returns 0 if the user has entered
-// a URL, 1 if the user has canceled the dialog, `kNoHistoryDialog` if there is no display, or an error if the
-// filter isn't registered.
+// Lets the user enter a URL. Called by import filters that ask for the URL during the import. Returns 0 if
+// the user has entered a URL, 1 if the user has canceled the dialog, `kNoHistoryDialog` if there is no
+// display, or an error if the filter isn't registered.
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

@@ -1,4 +1,4 @@
-// Lets a test make the scripted tools fail and check how often they were called.
+// Lets a test make the scripted tools fail and check how many times they were called.
 #pragma once
 
 struct Script {

@@ -21,9 +21,10 @@ struct AttachedTool {
   size_t blockIndex = 0;  // the position of the tool's block in the option string, if it is there
 };
 
-// Lists the attached tools of one type, FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. Transforms run in this order. For
-// chain filters, the last one gets the codes first. The tools are read from the option string. If it contains
-// none of this type, they are read from the key of the main tool, which may be null.
+// Lists the attached tools of one type, FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. Transforms run in the order of
+// this list. Chain filters receive codes in the opposite order: the last one in the list gets them first. The
+// tools are read from the option string. If it contains no tools of this type, they are read from the key of
+// the main tool, which may be null.
 std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
                                             const uikit::Key* key, std::string_view optionString);
 

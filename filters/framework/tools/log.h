@@ -47,7 +47,8 @@ class Log : public CLogMessage {
 };
 
 // Returns the class of a message in the user's language, such as "Error", or null for types without a class
-// name. Counts and the fields of the report infobase use the English names of flt::GetLogClassName instead.
+// name. If the log is written to an infobase, its fields have the English names from flt::GetLogClassName
+// instead.
 const char* GetLocalizedClassName(const flt::Messages& texts, FLTLOGTYPE type);
 // Returns a copy of the position with its text in the user's language.
 tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO position);

@@ -8,8 +8,8 @@
 //   ChainFlt\, Transform\  attached tools, each with its position as the default value
 //
 // For each library, the key "AutoRegister" contains the modification time of its file when it was last
-// registered. The key's default value is the time of the last registration. In the user's settings, it is a
-// copy that shows for which installation `RestoreRemovedTools` was last run.
+// registered. The key's default value is the time of the last registration. `RestoreRemovedTools` stores a
+// copy of this time in the user's settings. As long as both times are equal, it does nothing.
 #include <fnmatch.h>
 #include <sys/stat.h>
 

@@ -1,5 +1,5 @@
 // The framework's part of a tool session, and functions that find and load tools. A tool is a filter, a
-// transform or a step; it is registered as a key in the settings.
+// transform or a build step. Each tool is registered as a key in the settings.
 #pragma once
 
 #include <map>
@@ -54,7 +54,7 @@ std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view toolType, std:
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
 
 struct LoadedTool {
-  uikit::Key key;  // the tool's key; for a variant, this isn't the key of the base tool
+  uikit::Key key;  // the tool's own key, even if it is a variant of another tool
   void* module;
   void* address;
 

@@ -37,13 +37,13 @@ struct TextContext {
   const Kind kind;
   const std::unique_ptr<TokenSink> sink;
   // Stores the content of `sink`. This function is called when the text is complete and the surrounding text
-  // is current again. It returns the result for the code that has ended the text.
+  // is current again. It returns 0 or an error code, which the writer returns to the filter.
   std::function<int32_t()> storeContent;
-  // The nesting depth of popups and similar texts at this position, including this one.
+  // The nesting depth of popups and similar texts at this position, including the current text.
   size_t popupDepth = 0;
 
   TableWriter table;
-  uint32_t recordCode = 0;  // if this isn't 0, it is processed instead of TF_RECORD_NEW
+  uint32_t recordCode = 0;  // code that is processed instead of TF_RECORD_NEW; 0 for none
   tagTAVCHARA attributes{sizeof attributes};
   std::optional<tagTAVID> highlighter;
   bool hasLink = false, hasCharStyle = false;

@@ -16,9 +16,9 @@ namespace framework::infobase {
 
 class Definitions {
  public:
-  // `areLevelsInUse` returns whether a record that isn't stored yet may have a level. Such a record contains
-  // the ID of its level. Until it is stored, levels must therefore not be renamed by deleting them and
-  // creating them again.
+  // `areLevelsInUse` returns whether a record that isn't stored yet could contain the ID of a level. If this
+  // is true, a level must not be renamed by deleting it and creating a new one, because the ID in the record
+  // would become invalid.
   Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),
@@ -30,7 +30,8 @@ class Definitions {
   // result if this class doesn't handle such codes.
   std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
 
-  // Finds a group, or adds it if it doesn't exist. Returns the result for the code that names the group.
+  // Finds a group, or adds it if it doesn't exist. Returns 0 or an error code, which the writer returns to
+  // the filter.
   int32_t DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id);
 
  private:

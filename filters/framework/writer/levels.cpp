@@ -86,8 +86,8 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
       keptDefinitions_.emplace_back(id, std::move(definition));
       return 0;
     }
-    // Write the pending definition of the normal level first, if there is one. Otherwise, it would later
-    // overwrite this one.
+    // Write the pending definition of the normal level first, if there is one. Otherwise, it would be written
+    // later, and overwrite the new definition.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
     return First(earlier, MergeIntoStyle(id, definition));
   }
@@ -150,7 +150,7 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
       Tav_ReadLevelA(infobase_, &oldId, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
-  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // the level has headings, so it must stay
+  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // headings use this level, so keep it
     Tav_RemoveLevelA(infobase_, newName);
     return false;
   }

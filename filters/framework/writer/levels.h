@@ -17,16 +17,17 @@ namespace framework::infobase {
 class Levels {
  public:
   struct Options {
-    bool mergesLevels = false;  // new levels are replaced by existing ones, beginning with the highest one
-    // The infobase's existing definition of the normal level (ordinary text) is replaced by the first
-    // definition that is sent or, without one, by the default format of the filters.
+    bool mergesLevels = false;  // new levels are replaced by existing ones: the highest new level by the
+                                // highest existing one, and so on
+    // Whether the infobase's existing definition of the normal level (ordinary text) is replaced. The new
+    // definition is the first one that is sent. If none is sent, it is the default format of the filters.
     bool ownsNormalLevel = false;
     bool keepsLook = false;  // see `ApplyDeferredDefinitions`
   };
   Levels(const Host& host, tagTAV* infobase, Options options);
 
-  // Adds a level without a format. This function and the next two return the result for the code that has
-  // defined the level or style.
+  // Adds a level without a format. This function and the next two return 0 or an error code, which the writer
+  // returns to the filter.
   int32_t Add(const char* name);
   // Defines the format of a level. The name is null for the normal level.
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
@@ -43,15 +44,16 @@ class Levels {
   // Ends the import with TFERR_IN_USE if any level could not be created. Must be called at the end of a
   // source that contains only definitions.
   void CheckNoneRejected() const;
-  // Renames a level that could not be created, or removes it if `newName` is null. Returns false if there is
-  // no such level.
+  // Changes the list of levels that could not be created: renames a level in this list, or removes it from
+  // the list if `newName` is null. Returns false if the list doesn't contain the level.
   bool ChangeRejectedLevel(const char* name, const char* newName);
-  // Renames a level by deleting it and creating a new one. The new level gets the ID that the level with this
-  // name had in the previous edition of the infobase. If the old level were simply renamed, it would keep its
-  // own ID. Returns false if the level can't be replaced, for example because it already has headings.
+  // Renames a level by deleting it and creating a new one. The new level gets the ID that a level called
+  // `newName` had in the previous edition of the infobase. If the old level were simply renamed, it would
+  // keep its own ID. Returns false if the level can't be replaced, for example because it already has
+  // headings.
   bool RecreateLevel(const char* name, const char* newName);
   // Applies new definitions of existing levels that have only been collected so far. With the option
-  // `keepsLook`, existing levels keep their formats, because a single imported letter must not change the
+  // `keepsLook`, existing levels keep their formats, because importing a single document must not change the
   // look of a whole infobase. Call this only if the source turns out to contain definitions but no text, like
   // a style sheet. Definitions with the mode FLTDEF_REPLACE are always applied at once.
   int32_t ApplyDeferredDefinitions();

@@ -16,8 +16,8 @@ constexpr uint16_t PopupSizeOrDefault(uint32_t size) {
   return size == 0 ? kDefaultPopupSize : static_cast<uint16_t>(size);
 }
 
-// All functions return the result for the code that has begun the link. If it isn't 0, they have logged the
-// reason.
+// All functions return 0 or an error code, which the writer returns to the filter. They log the reason for
+// each error.
 class Links {
  public:
   Links(const Host& host, tagTAV* infobase, Objects& objects)
@@ -35,11 +35,12 @@ class Links {
   // TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
-  // These functions return the ID of a destination, bookmark or field. If it doesn't exist, they create it.
+  // These functions find a destination, bookmark or field, and store its ID in `id`. If it doesn't exist,
+  // they create it.
   int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id);
-  // If another user is creating this field, too, `id` becomes empty, and the popup must be written without
-  // it.
+  // If another user is creating the same field, `id` becomes empty, and the popup must be written without a
+  // field.
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:

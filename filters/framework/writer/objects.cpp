@@ -176,7 +176,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
     // The handler has stored the path of the file as the object's original file. If this is a temporary file,
-    // only its extension is useful. In this case, store a name for temporary files with this extension.
+    // only the extension of its path is useful. In this case, replace the path with a general name such as
+    // "TMF1.bmp".
     const Properties properties(infobase_, *id);
     if (const std::string type = GetFileExtension(definition); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
@@ -189,8 +190,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
   return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
 }
 
-// Stores a picture that the handler rejects because it is too large to be displayed. For smaller pictures,
-// the handler would store the same bytes.
+// Stores a picture that the handler rejects because it is too large to be displayed. The file is copied
+// unchanged, just as the handler does with smaller pictures.
 int32_t Objects::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id) {
   if (const int32_t error =
           FileToObject(host_, infobase_, definition.file, 0, kHandlerObjectsClass, storedName, id))

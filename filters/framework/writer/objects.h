@@ -18,14 +18,14 @@ class Objects {
  public:
   Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
-  // These functions define an object, and return the writer's result for the code that defines it. If an
-  // object with this name exists, the definition's mode specifies whether it is replaced.
+  // These functions define an object. They return 0 or an error code, which the writer returns to the filter.
+  // If an object with this name exists, the definition's mode specifies whether it is replaced.
   //
   // A replaced object keeps its ID, because the text refers to it. If replacing fails, the object keeps its
   // old content.
   //
-  // If the object isn't replaced, text that uses the name from now on gets the existing object, too. In this
-  // case, a warning is logged if the new file is different.
+  // If the existing object isn't replaced, text that refers to this name gets the existing object instead of
+  // the new one. In this case, a warning is logged if the new file is different.
   int32_t DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);

@@ -16,8 +16,8 @@ class RecordOutput {
   // Creates the first record. Returns the manager's result. If this is an error, the caller must log it.
   int32_t Start() { return Create(nullptr); }
   // A TXRPROC that receives the tokens. `output` points to the `RecordOutput`. The result always tells the
-  // writer to continue. Failures are logged and stored in the `PendingResult`, but only a lost record is an
-  // error.
+  // writer to continue. Failures are logged and stored in the `PendingResult`, but they end the import only
+  // if a whole record is lost.
   static int Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
   // Stores the last record, which is still open.
   void Close();

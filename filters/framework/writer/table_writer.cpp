@@ -111,8 +111,8 @@ void TableWriter::EndRow() {
   columns_.EndRow();
 }
 
-// Writes the row break that was postponed. If a cell follows although cells from above cover the whole row,
-// this cell belongs to the first row that isn't covered.
+// Writes the row break that was postponed. Merged cells from the rows above may cover the whole next row. If
+// another cell is sent for such a row, it is written to the first row that isn't covered.
 void TableWriter::WritePendingBreak() {
   if (!std::exchange(hasPendingBreak_, false)) return;
   while (columns_.IsRowCovered()) columns_.EndRow();

@@ -13,8 +13,8 @@ class TableWriter {
 
   bool IsOpen() const { return isOpen_; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
-  // These functions may be called only while a table is open. Some of them return an integer, which is the
-  // writer's result for the code.
+  // These functions may be called only while a table is open. Those with a result return 0 or an error code,
+  // which the writer returns to the filter.
   void EndTable(const tagTAVTABLE* format);
   void BeginRow(uint32_t flags);
   int32_t BreakRow();
@@ -44,8 +44,8 @@ class TableWriter {
   uint32_t column_ = 1, lastColumn_ = TAVTABLE_MAX_COLUMNS;
   uint32_t rowFlag_ = 0;  // cell flag that marks the cells of a header row, or 0
 
-  // A row has ended, but its row break hasn't been written yet. If cells from above cover the whole next row,
-  // this row has no cells of its own, and its break must be left out.
+  // Whether a row has ended, but its row break hasn't been written yet. If merged cells from the rows above
+  // cover the whole next row, that row isn't stored, so no additional row break is written for it.
   bool hasPendingBreak_ = false;
   flt::CellAttributes cell_;
   flt::CellColumns columns_;

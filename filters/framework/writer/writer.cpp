@@ -125,9 +125,9 @@ int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
   return result ? *result : ForwardCode(code, data, number);
 }
 
-// Writes a definition. Ends the import if another user is adding an item with the same name: without its own
-// styles and fields, the text would look wrong, and deleted parts could become visible. If the import has
-// already written something, it continues.
+// Writes a definition. Ends the import if another user is adding an item with the same name. Otherwise, the
+// text would lack some of its styles and fields, so it would look wrong, and text that is marked as deleted
+// could become visible. However, the import continues if it has already written something.
 std::optional<int32_t> Writer::WriteDefinition(TFCODE code, const void* data, uintptr_t number) {
   const std::optional<int32_t> result = definitions_.Write(code, data, number);
   const bool definesItem = code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_GROUP;

@@ -16,8 +16,8 @@ namespace framework::infobase {
 class Writer {
  public:
   struct Options {
-    // If this isn't 0, it is processed instead of TF_RECORD_NEW, until TF_REMAP_RECORD_NEW specifies another
-    // code.
+    // The code that is processed instead of TF_RECORD_NEW, until TF_REMAP_RECORD_NEW specifies another code;
+    // 0 for none.
     uint32_t recordCode = 0;
     // The code that is processed instead of TF_RECORD_NEW if the current record is still empty. If it is 0,
     // the filter continues in the empty record.
@@ -36,7 +36,7 @@ class Writer {
   // Writes a code and returns its result. After an error (a negative result), the writer is disabled: until
   // TF_ENABLE, it ignores all codes and returns the same error for them.
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
-  // Reports whether records can have this level. Creates all levels that have been defined.
+  // Reports whether records can have this level. To find out, creates all levels that have been defined.
   bool AcceptsLevel(const char* name) noexcept;
   // Ends everything that is still open. If `title` isn't empty, it becomes the title of the infobase. Returns
   // the first error of the run, or 0. No codes may follow.

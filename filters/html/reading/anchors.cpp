@@ -135,8 +135,9 @@ std::optional<Url> Anchors::ResolveReference(const Url& base, std::string_view r
   return address;
 }
 
-// Pages from the web must not include the user's files. Gopher addresses contain the exact bytes that are
-// sent to the server, so no page may include them.
+// Pages from the web must not include the user's files. No page may include Gopher addresses, because they
+// contain the exact bytes that are sent to the server. A page could use them to send commands to other
+// servers.
 bool Anchors::MayInclude(const Url& address) const {
   return address.CanBeRetrieved() && address.scheme != "gopher" &&
          (!address.IsFile() || document_.address.IsFile());

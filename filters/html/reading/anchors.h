@@ -28,7 +28,7 @@ class Anchors {
   void SetBaseAddress(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
-  // Records the address of the next page or of the parent page in a manual. `relation` is the "rel" attribute
+  // Stores the address of the next page or of the parent page in a manual. `relation` is the "rel" attribute
   // of a LINK element, which says whether the address is one of them. Ignores addresses on other servers. If
   // this is called several times, the last address is used: manuals made with LaTeX2HTML first name the next
   // section of the same level, and then the page that really follows.
@@ -50,8 +50,9 @@ class Anchors {
   std::optional<Link> ResolveLink(std::string_view reference);
   // Reports whether the target was queued for import, but left out later.
   bool IsTargetMissing(std::string_view reference) const;
-  // Returns nullopt if `reference` isn't an address, or if this document may not include the picture. A page
-  // on disk can include pictures from the web only if the user allows any host.
+  // Returns the complete address of a picture. Returns nullopt if `reference` isn't an address, or if this
+  // document may not include the picture. A page on disk can include pictures from the web only if the user
+  // allows any host.
   std::optional<Url> FindPicture(std::string_view reference);
   bool HasSkippedPictures() const { return hasSkippedPictures_; }
 

@@ -82,7 +82,7 @@ const char* Formulas::GetSign(const Part& element, const Part& part) {
   if (name == "mroot") return "^(1/";
   // In f′ and 90°, the sign at the top isn't an exponent.
   if (name == "msup") return part.symbolCount == 1 && part.endsWithMark ? "" : "^";
-  // An index such as in x₁ is still clear without a sign.
+  // A subscript, as in x₁, is still clear without an underscore.
   if (IsAnyOf(name, "msub", "munder")) return part.symbolCount > 1 ? "_" : "";
   return IsAnyOf(name, "msubsup", "munderover") ? part.index == 1 ? "_" : "^" : "";
 }

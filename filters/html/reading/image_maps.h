@@ -1,5 +1,5 @@
-// Converts the image maps of a page to area lines, as they appear in the text form of a hypergraphic (a
-// picture with links):
+// Converts the image maps of a page to AREA tags for a hypergraphic (a picture with links). In the text form
+// of a hypergraphic, each of these tags is on a line of its own:
 //
 //   <AREA SHAPE=RECT COORDS="0,0,40,20" HREF="Web?http\://example.org/">
 #pragma once
@@ -18,8 +18,8 @@ class ImageMaps {
  public:
   ImageMaps(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
 
-  // Returns the area lines of the first map with this name. `mapReference` is the value of a USEMAP
-  // attribute. The map can be anywhere on the page. Returns nullopt if there is no such map.
+  // Returns the AREA tags for the first map with this name, one per line. `mapReference` is the value of a
+  // USEMAP attribute. The map can be anywhere on the page. Returns nullopt if there is no such map.
   std::optional<std::string> Find(std::string_view mapReference);
 
  private:

@@ -17,15 +17,15 @@ class Objects {
  public:
   Objects(const flt::CFromFilter& out, Retrieval& retrieval) : out_(out), retrieval_(retrieval) {}
 
-  // Returns the addresses of all pictures that could not be retrieved, for all pages that go to the same
-  // output.
+  // Returns the addresses of the pictures that could not be retrieved. They are collected for all pages that
+  // go to the same output.
   static std::set<std::string>& GetMissingPictures(tagTOOLSESSION* tool);
 
   // The functions that define objects return the name of the object. They return nullopt if the file can't be
   // retrieved or displayed, or if the writer rejects it.
 
   // Defines a picture that is displayed on a page. If `areas` is set, the picture becomes a hypergraphic with
-  // these area lines. Each combination of address and area lines is defined only once.
+  // these AREA tags (see `ImageMaps`). Each combination of address and AREA tags is defined only once.
   std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
   // The picture must have been defined with `DefineInlinePicture`.
   PictureSize GetPictureSize(const Url& address) const;

@@ -14,8 +14,8 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-// Maximum number of tokens between two progress reports. Otherwise, the user couldn't cancel while a very
-// long paragraph is converted.
+// Maximum number of tokens between two progress reports. The user can cancel only during a report, so a very
+// long paragraph needs several reports.
 constexpr size_t kTokensBetweenReports = 64;
 
 // Returns the size that the page specifies for a picture. If it specifies only the width or the height, the
@@ -146,7 +146,7 @@ void Page::AddAnchors(const Token& tag) {
   for (const std::string& name : GetAnchorNames(tag)) anchors_.AddAnchor(name);
 }
 
-// Records whether a skipped drawing before this tag contains text, as diagrams do.
+// Remembers whether a skipped drawing before this tag contains text, as diagrams do.
 void Page::CheckSkippedDrawing(const Token& tag) {
   EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
   if (tag.IsStart() && common::EqualIgnoringAsciiCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();

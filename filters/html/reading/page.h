@@ -45,7 +45,7 @@ class Page {
   // Call this after the user has canceled. It adds the anchors in the unread part of the page at the current
   // position, so that links to them still have a target.
   void AddRemainingAnchors();
-  // Ends all open tables, also after the user has canceled.
+  // Ends all open tables. Must be called at the end, even if the user has canceled.
   void Close();
   // Reports whether the page has neither text nor frames, for example because scripts would draw it in a
   // browser.
@@ -103,8 +103,8 @@ class Page {
   std::string pendingText_;
   size_t quotes_ = 0;                   // number of open quotations
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins
-  size_t titleHeading_ = 0;  // headings left to read, including the one that is used as the title; 0 if there
-                             // is none
+  size_t titleHeading_ = 0;  // which of the following headings is used as the title, counted from 1; 0 for
+                             // none
   bool isRawText_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasFrames_ = false,
        hasDrawnText_ = false, isLineNumber_ = false;
 };

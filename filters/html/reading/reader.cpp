@@ -192,12 +192,12 @@ std::set<std::string_view> HTMLFromFilter::FindRejectedLevels() const {
   return levels;
 }
 
-// If a heading has a level that the output doesn't accept, the writer ends the import. So leave out such
-// pages before any page is converted, and links to them will lead to the original pages. If the start page is
-// such a page, the import fails anyway.
+// Leaves out all pages that contain a heading with a level that the output doesn't accept. Otherwise, the
+// writer would end the import at this heading. Links to these pages will lead to the original pages. If the
+// start page is one of them, nothing is left out, because the import fails anyway.
 //
-// Call this only after all documents have been retrieved. The output creates the new levels, and from then
-// on, no other user can edit the infobase until the import has been saved.
+// Call this after all documents have been retrieved, but before any page is converted. The output creates the
+// new levels, and from then on, no other user can edit the infobase until the import has been saved.
 void HTMLFromFilter::LeaveOutPagesWithRejectedLevels(Run& run) {
   const std::set<std::string_view> rejected = FindRejectedLevels();
   if (rejected.empty()) return;

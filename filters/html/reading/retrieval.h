@@ -13,7 +13,8 @@
 namespace html {
 
 struct RetrievedItem {
-  Url address;  // after redirects; for data that was embedded in the page, only its type
+  Url address;  // after redirects; for data that was embedded in the page, an address without the data, such
+                // as "data:image/png"
   std::string file;
   std::string head;                                 // first bytes of the file
   std::string contentType;                          // as sent by the server; empty if unknown
@@ -37,8 +38,8 @@ class Retrieval {
   // Returns nullopt if the document can't be retrieved, and logs the message with the ID `failureMessageId`.
   std::optional<RetrievedItem> GetDocument(const Url& address, uint32_t failureMessageId);
   std::optional<RetrievedItem> GetPicture(const Url& address);
-  // Records that the item was added to the infobase. At the end of the run, the log lists local files from
-  // other folders.
+  // Call this after the item has been added to the infobase. At the end of the run, the log lists all local
+  // files that were included from outside the start page's folder.
   void AddIncludedItem(const RetrievedItem& item) const;
 
   // Returns an unused file name in the temporary folder, which `RemoveFiles` deletes.
@@ -64,8 +65,9 @@ class Retrieval {
   std::string startFile_;  // the file with which the run began; empty if there is none
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;
-  uint64_t totalBytes_ = 0;  // bytes received, if the option CheckFileSize is set
-  // If true, nothing more is downloaded, but documents that have already been retrieved are still imported.
+  uint64_t totalBytes_ = 0;  // bytes received so far; counted only if the option CheckFileSize is set
+  // Whether the maximum total size has been reached. In this case, nothing more is downloaded, but documents
+  // that have already been retrieved are still imported.
   bool isFull_ = false;
   std::string previousHost_;
 };

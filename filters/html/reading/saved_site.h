@@ -24,7 +24,7 @@ class SavedSite {
   // Returns the address of the file to which a root-relative address on `page` leads. Doesn't check whether
   // the file exists. `namedAddress` is the root-relative address, resolved as if the root of the disk were
   // the root of the server. Returns nullopt if the root is unknown, or if the file would be outside the
-  // folders of `pages`. If `logsMissing` is set, this failure is logged once for each address.
+  // folders of `pages`. If `logsMissing` is set, each address for which nullopt is returned is logged once.
   std::optional<Url> Find(const Url& page, const Url& namedAddress, bool logsMissing);
 
  private:

@@ -17,8 +17,8 @@ using enum Element;
 
 enum class Kind : uint8_t { kOther, kTitle, kMain, kMenu, kHidden, kControl };
 
-// An element with an end tag. Elements without an end tag never hide anything, because too much text could be
-// lost.
+// An element whose end tag was found. If the end tag is missing, an element is never left out of the import,
+// because too much text could be lost.
 struct Range {
   Kind kind;
   size_t first, last;  // token numbers of its start tag and end tag
@@ -77,7 +77,8 @@ size_t CountWords(std::string_view text) {
   return words;
 }
 
-// Finds the end tag of each start tag, and collects the elements that may not be ordinary text.
+// Finds the end tag of each start tag, and collects the elements that aren't ordinary text, such as titles,
+// menus and hidden elements.
 class Elements {
  public:
   void Add(const Token& token, size_t number) {
@@ -196,8 +197,8 @@ bool IsHeadingLinkSign(std::string_view text, bool isInHeading) {
 
 using Parts = std::vector<PageSurvey::Part>;
 
-// Finds the signs, such as "#", with which generated pages link a heading to itself. Browsers show them only
-// while the mouse is over the heading, so they are left out.
+// Finds the symbols, such as "#", that generated pages use to link a heading to itself. Browsers show them
+// only while the mouse is over the heading, so they are left out.
 class HeadingLinkSigns {
  public:
   void Add(const Token& token, size_t number) {
@@ -344,8 +345,8 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
 
 // Leaves out menus, so that the pages of a large manual don't all repeat the menu of the whole manual.
 // However, if more than half of the words are in menus, the page is a table of contents, and the menus are
-// kept. If the page marks its main text, this rule applies only to the words and menus in the main text, and
-// all other menus are always left out.
+// kept. If the page marks its main text, only the words and menus in the main text are counted, and menus
+// outside the main text are always left out.
 void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts) {
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;

@@ -26,10 +26,10 @@ class PageSurvey {
 
   explicit PageSurvey(std::string_view page);
 
-  // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them. In
-  // menus and buttons, the content is left out, but not the start and end tags. Hidden elements are left out
-  // including their tags. If the page has become longer since it was surveyed, the additional tokens are
-  // treated as text.
+  // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them.
+  // The start and end tags of a hidden element belong to `kHidden`, like its content. In contrast, the tags
+  // around a menu or button are treated as text. If the page has become longer since it was surveyed, the
+  // additional tokens are also treated as text.
   Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
   // Returns the text to add before a token so that a formula keeps its meaning (see `Formulas`).
   std::string_view GetAddedText(size_t tokenIndex) const;

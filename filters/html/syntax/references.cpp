@@ -73,7 +73,8 @@ const SpecialCharInfo* FindName(std::string_view name) {
   return found != std::end(kNames) && found->name == name ? found : nullptr;
 }
 
-// These functions remove a reference from the start of `text`. Its "&" has already been removed.
+// These functions remove a reference from the start of `text`, and return the character that it stands for.
+// The "&" of the reference has already been removed.
 std::optional<char32_t> TakeNumber(std::string_view& text) {
   const bool isHex = text.starts_with("#x") || text.starts_with("#X");
   uint32_t code = 0;

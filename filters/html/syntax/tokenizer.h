@@ -43,8 +43,8 @@ class Tokenizer {
   // `page` is encoded in UTF-8, and must outlive the tokenizer.
   explicit Tokenizer(std::string_view page) : page_(page), rest_(page) {}
 
-  // Returns null at the end of the page. A self-closing tag is returned as a start tag and an end tag, unless
-  // the element never has content.
+  // Returns null at the end of the page. A self-closing tag is returned as a start tag and an end tag. For
+  // elements that never have content, such as BR, only the start tag is returned.
   const Token* Next();
   size_t GetPosition() const { return page_.size() - rest_.size(); }
 
@@ -65,12 +65,12 @@ class Tokenizer {
   Token token_;
   std::string buffer_;
   bool isSelfClosing_ = false;
-  std::string_view plainText_, rules_;  // content of the element that has just begun
+  std::string_view plainText_, rules_;  // unread content of the current element: either text or style rules
 };
 
 // Returns the tokens of a page, but skips the content of suppressed elements, such as scripts and drawings.
-// Only the outermost start tag of such an element is returned. If its end tag is missing, nothing is skipped,
-// because the rest of the page would be lost.
+// Only the outermost start tag of such an element is returned. If the end tag of an element other than a
+// script is missing, nothing is skipped, because otherwise the rest of the page would be lost.
 class VisibleTokens {
  public:
   explicit VisibleTokens(std::string_view page) : page_(page), tokens_(page) {}

@@ -21,7 +21,7 @@ class StyleSheet {
 
   // These functions return the format of the first matching rule, or null if there is none.
   const flt::CFltChar* FindTagFormat(std::string_view tag) const;
-  // Also finds rules for the class that don't specify a tag. `tag` can be empty.
+  // Finds rules for this class that specify either this tag or no tag. `tag` can be empty.
   const flt::CFltChar* FindClassFormat(std::string_view tag, std::string_view className) const;
 
  private:

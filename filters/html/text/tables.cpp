@@ -113,7 +113,7 @@ void Tables::EndTable() {
   flow_.PersistentParagraphFormat() = outerParaFormat_;
 }
 
-// Records the width that the column needs. Cells that span several columns are ignored, because it is unclear
+// Updates the width that the column needs. Cells that span several columns are ignored, because it is unclear
 // how much each column contributes.
 void Tables::EndCell() {
   if (!std::exchange(isInCell_, false)) return;

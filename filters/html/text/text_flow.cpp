@@ -181,8 +181,8 @@ void TextFlow::EndDocument() {
   EndListItem();
   EndLink();
   level_ = nullptr;
-  // Destinations after the last content belong to the same record. If the document has no content, they get a
-  // record of their own.
+  // Destinations after the last content belong to the record with this content. If the document has no
+  // content, the destinations get a record of their own.
   if (!isDocumentUsed_ && !destinations_.empty()) BeginRecord();
   SendDestinations();
   isDocumentUsed_ = false;

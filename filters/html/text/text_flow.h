@@ -53,10 +53,11 @@ class TextFlow {
 
   // ---- Breaks
 
-  // Begins a new record when content follows. In the following cases, it begins only a new paragraph:
+  // Begins a new record when content follows. If the record begins with a heading, `level` is the heading's
+  // level. In the following cases, the function begins only a new paragraph:
   // - in a table
-  // - in a link, unless a level begins or ends here
-  // - between the beginning of a level and its content
+  // - in a link, unless a heading begins or ends here
+  // - between the beginning of a heading and its content
   void BreakRecord(const char* level = nullptr);
   // Ends a heading. If the heading is empty, its level isn't applied to the next record.
   void EndHeading();

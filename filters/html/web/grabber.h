@@ -61,7 +61,8 @@ struct Response {
 class Grabber {
  public:
   enum class Stage { kResolving, kConnecting, kRequestSent, kReceiving, kClosed, kRedirected };
-  // Called about twenty times per second. Both callbacks can throw exceptions, which end the transfer.
+  // Called about twenty times per second. `ProgressCallback` and `DataCallback` can end the transfer by
+  // throwing an exception.
   using ProgressCallback = std::function<void(Stage stage, const Url& address)>;
   // `type` is the content type that the server has sent. Returning false stops the transfer.
   using DataCallback = std::function<bool(std::string_view bytes, std::string_view type)>;
@@ -71,8 +72,8 @@ class Grabber {
   Grabber(const Grabber&) = delete;
   Grabber& operator=(const Grabber&) = delete;
 
-  // Requests only the headers, for at most 15 seconds. For a local file, the information comes from the file
-  // system.
+  // Requests only the headers, and gives up after 15 seconds. For a local file, the information comes from
+  // the file system.
   Response GetUrlInfo(const Url& address, const ProgressCallback& onProgress);
   Response GetUrl(const Url& address, const ProgressCallback& onProgress, const DataCallback& onData);
 

@@ -33,7 +33,8 @@ class ReadingOrder {
       if (urls_.IsStartDocument(*document) ||
           !(predecessorCounts_.contains(document) || sections.contains(document)))
         Add(document);
-    // Only pages that name each other as their next page in a circle are left now. They keep their order.
+    // The pages that are left name each other as their next page in a circle, so none of them is the first.
+    // They keep their order.
     for (CUrl* document : documents_) Add(document);
     return std::move(sorted_);
   }
@@ -60,15 +61,17 @@ class ReadingOrder {
   const CUrl* FindChapter(const CUrl* section, const CUrl* previous) {
     const CUrl* const chapter = places_[section].higher;
     if (chapter && !LeadsToSections(chapter)) return chapter;
-    // Some sections don't name their chapter, but are listed after it. If several pages name the same next
-    // page, it isn't the next chapter: in the manuals of LilyPond, it is always the last page.
+    // Some sections don't name their chapter, but are listed after it. The previous document is their chapter
+    // if its next page is the next chapter. A next page that several pages have in common isn't a chapter: in
+    // LilyPond manuals, it is always the last page.
     const Place& place = places_[previous];
     return place.next && predecessorCounts_[place.next] == 1 && texinfoParents_.contains(place.higher)
                ? previous
                : nullptr;
   }
 
-  // Adds this document and all that follow it.
+  // Adds this document, its sections and its next page. Each of them is directly followed by its own sections
+  // and next page.
   void Add(CUrl* first) {
     for (std::vector<CUrl*> following{first}; !following.empty();) {
       CUrl* const document = following.back();

@@ -11,7 +11,8 @@ namespace html {
 // and the segments "." and ".." are removed, and the percent-encoding is uniform. All other addresses are
 // kept as they were written.
 struct Url {
-  // Returns nullopt if there is no scheme, or if a scheme that requires a host has none.
+  // Returns nullopt if the address is malformed, for example because the scheme or a required host is
+  // missing.
   static std::optional<Url> Parse(std::string_view text);
   static Url FromFilePath(const std::string& fullPath);
   // Reports whether a reference is relative to the root of the server, such as "/guide/install.html".
@@ -27,11 +28,11 @@ struct Url {
 
   // Returns the address for storage and display, without the password.
   std::string Text() const;
-  // Returns a key that is the same for all spellings of a document's address. It doesn't include the user,
-  // the password and the fragment after "#".
+  // Returns a key that is the same for all spellings of a document's address. It doesn't contain the user,
+  // the password or the fragment after "#".
   std::string GetKey() const;
-  // Returns the key of the actual file, which is the same for all symbolic links to it. For other addresses,
-  // returns `GetKey()`.
+  // Returns the key of the actual file, which is the same for all symbolic links to it. If this isn't the
+  // address of an existing file, returns `GetKey()`.
   std::string GetFileKey() const;
   // Returns an empty string if this isn't the address of a file on this computer.
   std::string GetLocalPath() const;

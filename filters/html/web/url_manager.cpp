@@ -43,7 +43,7 @@ uint64_t ComputeTextChecksum(std::string_view text, uint64_t previous) {
 }
 
 std::string MakeDocumentId(const Url& address, const Url& folder) {
-  constexpr size_t kMaxName = 19;  // An ID has at most 36 characters.
+  constexpr size_t kMaxName = 19;  // An ID has at most 36 characters, including 17 for the checksum.
   std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
   name.resize(std::min(name.size(), kMaxName));

@@ -71,9 +71,8 @@ class CUrlManager {
   // Returns the document with this address. If it is new, adds it to the queue, or returns null if the limits
   // exclude it. The first document is the start page. It gets the ID that other sources use for links to it.
   CUrl* AddUrl(const Url& address, int32_t linkDepth);
-  // Returns the document with this address if only other runs have added it: it has already been imported, or
-  // it is the start page of a later run. Returns null if this run has added it, too, or if the address is
-  // unknown.
+  // Returns the document with this address if other runs have added it, but not this run. Such a document has
+  // already been imported, or is the start page of a later run. Otherwise, returns null.
   const tagFLTDOCUMENT* FindInOtherRuns(const Url& address) const;
   bool AllowsAnyHost() const { return limits_.anyHost; }
   bool IsStartDocument(const CUrl& document) const { return &document == &documents_.front(); }
@@ -87,8 +86,8 @@ class CUrlManager {
     // The document to convert later. This is another document if the queue already contained one with the
     // same address.
     CUrl* document = nullptr;
-    // Only used if `document` is null: the ID of the same document, which is already part of this or another
-    // run. Empty if the document must not be imported.
+    // Only used if `document` is null: the ID of the document with the same address or content that is
+    // already part of this or another run. Empty if the retrieved document must not be imported.
     std::string existingId = {};
   };
   // Records that the document was retrieved from this address, which may differ from the requested one after
@@ -114,8 +113,8 @@ class CUrlManager {
   // Returns how many documents were left out only because the maximum number was reached.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  // Returns the documents that haven't been converted, in the order in which they should be. Used after the
-  // user has canceled.
+  // Returns the documents that haven't been converted or left out yet, in the order in which they should be
+  // converted.
   std::deque<CUrl*> GetPending();
 
  private:

@@ -13,8 +13,8 @@ namespace rtf::reading {
 // the only control characters in decoded text
 constexpr char kTabByte = '\t', kLineEndByte = '\v';
 
-// The numbers of the character sets in `flt::CFltChar`. All other character sets have the same numbers as in
-// Windows.
+// These character sets have different numbers in `flt::CFltChar` than in Windows. Foreign character sets,
+// such as Greek, have the same number in both.
 enum : uint8_t { kOtherCharacters, kAnsiCharacters, kOemCharacters, kSymbolCharacters };
 
 struct Font {
@@ -77,7 +77,8 @@ class Fonts {
   uint32_t codePage_ = platform::kWindowsLatin;
   char32_t highSurrogate_ = 0;
   const Font* lastFont_ = nullptr;
-  // The character set of the last characters if `lastFont_` lacks them, otherwise 0.
+  // The character set that is used instead of the one of `lastFont_`, because this font lacks the characters
+  // in the preceding text. 0 if the font contains them.
   uint8_t substituteSet_ = 0;
   size_t replacedCount_ = 0;
 };

@@ -78,7 +78,8 @@ flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& t
 
 flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target) {
   flt::CFltPara difference = GetDifference(base, target, kParagraphMembers);
-  // An infobase limits a hanging indent to the left indent in the same format, so both must be sent together.
+  // In an infobase, a hanging indent can't be larger than the left indent that the same format specifies.
+  // Therefore, both indents must be sent together.
   if (difference.firstIndent < 0 && target.mask & TAVPARA_LEFTINDENT)
     difference.setLeftIndent(target.leftIndent);
   return difference;

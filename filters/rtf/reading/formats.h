@@ -17,7 +17,7 @@ struct Style {
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   int32_t outlineNumber = kBodyText;
-  bool isRejected = false;  // The receiver has rejected the style.
+  bool isRejected = false;  // The receiver (the next filter) has rejected the style.
 };
 
 struct Shading {

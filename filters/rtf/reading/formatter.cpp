@@ -13,8 +13,8 @@ using enum Word;
 constexpr int32_t kTwipsPerHalfPoint = 10, kSingleLine = 240, kAutomaticLine = 1000, kThinLine = 15;
 constexpr int32_t kPercentUnit = 2;
 
-// Returns the value that a word selects, such as an alignment. `first` is the word for the value 0. In
-// `Word`, it is followed by the words for the other values in ascending order.
+// Returns the value that a control word selects, such as an alignment. `first` is the control word for the
+// value 0. In the enum `Word`, the control words for the other values follow `first` in ascending order.
 uint32_t IndexFrom(Word first, const Token& word) {
   return static_cast<uint32_t>(word.word) - static_cast<uint32_t>(first);
 }
@@ -154,8 +154,8 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kTableDepth:
       paragraph.isInNestedTable = word.number > 1;
       return true;
-    // The table style overrides the normal style, so the paragraph has only the formats that it specifies
-    // itself.
+    // The table style overrides the normal style, so only formats that the paragraph itself specifies are
+    // used.
     case kFromTableStyle:
       paragraph.normal = nullptr;
       return true;

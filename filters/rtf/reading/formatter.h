@@ -48,8 +48,8 @@ class Formatter {
 
   int32_t tabWidth_ = kDefaultTabWidth;
   uint8_t nextTabKind_ = 0;
-  // The last line spacing, in twips. It becomes a fixed line height if the next word says that the spacing
-  // isn't a multiple of the normal height.
+  // The last line spacing, in twips. It becomes a fixed line height if the control word "slmult0" follows,
+  // which means that the spacing isn't a multiple of the normal height.
   int32_t lineHeight_ = 0;
   tagTAVBORDER* border_ = nullptr;
   int32_t borderLines_ = 1, borderShadow_ = 1;  // The next border width is multiplied by these two factors.

@@ -10,7 +10,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr int64_t kSameEdge = 30;
-// The width, in twips, of cells with an invalid right edge, which isn't to the right of the previous cell.
+// The width, in twips, that a cell gets if its right edge is invalid, that is, not to the right of the
+// previous cell.
 constexpr int64_t kFallbackWidth = 720;
 
 using Edges = std::vector<int64_t>;
@@ -31,7 +32,8 @@ Edges UniteEdges(const Table& table) {
     for (const int64_t edge : GetEdges(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
-  // For each row, the number of columns up to its last edge that has been processed.
+  // For each row, the size of `united` after the last edge of this row was processed. With this size, the
+  // loop detects edges from the same row, which must not be combined.
   std::vector<size_t> columnsUpToRow(table.rows.size());
   int64_t first = 0;
   for (const auto& [edge, rows] : rowsAt) {

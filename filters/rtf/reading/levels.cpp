@@ -25,8 +25,8 @@ void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
       const std::string& name = found->second->name;
       const bool isNew = names_.insert(platform::ToLower(name)).second;
       level = {isNew && !definesStyles_ ? name : "", name, true};
-      // Levels that the infobase already has keep their format. Their definitions must be sent, too, so that
-      // the levels defined after them are placed below them.
+      // Levels that the infobase already has keep their format. Their definitions must still be sent, so that
+      // the levels that are defined after them are placed below them.
       DefineLevel(name, isNew && definesStyles_ ? *found->second : noFormat);
       continue;
     }

@@ -1,7 +1,7 @@
 // Converts a document's outline numbers to levels in the infobase. Levels keep the order in which they are
 // defined, so they are defined before the text. They are named after the heading styles. If there is no
-// heading style for an outline number, its level gets a placeholder as its name. The level is later renamed
-// after the style of a paragraph, or removed.
+// heading style for an outline number, its level gets a placeholder as its name. Later, the placeholder is
+// replaced with the name of a paragraph's style, or the level is removed because no paragraph uses it.
 #pragma once
 
 #include <map>
@@ -21,10 +21,11 @@ class Levels {
  public:
   Levels(const flt::CFromFilter& out, bool definesStyles) : out_(out), definesStyles_(definesStyles) {}
 
-  // Defines a level for each outline number. It gets the name and the format of the heading style with this
-  // number, so that headings that are added later look like the others. If there is no such style, it gets a
-  // placeholder as its name. If the style sheet is ignored, the levels have no formats. Call the other
-  // functions only after the first record has begun, because an infobase creates its levels at that point.
+  // Defines a level for each outline number. Each level gets the name and the format of the heading style
+  // with its outline number, so that headings that are added later look like the others. If there is no such
+  // style, the level gets a placeholder as its name. If the style sheet is ignored, the levels have no
+  // formats. Call the other functions only after the first record has begun, because an infobase creates its
+  // levels at that point.
   void DefineLevels(const std::set<int32_t>& outlineNumbers,
                     const std::map<int32_t, const Style*>& headingStyles);
   const std::string& GetNormalLevelName() const { return normalName_; }
@@ -37,8 +38,8 @@ class Levels {
 
  private:
   struct Level {
-    // If the document doesn't use this level, the level with this name is removed from the infobase. Only set
-    // for placeholders and, if the style sheet is ignored, for all new levels. Empty if the level must stay.
+    // Name of the level to remove from the infobase if the document doesn't use this level. Empty if the
+    // level must stay. Only placeholders are removed and, if the style sheet is ignored, all new levels.
     std::string removableName;
     std::string name;
     bool isNamed = false;
@@ -53,7 +54,7 @@ class Levels {
   const flt::CFromFilter& out_;
   const bool definesStyles_;
   std::string normalName_ = "Normal Level";
-  std::set<std::string> names_;  // names of the receiver's levels in lowercase
+  std::set<std::string> names_;  // names of all levels that already exist, in lowercase
   std::map<int32_t, Level> levels_;
 };
 

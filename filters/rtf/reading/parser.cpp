@@ -12,7 +12,7 @@ using enum Word;
 
 constexpr uint32_t kTokensPerStatus = 1024;
 
-// Returns the character that a word such as "emdash" represents, or 0 for other words.
+// Returns the character that a control word such as "emdash" represents, or 0 for other control words.
 char CharacterOf(Word word) {
   constexpr std::pair<Word, char> kCharacters[] = {{kTab, kTabByte},
                                                    {kLine, kLineEndByte},
@@ -44,7 +44,8 @@ Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CF
         BeginFirstRecord();
         records_.SendRecordBlock(block);
       }) {
-  groups_.reserve(2 * (kMaxDepth + 2));  // twice the depth, because each group may contain a destination
+  groups_.reserve(2 * (kMaxDepth + 2));  // twice the maximum depth, because a destination adds a second state
+                                         // for its group
   groups_.push_back({.story = &body_});
 }
 
@@ -162,7 +163,8 @@ void Parser::ProcessText(const Token& text) {
 void Parser::AddCharacterRun(const CharacterRun& run) {
   CharacterState& characters = CurrentGroup().characters;
   const uint8_t set = run.characterSet;
-  // Only the font "Symbol" has these characters. Other symbol fonts have different ones.
+  // The characters in this set exist only in the font "Symbol". Other symbol fonts contain different
+  // characters.
   const bool isSymbol = set == flt::kSymbolCharacterSet;
   if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
     return AddText(run.bytes);
@@ -198,8 +200,8 @@ void Parser::ProcessWord(const Token& word) {
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->CurrentRowDefinition());
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
-    // Ignore the word "plain" if the paragraph's format comes before the list number, because this format
-    // also applies to the number. Word writes them in the opposite order.
+    // Ignore the control word "plain" if the paragraph's format comes before the list number, because this
+    // format also applies to the number. In documents from Microsoft Word, the list number comes first.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
@@ -228,7 +230,8 @@ bool Parser::ProcessBreak(Word word) {
     // section.
   } else if (word == kParagraph && CurrentGroup().paragraph.isDropCap &&
              !CurrentGroup().story->HasContent()) {
-    hasParagraphFormat_ = false;  // The large first letter belongs to the next paragraph.
+    hasParagraphFormat_ = false;  // The paragraph doesn't end here, because its only content, a large first
+                                  // letter, belongs to the next one.
   } else if (word == kParagraph || word == kSection) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;

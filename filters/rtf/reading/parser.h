@@ -59,16 +59,17 @@ class Parser {
     bool isMuted = false;                  // The text is ignored.
     bool isListText = false;               // The text is the number or bullet of a list item.
     bool isIndexEntry = false;  // The text is an index entry. If it is hidden, it appears only in the index.
-    // The group belongs to a table cell, even if its paragraphs aren't marked as part of a table. Tables in
-    // it are nested.
+    // The group belongs to a table cell, even if its paragraphs aren't marked as part of a table. Any tables
+    // in the group are nested in this cell.
     bool isInCell = false;
     Field* field = nullptr;
     Object* object = nullptr;
     size_t objectsBeforeShape = 0;
     int64_t shapeWidth = 0, shapeHeight = 0;  // size of the shape, which is used for the picture in it
-    bool isInShape = false;     // The group is part of the definition of a shape. Text is ignored there.
-    bool shapeIsMuted = false;  // The text around the shape is ignored, too.
-    bool isLettering = false;   // The text is decorative. Control characters separate its lines.
+    bool isInShape = false;     // The group is part of a shape's definition, in which text is ignored.
+    bool shapeIsMuted = false;  // The text around the shape is ignored, so the shape's own content is
+                                // ignored, too.
+    bool isLettering = false;   // The text is decorative (WordArt). Control characters separate its lines.
     bool isPreferredPicture = false;  // The picture is the preferred one of two versions.
   };
 
@@ -99,7 +100,8 @@ class Parser {
   TextAttributes CurrentAttributes();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
-  void Add(Item item);  // Uses the current text attributes. Does nothing if content is hidden here.
+  void Add(Item item);  // Adds an item with the current text attributes. Does nothing if the current group
+                        // hides its content.
   void AddToStory(Item&& item);
   int32_t FinishImport(const std::string& sourcePath);
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
@@ -178,9 +180,10 @@ class Parser {
   std::optional<TextAttributes> noteMark_;
   std::string initials_;
   bool isInHeader_ = false;
-  bool isPublished_ = false;  // whether the current bookmark is published; such bookmarks are ignored
-  // Number of pictures and text boxes that have been read so far. If reading the preferred version of an
-  // object has increased it, the object's replacement content is skipped.
+  bool isPublished_ = false;  // whether the current bookmark marks text that is published to other Macintosh
+                              // programs; such bookmarks are ignored
+  // Number of pictures and text boxes that have been read so far. If this number increases while the
+  // preferred version of an object is read, the object's replacement content is skipped.
   size_t objectCount_ = 0;
   bool skipsFallback_ = false;
   std::string shapeProperty_;

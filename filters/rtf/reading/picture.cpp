@@ -114,7 +114,7 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
   Picture picture;
   Header header;
   DataReader data;
-  // The borders and shading of a picture are described with the same words as those of a paragraph.
+  // The borders and shading of a picture are described with the same control words as those of a paragraph.
   ParagraphState frame;
   for (const size_t depth = tokens.GetGroupDepth(); const Token* token = tokens.NextTokenInGroup(depth);) {
     if (token->kind == Token::Kind::kOpen) {

@@ -157,8 +157,8 @@ bool Parser::ReadObjectData() {
   return true;
 }
 
-// Reads the replacement content of an embedded object. It is imported if the object couldn't be placed, or in
-// addition to an object without a picture.
+// Reads the replacement content of an embedded object. This content is imported if the object itself can't be
+// inserted. If the object can be inserted, but has no picture, both are imported.
 void Parser::ReadObjectResult() {
   Group& inner = EnterGroup();
   if (Object* const object = std::exchange(inner.object, nullptr); object && !object->isDone) {

@@ -112,9 +112,9 @@ void Parser::SendStyle(const Style& style, StyleKind kind) const {
   out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.GetNormalLevelName().c_str(), &definition);
 }
 
-// Returns the style with this number, or else the one with the next lower number. If the style that is found
-// is of the other kind, returns null for a character style. For a paragraph style, returns paragraph style 0
-// in this case, or null if there is none.
+// Returns the style with this number or, if there is none, the style with the next lower number. If the
+// latter is of the wrong kind, the result depends on `kind`. For a character style, it is null. For a
+// paragraph style, it is paragraph style 0, or null if that style doesn't exist.
 Style* Parser::FindStyle(int32_t number, StyleKind kind) {
   auto found = styles_.upper_bound({number, kind});
   if (found != styles_.begin() && (--found)->first.second == kind) return &found->second;

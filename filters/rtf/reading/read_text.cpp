@@ -1,4 +1,4 @@
-// The part of Parser that reads notes, headers, information, bookmarks and fields.
+// The part of Parser that reads notes, headers, document information, bookmarks and fields.
 #include <algorithm>
 #include <charconv>
 #include <utility>
@@ -150,7 +150,8 @@ void Parser::ReadHeader(const Token& word) {
 
 void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
   Item item{TF_POPUP_LINK, std::move(linkText), attributes, std::make_unique<Blocks>(ReadStory())};
-  // Makes the link visible. Word hides the marks of comments, but users couldn't click a hidden link.
+  // Makes the link visible. Microsoft Word hides the marks of comments, but users couldn't click a hidden
+  // link.
   if (item.attributes.format.hidden) item.attributes.format.setHidden(0);
   AddToStory(std::move(item));
 }
@@ -158,7 +159,7 @@ void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
 void Parser::ReadDocumentProperty(TFCODE code) {
   const std::string text = CollectLatinText(), name = ToName(platform::ToUtf8(text));
   if (name.find_first_not_of("? ") == std::string::npos)
-    return;  // None of its characters exist in Windows-1252.
+    return;  // The text is empty, or Windows-1252 contains none of its characters.
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
   } else if (out_.Send(code) == 0) {
@@ -245,8 +246,8 @@ bool Parser::BeginField(Field& field) {
 }
 
 // Adds "[x]" or "[ ]" for a check box, or the selected entry of a drop-down list. Returns false if no entry
-// is selected, or if the field is neither a check box nor a list. The results of other fields are in the
-// document.
+// is selected, or if the field is neither a check box nor a list. Other fields don't need this function,
+// because the document contains their results.
 bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   const int32_t result = form.result == Form::kUntouched ? form.defaultResult : form.result;
   const bool isChoice =

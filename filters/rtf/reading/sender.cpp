@@ -179,8 +179,9 @@ void Sender::SetAttributes(const TextAttributes& attributes) {
     }
   }
   wanted.Merge(attributes.format);
-  // The infobase may already have a style with the same name from another document, whose font may lack these
-  // characters. Therefore, the font is always sent.
+  // For symbols and foreign letters, the font is always sent, even if the style specifies the same font. The
+  // infobase may already have a style with this name from another document, and the font of that style may
+  // lack these characters.
   if (wanted.mask & TAVCHAR_FONT && wanted.charSet >= kSymbolCharacters) base.mask &= ~TAVCHAR_FONT;
   const flt::CFltChar format = GetFormatChanges(base, wanted);
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));

@@ -50,8 +50,8 @@ class Sender {
   const Style* style_ = nullptr;
   std::shared_ptr<const Link> link_;
   bool isLinkOpen_ = false;
-  // The last character format that was sent. Nullopt after the end of a formatted paragraph, because only
-  // some receivers keep the format.
+  // The last character format that was sent. Nullopt after the end of a formatted paragraph: only some
+  // receivers keep the format for the next paragraph, so it must be sent again.
   std::optional<flt::CFltChar> characters_ = flt::CFltChar();
 };
 

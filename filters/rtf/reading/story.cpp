@@ -47,7 +47,7 @@ void Story::EndListNumber() {
 }
 
 void Story::EndParagraph(const ParagraphState& format) {
-  // A page break that is directly before this mark has already ended the paragraph.
+  // A page break directly before this paragraph mark has already ended the paragraph.
   if (std::exchange(paragraph_.followsPageBreak, false) && !paragraph_.hasContent) return;
   paragraph_.state = format;
   paragraph_.hasMark = true;
@@ -72,7 +72,8 @@ void Story::BreakPage(bool isInTable) {
   }
   paragraph_.items.push_back({.code = TF_PAGE_BREAK});
   StoreParagraph();
-  SendLastParagraph();  // Borders don't continue on the next page.
+  SendLastParagraph();  // Borders don't continue on the next page, so this paragraph doesn't depend on the
+                        // next one.
   paragraph_ = std::move(next);
   paragraph_.followsPageBreak = true;
 }

@@ -23,9 +23,9 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   }
 }
 
-// Returns the end of the last paragraph with text after the closing brace of the document, or 0 if there is
-// none. Usually, only garbage follows this brace, but LibreOffice writes a superfluous brace after nested
-// text boxes.
+// Searches for text after the closing brace of the document. Returns the position at which the last paragraph
+// of this text ends, or 0 if there is no such text. Usually, only garbage follows the closing brace. However,
+// LibreOffice writes a superfluous brace after nested text boxes, and the document continues after it.
 uint64_t FindTextAfterEnd(Tokenizer& tokens) {
   const Tokenizer::State end = tokens.GetState();
   uint64_t last = 0;

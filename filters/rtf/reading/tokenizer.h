@@ -28,7 +28,7 @@ struct Token {
   bool opensGroup = false;  // The token is the first one in its group.
   bool hasNumber = false;
   int32_t number = 0;  // the number after a word, or a code unit in UTF-16
-  std::string text;    // the name of a word, or bytes of text
+  std::string text;    // the name of a control word, or bytes of text
   uint64_t offset = 0;
 };
 

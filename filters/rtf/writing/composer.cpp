@@ -286,8 +286,8 @@ int32_t RtfDocumentWriter::EndStory(Kind kind) {
   return 0;
 }
 
-// Writes page numbers, dates and the like. The program that opens the document determines their values.
-// LibreOffice supports the date and the time only as fields.
+// Writes page numbers, dates and the like. The program that opens the document determines their values. The
+// date and the time are written as fields, because LibreOffice supports them only in this form.
 void RtfDocumentWriter::Generate(uintptr_t valueKind) {
   struct Generated {
     std::string_view instruction, word;

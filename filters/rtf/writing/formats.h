@@ -9,7 +9,7 @@
 
 namespace rtf {
 
-// the line width in twips, to which column widths and tabs are adjusted
+// the width of a line of text in twips, to which column widths and tabs are adjusted
 constexpr int32_t kLineWidth = 8640;
 
 class FormatWriter {
@@ -35,8 +35,8 @@ class FormatWriter {
   size_t FindOrAddBackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  // The number of each font, by its name and character set. The character set is 0, except for foreign
-  // scripts such as Greek.
+  // The position of each font in the font table, by the font's name and character set. The character set is
+  // 0, except for foreign scripts such as Greek.
   std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;

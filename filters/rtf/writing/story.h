@@ -35,8 +35,8 @@ class Story {
   bool IsInTable() const { return table_.has_value(); }
 
   void EndParagraph();
-  // Ends the previous paragraph, if there is one. Before the first record, this is the case only if text was
-  // sent without a record.
+  // Ends the previous paragraph, if there is one, and begins a new record. Before the first record, there is
+  // no paragraph to end unless text was sent without a record.
   void BeginRecord(const Style* level);
   // If `style` is null, the style of this kind ends. For levels, the normal level applies in this case.
   void SetStyle(StyleKind kind, const Style* style);
@@ -65,7 +65,8 @@ class Story {
     std::string link;
     flt::CFltChar characters;
     flt::CFltPara paragraph;
-    // Number of open tables in another table or in an inner note; they are written as lines of text.
+    // Number of open tables that are written as lines of text, because they are inside another table or an
+    // inner note.
     size_t flatTables = 0;
   };
 

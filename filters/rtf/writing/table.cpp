@@ -22,8 +22,8 @@ struct Slot {
 };
 using Slots = std::vector<Slot>;
 
-// Places the cells of a row in the columns that aren't covered by a cell from a row above. If all `columns`
-// of a row are covered, the infobase doesn't contain this row, so it is skipped.
+// Places the cells of a row in the columns that aren't covered by a cell from a row above. An infobase
+// doesn't store rows in which all `columns` are covered. Such rows are left out here, too.
 Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
   static constexpr Table::Cell kFiller;
   if (!above.empty() && above.size() == columns) {

@@ -46,7 +46,8 @@ class MarkupFilter final : public flt::ChainFilter {
 
   struct Parsers;
   common::CSharedLibrary language_;
-  std::unique_ptr<const Parsers> parsers_;  // created for the first code, because the output is open by then
+  std::unique_ptr<const Parsers> parsers_;  // created when the first code arrives, because the output isn't
+                                            // open before
   const bool overlaps_, isOn_[kKindCount];
   const bool takesDays_, takesMonths_, takesYears_, takesSeconds_, takesMinutes_, takes12Hours_,
       takes24Hours_;

@@ -69,7 +69,7 @@ std::vector<OptionPage> ReaderPages(const tagFLTOPTDATA&) {
                     CheckRow(kStrip, "Strip Blank Lines")}}};
 }
 
-// Three option buttons represent the two options "CR" and "LF".
+// Three radio buttons represent the two options "CR" and "LF".
 class LineEnds final : public PageProcedure {
  public:
   explicit LineEnds(const tagFLTOPTDATA& data) : data_(data) {}

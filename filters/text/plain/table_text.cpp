@@ -97,7 +97,7 @@ tagTAVTABLE EvenColumns(uint32_t count) {
 
 }  // namespace
 
-// An option can't begin with a blank, so "s" and "b" represent blanks.
+// The value of an option can't begin with a blank, so "s" and "b" represent blanks.
 Delimiter::Delimiter(const tagFLTOPTREAD* options)
     : mergesRepeated(flt::FltOptGetInt(options, "MultiAsOne", 0)) {
   const std::string value = flt::FltOptGetStr(options, "Delimiter");

@@ -1,5 +1,6 @@
 // Converts lines with delimited values, such as "a,b,c", to tables. The reader converts a whole text file.
-// The chain filter converts the parts of a flat file that are marked with the code UX.
+// The chain filter is for flat files, which are text files with markup. It converts the parts that are marked
+// with the code UX.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -10,7 +11,7 @@ struct Delimiter {
   explicit Delimiter(const tagFLTOPTREAD* options);
 
   char character = '\t';
-  size_t minCount = 1;  // if the delimiter is a blank: how many blanks in a row are needed to separate two
+  size_t minCount = 1;  // if the delimiter is a blank: how many consecutive blanks are needed to separate two
                         // cells
   bool mergesRepeated = false;
 };

@@ -17,8 +17,8 @@ uint32_t MeasureTextAndRewind(uikit::IZRStream& stream) {
   const uint32_t whole = stream.GetSize();
   std::string block;
   size_t last = block.npos;
-  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // UINT32_MAX stands for any larger size; the end of such
-                                                    // a file isn't searched for zeros
+  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // UINT32_MAX means that the file is at least this large;
+                                                    // the end of such a file isn't searched for zeros
   while (size > 0 && last == block.npos) {
     block.resize(std::min(size, kBlock));
     size -= static_cast<uint32_t>(block.size());
@@ -64,8 +64,8 @@ bool TextInput::ReadBlock() {
   return !bytes_.empty();
 }
 
-// Ends the import if the file is in UTF-16. Otherwise, the byte order mark and the text before the first zero
-// byte would be imported.
+// Ends the import if the file is in UTF-16, because this filter doesn't support UTF-16. Without this check,
+// the byte order mark and the text before the first zero byte would be imported.
 void TextInput::RejectUtf16() {
   std::string start(2, '\0');
   stream_.Read(start.data(), static_cast<uint32_t>(start.size()));

@@ -11,8 +11,8 @@ namespace plain {
 class FromASCII final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
-  // What a line break is converted to. An option selects the value. It doesn't affect the line breaks that
-  // always begin a new record.
+  // What a line break is converted to, as selected with an option. Line breaks that always begin a new record
+  // are not affected.
   enum Break { kBlank, kRecord, kParagraph, kLine, kNothing };
 
   explicit FromASCII(const flt::FilterStartInfo& start);

@@ -148,7 +148,8 @@ int32_t ToASCII::Write(const flt::Code& code) {
   }
 }
 
-// Writes the text of a popup or note on a single line.
+// Adds a code to the text of the innermost open popup or note. This text is a single line, so breaks become
+// spaces.
 int32_t ToASCII::WriteNoteText(const flt::Code& code) {
   std::string& aside = texts_.back().noteText;
   const bool isBreak = code.code == TF_RECORD_NEW ||
@@ -189,7 +190,8 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
     if (std::exchange(table_->needsSpace, false)) Text(" ");
     table_->cellHasText = true;
   } else if (table_ && (code.code == TF_RECORD_NEW || (code.code >= TF_END_PARA && code.code <= TF_TAB))) {
-    // A new record doesn't end the table, but is a break in the cell. Word documents contain such breaks.
+    // In a table cell, every break becomes a space. This includes new records, which Word documents can
+    // contain inside tables.
     table_->needsSpace = table_->cellHasText;
     return 0;
   }

@@ -45,13 +45,13 @@ class ToASCII final : public flt::FileWriter {
   const size_t width_, tabSize_;  // `width_` is 0 if lines aren't wrapped.
   const std::string lineEnd_;
 
-  // The state of one text: the file itself, or a popup or note that is still open. `texts_` begins with the
-  // file. The open popups and notes follow, from the outermost to the innermost one.
+  // The state of one text: the main text of the file, or a popup or note that is still open. `texts_` begins
+  // with the main text. The open popups and notes follow, from the outermost to the innermost one.
   struct Level {
     std::string noteText;
     std::string popup;              // text of a popup, which is written at the end of its link
     std::string notes;              // notes in the current paragraph, which are written at its end
-    std::optional<bool> showsLink;  // whether the link has visible text; nullopt before its first text
+    std::optional<bool> showsLink;  // whether any link text so far is visible; nullopt before any text
     bool isHidden = false;
     uint8_t characterSet = 0;
     // Converts the characters of a symbol font to Unicode; null for other fonts.

@@ -23,7 +23,7 @@ class Office {
 
   // Converts the document to an RTF file, and stores the path of this file in `rtfPath`. The file is deleted
   // when this function is called again. `timeOut` is in milliseconds; 0 waits forever. `onWait` is called
-  // repeatedly while LibreOffice is running. If it throws, LibreOffice is stopped, too.
+  // repeatedly while LibreOffice is running. An exception from `onWait` stops LibreOffice.
   Result ConvertToRtf(const std::string& documentPath, uint32_t timeOut, const std::function<void()>& onWait,
                       std::string* rtfPath);
 

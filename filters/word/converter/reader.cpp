@@ -19,7 +19,7 @@ namespace word::converter {
 namespace {
 
 constexpr char kVariant[] = "RTF::W2K", kTimeOut[] = "W2kConversionTimeout";
-constexpr int64_t kRichTextFormat = 6;  // number of Rich Text in Word's list of file formats for saving
+constexpr int64_t kRichTextFormat = 6;  // the number for Rich Text in Word's list of file formats for saving
 
 // `LastResort`: this filter is slow, so it is only used for files that no other filter recognizes by their
 // content.
@@ -55,8 +55,8 @@ std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
   return found;
 }
 
-// Registers the hidden variant of the RTF filter that imports the converted file. This variant uses the
-// filter "Remapper", which the framework itself registers.
+// Registers the hidden variant of the RTF filter that imports the converted file. The variant also runs the
+// filter "Remapper". This filter doesn't have to be registered here, because the framework does so.
 void WriteVariant(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(kVariant);
   if (!key.Write("Hidden", "1") || !key.GetSubkey("ChainFlt\\Remapper").Write("", "0"))
@@ -83,8 +83,8 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
     if (platform::GetMonotonicMilliseconds() - lastStatus < kStatusInterval) return;
     lastStatus = platform::GetMonotonicMilliseconds();
     SendStatus(0, &nowhere);
-    // The application may not receive a status that hasn't changed, so the status alone can't tell whether
-    // the user has canceled the import.
+    // The application may not be notified if the status hasn't changed. So sending the status isn't enough to
+    // find out whether the user has canceled the import.
     if (!ShouldContinue()) flt::Fail(TFERR_CANCELLED);
   };
 

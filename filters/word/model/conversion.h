@@ -24,7 +24,7 @@ struct Font {
 uint32_t ConvertColor(uint32_t ico);
 // Returns the color that results from mixing two colors with a pattern.
 uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern);
-// Converts a stored shading, which contains two colors and the pattern in 16 bits.
+// Converts a stored shading to a single color. The shading consists of two colors and a pattern, in 16 bits.
 uint32_t ConvertShade(uint16_t shd, Generation generation);
 // Converts a border. `withShadow` is for right and bottom borders, which are wider if there is a shadow.
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow = false);
@@ -39,8 +39,8 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation);
 // of a cell: its height, its shading, and whether it can be split across pages.
 tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
-// Sets the padding to the minimum that the horizontal borders need, because Word leaves no space above and
-// below the text of a cell. Set the table's borders first.
+// Sets the padding of the cells. It is only as large as the horizontal borders require, because Word itself
+// leaves no space above and below the text of a cell. Set the table's borders first.
 void FitPaddingToBorders(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
 // Sets the border on one side of a cell. If the kind of `border` is `kAbsent`, does nothing, so that the cell

@@ -56,8 +56,8 @@ Chp Document::GetCharactersAt(uint32_t position, const Paragraph& paragraph, uin
   return chp;
 }
 
-// Only Turkish, Baltic and Central European text is converted. Text in other scripts keeps its bytes and gets
-// a font with the matching character set.
+// Only Turkish, Baltic and Central European text is converted to Windows-1252. Text in other scripts keeps
+// its bytes and gets a font with the matching character set.
 uint32_t Document::GetCodePage(const Chp& chp) const {
   constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;

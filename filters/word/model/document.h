@@ -119,8 +119,8 @@ class Document {
   // Returns the code page of the run's 8-bit characters if they must be converted to Windows-1252. Otherwise,
   // returns 0.
   uint32_t GetCodePage(const Chp& chp) const;
-  // Returns the character set of the run's font if the text would turn into different characters without this
-  // font; otherwise, returns 0. Character sets are numbered as in `flt::CFltChar`.
+  // Returns the character set of the run's font if the text would show different characters in an ordinary
+  // Western font; otherwise, returns 0. Character sets are numbered as in `flt::CFltChar`.
   uint8_t GetForeignCharacterSet(const Chp& chp) const;
   // Returns the first style with this heading depth, or null if there is none. All headings of that depth
   // share a level, which is named after this style.
@@ -149,7 +149,8 @@ class Document {
   virtual Border ReadBorder(LittleEndianReader& in) const = 0;
   // Returns the stream that contains the pictures. If there is none, logs a message and returns null.
   virtual const std::string* GetPictureStream() const = 0;
-  // Returns std::nullopt if the picture can't be read. In most cases, a message is logged.
+  // Returns std::nullopt if the picture can't be read. Also logs a message, unless the picture is only a link
+  // to a file, or a placeholder for an anchored drawing.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // Returns the text of a picture that consists of decorative text (WordArt); otherwise, an empty string.
   virtual std::u16string GetWordArtText(const StoredPicture& /*stored*/) const { return {}; }
@@ -188,7 +189,7 @@ class Document {
     std::vector<std::u32string> (*readStrings)(std::string_view);
   };
 
-  // Reads the number of the paragraph's style, and leaves `stored` at the modifiers that follow.
+  // Reads the number of the paragraph's style, and moves `stored` to the modifiers that follow.
   virtual uint16_t ReadStyleNumber(LittleEndianReader& stored) const { return stored.ReadU16(); }
   virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
   virtual void OnMissingStyle(uint16_t /*istd*/) const {}
@@ -232,7 +233,8 @@ std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::D
 constexpr char kMainStreamName[] = "WordDocument";
 // Flags in the 16-bit number at byte 10 of the header, in all versions.
 enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100, kSecondTable = 0x200 };
-// Returns the name of the stream that contains all tables in documents of Word 97 and later.
+// Returns the name of the stream with the internal tables (fonts, styles and so on) of a document of Word 97
+// or later.
 constexpr const char* GetTableStreamName(uint16_t flags) {
   return flags & kSecondTable ? "1Table" : "0Table";
 }

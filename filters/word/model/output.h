@@ -8,7 +8,8 @@
 
 namespace word {
 
-// IDs of the messages that both readers need.
+// IDs of the messages that both readers need. One reader is for Word 2.0 to 95, the other one for Word 97 and
+// later.
 struct MessageIds {
   uint32_t opening, fonts, styles, information;  // stages of the import, displayed as its status
   uint32_t damaged, unknownModifier, unsupportedField, badPictureField, pictureNotFound;
@@ -49,8 +50,8 @@ class Output {
   // Logs how many characters couldn't be converted, and reports 100 percent.
   void FinishDocument();
 
-  // Call `MayIncludeFile` before you read a file that the document refers to, and `AddIncludedFile` after it
-  // has been imported.
+  // Before you read a file that the document refers to, call `MayIncludeFile` to find out whether this is
+  // allowed. After the file has been imported, call `AddIncludedFile`, so that the log can mention it.
   bool MayIncludeFile(const std::string& file) const;
   void AddIncludedFile(const std::string& file) const;
 

@@ -65,7 +65,8 @@ struct Chp {
 
   bool Is(Bit bit) const { return switches & bit; }
   void Switch(Bit bit, bool on);
-  // Depending on the operand, turns the format off or on, keeps it as it is, or inverts it.
+  // Depending on the operand, turns the format off (0) or on (1 or 0xFF), leaves it unchanged (0x80), or
+  // inverts it (0x81).
   void Toggle(Bit bit, uint8_t operand);
   template <typename T>
   void Set(Bit bit, T Chp::*member, int32_t value) {
@@ -171,7 +172,7 @@ struct Pap {
   uint16_t ilfo = 0;                   // number of the list, from 1 on; 0 for none
   uint8_t ilvl = 0;                    // level in the list
   uint8_t nLvlAnm = 0;                 // level in the older kind of numbering, which doesn't use lists
-  std::string_view anld;               // descriptor of this numbering (see early_numbering.h)
+  std::string_view anld;               // descriptor of the older kind of numbering (see early_numbering.h)
   bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
   bool isDropCap = false;              // contains only the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;

@@ -22,8 +22,8 @@ ISMYFILE RecognizeFile(const std::string& path, std::initializer_list<uint16_t> 
 bool IsFastSaved(const std::string& path);
 
 // Reports whether a fast save has stored format changes in or before the piece table, which lists the parts
-// of the text in a Word 97 document. The flag in the header isn't reliable, because WPS Office always sets
-// it.
+// of the text in a Word 97 document. The header also has a flag for fast saves, but this flag isn't reliable,
+// because WPS Office always sets it.
 bool HasFastSavedChanges(std::string_view pieces);
 
 }  // namespace word

@@ -1,5 +1,5 @@
-// The style sheet. Since Word 6.0, it consists of a head and a slot for each style. Each part is preceded by
-// its size:
+// The style sheet. The formats of a style are stored as modifiers, which are changes to a format. Since Word
+// 6.0, the style sheet consists of a head and a slot for each style. Each part is preceded by its size:
 //
 //   head   number of slots, size of the base in each slot, ..., default font at byte 12
 //   slot   base: number of the built-in style, kind and base style, number of lists, ... | name |

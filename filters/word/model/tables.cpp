@@ -24,7 +24,8 @@ PositionTable::PositionTable(std::string_view bytes, size_t entrySize) : entrySi
   for (uint32_t& position : positions_) position = in.ReadU32();
   entries_ = in.GetRemainingBytes();
   const size_t ascending = std::ranges::is_sorted_until(positions_) - positions_.begin();
-  // Some programs write a wrong last position. If it is too low, the range of the last entry is empty.
+  // Some programs write a wrong last position. If it is lower than the previous one, treat the range of the
+  // last entry as empty.
   count_ = std::min(stored, ascending);
   positions_.resize(count_ + 1);
   if (count_) positions_[count_] = std::max(positions_[count_], positions_[count_ - 1]);

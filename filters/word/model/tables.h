@@ -52,8 +52,8 @@ class PositionTable {
 // Decodes the text up to the first null character.
 std::u32string DecodeText(std::string_view bytes, uint32_t codePage);
 std::string DecodeName(std::string_view bytes, bool isWide);
-// Reads a string that is preceded by its length. The length is stored in 16 bits if `isWide` is true, and
-// otherwise in 8 bits, like each character.
+// Reads a string that is preceded by its number of characters. This number and each character have 16 bits if
+// `isWide` is true, and otherwise 8 bits.
 std::string_view ReadString(LittleEndianReader& in, bool isWide);
 
 // These functions read a string table up to its first damaged string. Tables up to Word 95 begin with their

@@ -90,8 +90,8 @@ bool Runs::MergeIntoParagraphs(const Text& text, const PositionTable& sections) 
     if (mark != kPageBreak && mark != kColumnBreak)
       return mark == kParagraphMark || mark == kCellMark || mark == kLineFeed;
     // LibreOffice ends some paragraphs with a page or column break instead of a paragraph mark. Therefore, a
-    // run that ends with a break ends a paragraph. The exception is a run that ends there only because a
-    // piece of the text ends.
+    // break at the end of a run ends the paragraph. The exception is a run that only ends at the break
+    // because a piece of the text ends at the same position.
     return sections.Find(end) || !std::ranges::binary_search(pieces, end, {}, GetEnd);
   };
   const size_t joined =

@@ -1,6 +1,7 @@
-// Pictures and embedded objects. Each one is read, offered to the writer, defined from a file, and then
-// placed in the text. The writer gets each of them only once, even if the text contains it repeatedly.
-// Objects that can't be read are logged and left out. Objects are never executed.
+// Pictures and embedded objects. Each of them is read and offered to the writer. If the writer accepts it,
+// the writer gets a file with the data, and then a code that places the picture or object in the text. The
+// data is sent only once, even if the text contains the object repeatedly. Objects that can't be read are
+// logged and left out. Objects are never executed.
 //
 //   picture header     size of header and data (32 bits), size of the header (16 bits), kind at 6,
 //                      extent at 8, goal size at 28, scale at 32, borders at 46;
@@ -21,16 +22,17 @@ class Objects {
     const char* source = nullptr;  // the picture's data in the document; null if it is part of an object
     PictureFile file;              // empty if the picture has already been sent from the same source
   };
-  // Returns std::nullopt if the picture can't be read. In most cases, a message is logged.
+  // Returns std::nullopt if the picture can't be read. Also logs a message, unless the picture is only a link
+  // to a file, or a placeholder for an anchored drawing.
   std::optional<Picture> ReadPicture(const StoredPicture& stored) const;
-  // Places the picture at this offset in the picture stream. If the picture consists of decorative text
-  // (WordArt), returns the text instead.
+  // Places a picture in the text. `pictureOffset` is the offset of its data in the picture stream. If the
+  // picture consists of decorative text (WordArt), returns this text instead.
   std::u16string PlacePicture(uint32_t pictureOffset);
   // Places a picture that is anchored in the text. Width and height are in twips.
   void PlaceAnchoredPicture(const Picture& picture, int32_t width, int32_t height);
-  // Places an embedded object from the document's object pool. Places it as a picture if `asObject` is false
-  // or the object can't be kept. The character that represents the object in the text may have a picture at
-  // `pictureOffset`.
+  // Places an embedded object from the document's object pool. If `asObject` is false or the object can't be
+  // sent, places only a picture of it. If the character that represents the object in the text has its own
+  // picture, `pictureOffset` is the offset of this picture in the picture stream.
   void PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset, bool asObject);
   // Places the picture file that a field refers to. Returns false if the picture isn't placed.
   bool PlaceLinkedPicture(const std::string& name,
@@ -66,7 +68,7 @@ class Objects {
   Output& out_;
   platform::TempFolder folder_;
   std::set<std::string> definedNames_;
-  std::map<const char*, std::string> sentPictures_;  // names by `Picture::source`
+  std::map<const char*, std::string> sentPictures_;  // names of sent pictures, by `Picture::source`
 };
 
 }  // namespace word

@@ -26,8 +26,8 @@ constexpr struct {
 Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reader, "UseTitle", 0)) {
   for (const auto& option : kOptions)
     this->*option.value = flt::FltOptGetInt(reader, option.name, option.defaultValue);
-  // Tracked changes are marked with fields that are defined together with the styles. Without these fields,
-  // deleted text would look like ordinary text, so it is left out instead.
+  // Tracked changes are marked with fields. If no styles are defined, these fields aren't defined either, and
+  // deleted text would look like ordinary text. So leave out deleted text in this case.
   if (noStyleDefinitions) revisions = false;
 }
 

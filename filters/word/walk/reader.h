@@ -1,4 +1,5 @@
-// The steps of an import, which are the same for both readers: definitions, document information, text.
+// The steps of an import: definitions, document information, text. They are the same in both readers, the one
+// for Word 2.0 to 95 and the one for Word 97 and later.
 #pragma once
 
 #include <memory>

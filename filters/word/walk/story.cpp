@@ -139,8 +139,8 @@ char16_t Story::PeekCharacter(uint32_t distance) const {
 
 void Story::OpenParagraph() {
   const Style& style = *paragraph_.style;
-  // An empty heading doesn't get a level, because it would be a blank line in the table of contents. It may
-  // also be the rest of a heading after a page break.
+  // An empty heading doesn't get a level, because it would be a blank line in the table of contents. Such an
+  // empty heading also remains if a heading ends with a page break.
   const bool isBlank = text_[position_] == kParagraphMark;
   const Style* const level =
       import_.options.headingsAreLevels ? document_.FindHeadingStyle(paragraph_.heading) : nullptr;
@@ -156,7 +156,7 @@ void Story::OpenParagraph() {
 }
 
 bool Story::Apply(TFCODE code, const std::string& name) {
-  constexpr int32_t kNoSuchName = 5;  // the manager's error code for an undefined name
+  constexpr int32_t kNoSuchName = 5;  // the infobase manager's error code for an undefined name
   if (name.empty() || import_.unknownNames.contains({code, name})) return false;
   const int32_t answer = out_.Send(code, name.c_str());
   if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownNames.emplace(code, name);

@@ -1,7 +1,7 @@
 // Converts one story of a document to codes, the pieces in which filters exchange documents. A story is the
 // main text, a note, a header or a text box. All state is in the `Story` object, so that a story inside
-// another one can't interfere with it. For each reader, a derived class contains the rules for breaks,
-// tables, sections and fields.
+// another one can't interfere with it. There are two readers, one for Word 2.0 to 95 and one for Word 97 and
+// later. Each has a derived class with its rules for breaks, tables, sections and fields.
 #pragma once
 
 #include <memory>
@@ -87,23 +87,23 @@ class Story {
   virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
-  // Returns false if the rule for this mark is the same for both readers. `ProcessVersionIndependentMark`
-  // then processes it.
+  // Processes a mark if this reader has its own rule for it. Otherwise, returns false, and
+  // `ProcessVersionIndependentMark` processes the mark.
   virtual bool ProcessVersionSpecificMark(char16_t mark) = 0;
   virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
   virtual FieldAction GetFieldAction(uint8_t type) const = 0;
   [[noreturn]] virtual void FailUnclosedField(std::optional<uint8_t> type) const = 0;
 
-  // Returns the character at this distance from the current position. Returns 0 after the end of the story,
-  // and for a mark that is deleted and not imported.
+  // Returns the character at this distance from the current position. Returns 0 after the end of the story.
+  // If tracked changes aren't imported, also returns 0 for a deleted mark.
   char16_t PeekCharacter(uint32_t distance) const;
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
   // Reports whether the next paragraph is empty and becomes part of the current record.
   bool KeepsNextParagraph() const;
   void EndParagraph();
   void EndRecord();
-  // Closes the paragraph without sending a code for its end. Any text boxes and pictures that are anchored in
-  // its text are sent now. A code that ends the previous paragraph is sent before each of them.
+  // Closes the paragraph without sending a code for its end. Then sends any text boxes and pictures that are
+  // anchored in its text. Each of them is preceded by a code that ends the paragraph before it.
   void CloseParagraph();
   void DeferDropCap();
   // Hides the text before this position. Only the marks that end table cells and rows are still processed.
@@ -213,7 +213,8 @@ class Story {
   // Positions in the paragraph at which text boxes or pictures are anchored. These are sent after the
   // paragraph, so that they don't split a word.
   std::vector<uint32_t> anchors_;
-  // Only set while anchored text boxes and pictures are sent: the code that must precede the next one.
+  // The code that ends the paragraph before the next anchored text box or picture. Only set while such text
+  // boxes and pictures are being sent.
   std::optional<TFCODE> pendingBreak_;
   // Whether the paragraph's number has been written. A page break can open a paragraph twice, but the number
   // must appear only once.

@@ -1,4 +1,5 @@
-// The part of `Story` that converts characters, and the marks that both readers process in the same way.
+// The part of `Story` that converts characters, and the marks that are processed in the same way for all
+// versions of Word.
 #include <algorithm>
 #include <utility>
 
@@ -58,8 +59,8 @@ void Story::WriteCharacter(char16_t character) {
   WriteLetter(code);
 }
 
-// Writes a character. If Windows-1252 doesn't have it, uses a font that does. Spaces between words in such a
-// font stay in this font.
+// Writes a character. If Windows-1252 doesn't contain it, switches to a font with another character set.
+// Spaces between words in that font are written in the same font.
 void Story::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
   if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {

@@ -50,7 +50,7 @@ class Table {
   Output& out_;
   const uint32_t end_;
   Row row_;
-  size_t cell_ = 0;  // number of cells in the row that have ended
+  size_t cell_ = 0;  // number of cells in the current row that are already complete
 
  private:
   size_t mergedLeft_ = 0;

@@ -92,8 +92,9 @@ void Document27::ReadHeader() {
   if (in.HasReadPastEnd()) throw common::DamagedBytes();
 }
 
-// Returns the runs from all property pages. The table may list only the first pages, or none. The remaining
-// pages follow directly after the last one in the list.
+// Returns the runs from all property pages. `table` is the number of the table that lists these pages. The
+// list may be incomplete or empty. The remaining pages follow directly after the last listed page. If none is
+// listed, the header contains the number of the first page.
 Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   LittleEndianReader header(stream_);
   header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
@@ -127,7 +128,7 @@ uint32_t Document27::GetNameCodePage() const {
   return page ? page : platform::kWindowsLatin;
 }
 
-// Each anchor contains the number of its text boxes. The texts of all boxes are stored in the order of the
+// Each anchor specifies how many text boxes it has. The texts of all boxes are stored in the order of the
 // anchors.
 void Document27::ReadTextBoxes() {
   constexpr struct {

@@ -49,8 +49,8 @@ bool Story27::ProcessVersionSpecificMark(char16_t mark) {
 
 void Story27::Break() {
   if (GetDocument().IsWord2() && position_ + 1 < range_.end) {
-    // Word 2.0 writes a line feed or a cell mark after each paragraph mark. A cell mark ends the paragraph
-    // itself, and a line feed is skipped.
+    // Word 2.0 writes a line feed or a cell mark after each paragraph mark. If a cell mark follows, it ends
+    // the paragraph, so ignore the paragraph mark. A line feed is skipped.
     if (text_[position_ + 1] == kCellMark) return;
     if (text_[position_] != kLineFeed && text_[position_ + 1] == kLineFeed) ++position_;
   }

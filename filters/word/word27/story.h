@@ -26,7 +26,7 @@ class Story27 final : public Story {
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
   const Document27& GetDocument() const { return static_cast<const Document27&>(document_); }
-  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.
+  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to the same record.
   void Break();
 
   size_t nextHeader_;

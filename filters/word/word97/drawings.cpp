@@ -1,5 +1,5 @@
-// The pictures of the drawing layer. If a picture is part of a line, its shape and its entry in the picture
-// store follow the picture's header. If it is anchored, both are in the tables of the document.
+// The pictures of the drawing layer. If a picture is inline with the text, its shape and its entry in the
+// picture store follow the picture's header. If it is anchored, both are in the tables of the document.
 //
 //   entry     36 bytes: size at 20, offset of the picture in the main stream at 28, length of a name at 33 |
 //             the name | the picture, unless it is in the main stream
@@ -71,8 +71,8 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
   return {static_cast<uint16_t>(picture.instance & ~1), SliceAvailable(picture.data, 16 * identifiers)};
 }
 
-// Returns false if the kind of picture isn't supported. If the limit is exceeded, returns true but doesn't
-// set `picture`.
+// Unpacks a stored picture. Returns false if its kind isn't supported. If the picture is damaged or exceeds
+// the limit, returns true but doesn't set `picture`.
 bool Unpack(const Stored& stored, flt::WorkLimit& limit, std::optional<PictureFile>* picture) {
   if (!limit.Count(stored.data.size())) return true;
   LittleEndianReader in(stored.data);
@@ -158,7 +158,8 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
   if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
       kind == StoredPicture::kBitmap)
     return Document::ReadPicture(stored);
-  // If a linked picture is missing, the field that contains it has already logged a message.
+  // This is only a link to a picture file. If the file is missing, a message was already logged when the
+  // field with the link was processed.
   if (kind == kLink) return std::nullopt;
   LittleEndianReader in(data);
   if (kind == kLinkedFile) in.Skip(in.ReadU8());  // skips the name of the file

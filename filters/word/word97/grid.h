@@ -14,8 +14,8 @@ class Grid {
   // Returns false if the table would get too many columns. The row is not added in this case.
   bool AddRow(const Row& row);
   // Returns the edges of the columns. Edges are joined if they are close together. If there are still too
-  // many columns, edges that are further apart are joined, too. Joined edges get the position of the last
-  // one. If the first row alone has too many cells, the result can still be too long.
+  // many columns, edges that are further apart are joined, too. Joined edges get the position of the
+  // rightmost one. If the first row alone has too many cells, the result can still be too long.
   std::vector<int32_t> GetEdges() const;
 
  private:

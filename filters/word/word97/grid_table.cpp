@@ -83,8 +83,8 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
   return table;
 }
 
-// Sets a border of a cell. If the cell has no border of its own, it gets that of the row, unless this is the
-// same as the table's border.
+// Sets a border of a cell. A cell without its own border gets the border of its row, unless the row and the
+// table have the same border.
 void GridTable::SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const {
   if (cellBorder.kind != Border::kAbsent) {
     SetCellBorder(side, cellBorder, cell);

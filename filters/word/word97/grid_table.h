@@ -23,7 +23,7 @@ class GridTable final : public Table {
   using CellNumber = std::pair<size_t, size_t>;  // indexes of the row and the cell
   struct Span {
     bool isCovered = false;   // whether a cell above covers this one
-    uint8_t extraRows = 0;    // number of rows below that the cell also covers
+    uint8_t extraRows = 0;    // number of rows that the cell spans in addition to its own
     Border bottom;            // bottom border of the last row that the cell covers
     bool reachesEnd = false;  // whether the cell extends to the end of the table
   };
@@ -38,7 +38,7 @@ class GridTable final : public Table {
   void SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const;
 
   uint32_t partEnd_ = 0;
-  uint32_t tableEnd_ = 0;  // 0 if another part of the table follows
+  uint32_t tableEnd_ = 0;  // position after the last row of the table; 0 if another part of the table follows
   std::vector<int32_t> edges_;
   std::array<Border, 6> borders_;     // borders that the table's format sets
   size_t passedColumns_ = 0;          // number of columns that the row has filled so far

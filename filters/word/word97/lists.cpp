@@ -77,7 +77,7 @@ std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
   const auto last = numbers.find(ilvl);
   numbers[ilvl] = last == numbers.end() ? own.GetStartNumber(ilvl)
                                         : static_cast<int32_t>(static_cast<uint32_t>(last->second) + 1);
-  // If higher levels were skipped, treat them as if they had had their first number. Lower levels restart.
+  // If higher levels were skipped, set them to their start numbers. Lower levels restart.
   for (size_t i = 0; i < ilvl; ++i) numbers.emplace(i, own.GetStartNumber(i));
   std::erase_if(numbers, [&](const auto& number) {
     const Level* below = number.first > ilvl ? own.FindLevel(number.first) : nullptr;

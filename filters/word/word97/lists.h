@@ -24,8 +24,8 @@ class Lists {
     int32_t start = 0;
     uint8_t format = 0, follower = kTabFollows;
     bool isLegal = false;  // whether all numbers in its text are written in digits
-    // The numbers on this level start again after any paragraph on a higher level whose index is lower than
-    // this value.
+    // The numbers on this level restart after any paragraph on a higher level if the index of that higher
+    // level is less than this value.
     uint8_t restartedBy = kLevelCount;
     std::string_view numberPositions, paragraph, characters, text;
   };
@@ -43,7 +43,7 @@ class Lists {
  private:
   struct List {
     std::map<size_t, Level> levels;
-    std::map<size_t, int32_t> numbers;  // last number of each level since it was restarted
+    std::map<size_t, int32_t> numbers;  // last number on each level; no entry after a restart
   };
   // Levels and start numbers that aren't overridden here come from the list.
   struct Override {

@@ -1,6 +1,6 @@
-// The drawing layer. It contains shapes that are anchored in the text or, like pictures, part of a line. The
-// layer consists of records, each with a header of 8 bytes (version and instance, type, length). The record
-// of a shape contains other records:
+// The drawing layer. It contains shapes that are anchored in the text, or inline like pictures. The layer
+// consists of records, each with a header of 8 bytes (version and instance, type, length). The record of a
+// shape contains other records:
 //
 //   identifier | tables of properties, each with a number and a value | position in its group | ...
 #pragma once

@@ -38,7 +38,7 @@ bool Story97::ProcessVersionSpecificMark(char16_t mark) {
     case kColumnBreak:
       if (!isSpecial) Break();
       return !isSpecial;
-    case 15:  // like the characters from 22 on, 15 and 16 are dates
+    case 15:  // 15 and 16 are dates, like the characters from 22 on, but only in special runs
     case 16:
       return !isSpecial;
     case kFieldBegin:
@@ -58,7 +58,7 @@ void Story97::SendAnchoredObjects(uint32_t position) {
   const auto isEmpty = [&](const Shape& shape) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
   };
-  // A drawing directly after a field's separator is part of the line, like a picture.
+  // A drawing directly after a field's separator is inline with the text, like a picture.
   const bool isInline = position > 0 && text_[position - 1] == kFieldSeparator;
   if (isInline && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
     out_.Log(msg::kUnsupportedPicture);
@@ -149,8 +149,8 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   }
 }
 
-// Determines the type of a field from its keyword. Word's tables of fields don't contain index entries and
-// similar fields.
+// Determines the type of a field from its keyword. This is necessary for index entries and similar fields,
+// because Word doesn't include them in its tables of fields.
 uint8_t Story97::GuessFieldType(const Field& field) {
   constexpr std::pair<std::string_view, uint8_t> kKeywords[] = {
       {"", 0},       {"XE", 4},  {"EX", 4},  {"E", 4},        {"TC", 9},     {"TE", 9},

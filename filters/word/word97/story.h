@@ -26,7 +26,7 @@ class Story97 final : public Story {
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
   const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
-  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.
+  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to the same record.
   void Break();
   // Ends a cell or row of a table that is inside another table's cell. Each row of the inner table becomes a
   // line, with tabs between its cells. Returns false if the paragraph doesn't end such a cell or row.
@@ -34,8 +34,8 @@ class Story97 final : public Story {
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
-  // The number of tabs for empty cells at the start of a row of an inner table. They are sent later, because
-  // the first cell with text determines the format of the line.
+  // The number of tabs to send for empty cells at the start of a row of an inner table. These tabs are sent
+  // later, because the first cell with text determines the format of the line.
   uint32_t tabs_ = 0;
 };
 

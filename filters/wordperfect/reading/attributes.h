@@ -1,6 +1,6 @@
 // The character format that results from the codes of a text so far. Relative sizes, such as "large", are
-// always calculated from the font's own size. So several of them can be active together, and the font can
-// change in the meantime.
+// always calculated from the font's own size. So several of them can be active together, and they remain
+// correct if the font changes.
 #pragma once
 
 #include <bitset>
@@ -13,7 +13,7 @@ namespace wp {
 
 class CharacterAttributes {
  public:
-  // `size` is the font size until a font sets another one. The format's mask doesn't include this size.
+  // `size` is the initial font size. The format's mask doesn't include it.
   CharacterAttributes(Version version, int32_t size);
 
   // Returns the format. Its mask selects everything that has been set so far.
@@ -30,8 +30,8 @@ class CharacterAttributes {
   void SetFontStyle(bool isBold, bool isItalic);
   void SetTextColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
-  // Call this when a style begins. If the style sets some of the current attributes itself, removes them, so
-  // that the values of the style apply.
+  // Call this when a style begins. Removes those parts of the current format that the style sets itself, so
+  // that the style's values apply.
   void RemoveAttributesOf(const flt::CFltChar& style);
 
  private:

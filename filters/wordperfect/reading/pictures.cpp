@@ -70,7 +70,7 @@ int32_t Pictures::SendPictureInFile(const std::string& name, std::string_view by
   file.Write(bytes);
   flt::Check(file.Close());
   const int32_t answer = out_.SendCode(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block);
-  // Deletes the file as soon as possible, because its temporary folder is deleted only at the end.
+  // Delete the file now, because its temporary folder is only deleted at the end of the import.
   if (!temporary.empty()) platform::DeleteFile(temporary);
   return answer;
 }

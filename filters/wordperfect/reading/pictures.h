@@ -10,15 +10,16 @@
 
 namespace wp {
 
-// Both functions return the name under which the picture can be placed. They return std::nullopt if the
-// receiver rejects the picture.
+// `DefinePicture` and `DefineLinkedPicture` return the name under which the picture can be placed. They
+// return std::nullopt if the receiver rejects the picture.
 class Pictures {
  public:
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
-  // `linkedPath` is relative to the document's folder. Also returns std::nullopt if this isn't a regular
-  // file.
+  // Defines a picture that is stored in its own file. `linkedPath` is relative to the document's folder.
+  // Returns std::nullopt if the receiver rejects the picture, if the path doesn't lead to a regular file, or
+  // if the document may not include this file.
   std::optional<std::string> DefineLinkedPicture(std::string_view linkedPath,
                                                  const std::string& documentPath);
 

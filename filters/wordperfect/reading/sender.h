@@ -24,7 +24,8 @@ class Sender {
   void Flush();
 
   void Disable();
-  // Does nothing if the sender isn't disabled.
+  // Undoes one call to `Disable`. The sender remains disabled until all calls have been undone. Does nothing
+  // if the sender isn't disabled.
   void Enable();
   uint32_t DisabledCount() const { return disableCount_; }
   bool IsEnabled() const { return disableCount_ == 0 && !isSilent_; }

@@ -76,7 +76,8 @@ DocumentReader::Story DocumentReader::MakeStory(Kind kind) const {
   return story;
 }
 
-// Processes a text with its own state. Returns this state as it is at the end of the text.
+// Processes a text that has its own state. `story` is the state at the start of the text. Returns the state
+// at the end of the text.
 DocumentReader::Story DocumentReader::ReadSeparately(Story story, ByteRange text) {
   const Story outer = std::exchange(story_, story);
   ReadStory(text);
@@ -225,7 +226,7 @@ void DocumentReader::SwitchRedline(bool on) {
     red.setFgColorRaw(kRed);
     const tagFLTCHARDEF definition{.mode = FLTDEF_KEEP, .charFormat = &red};
     isRedlineDefined_ = out_.SendCode(TF_DEFINE_FIELD, kRedlineField, &definition) != TFERR_REFUSED;
-    if (!isRedlineDefined_) return;  // headers can't contain the definition of a field
+    if (!isRedlineDefined_) return;  // headers can't contain this definition, so the text isn't marked
   }
   out_.SendCode(on ? TF_FIELD : TF_END_FIELD, kRedlineField);
   story_.hasRedline = on;

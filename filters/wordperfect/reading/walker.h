@@ -42,8 +42,9 @@ class DocumentReader {
     flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
     flt::CFltChar sentCharacters;
     flt::CFltPara sentParagraph;
-    std::vector<tagTAVTAB> stops;  // tab stops to which the paragraph's tabs have led so far
-    // Whether these tab stops must be added to the paragraph, because one is at the center or the right edge.
+    std::vector<tagTAVTAB> stops;  // tab stops that the tabs in the paragraph have used so far
+    // Whether `stops` must be added to the paragraph's format, because one of them is at the center or the
+    // right edge of the line.
     bool hasOwnStops = false;
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
     std::vector<PageText> afterTable;
@@ -60,14 +61,14 @@ class DocumentReader {
   // Sends the plain characters at the start of `remainingText`, and returns the number of bytes that they
   // take.
   virtual size_t ProcessCharacters(std::string_view remainingText) = 0;
-  // Returns the size of the code at the start of `remainingText`, which is at least 1.
+  // Returns the size of the code at the start of `remainingBytes`. The size is at least 1.
   virtual size_t GetCodeSize(ByteRange remainingBytes) const = 0;
   virtual void ProcessCode(ByteRange code, ByteRange followingBytes) = 0;
   // Processes another text with `ReadText`. The derived class must save its state for the current text first,
   // and restore it afterwards.
   virtual void ReadStory(ByteRange text) = 0;
 
-  // Returns the result of the import.
+  // Reads the body of the document, which begins at `startOffset`. Returns the result of the import.
   int32_t ReadBody(size_t startOffset);
   void ReadText(ByteRange text);
   // Returns the formats that these codes set. Nothing is sent.
@@ -82,7 +83,7 @@ class DocumentReader {
   // Sends the text as separate records with a frame around them.
   void SendTextBox(ByteRange text);
 
-  // Calls `read`. If this function finds damaged data, logs the position of `range` and returns false.
+  // Calls `read`. If `read` finds damaged data, logs the position of `range` and returns false.
   bool ReadOrReportDamage(ByteRange range, std::invocable auto&& read) {
     try {
       read();
@@ -103,7 +104,7 @@ class DocumentReader {
   std::string Map(Character character);
   // Sends the character as text, in a font that contains it.
   void SendCharacter(Character character);
-  // Sends text in Windows-1252, in a font that contains it.
+  // Sends text that is encoded in Windows-1252, in a font with this character set.
   void SendText(std::string_view text);
 
   CharacterAttributes MakeAttributes() const { return {version_, fontSize_}; }

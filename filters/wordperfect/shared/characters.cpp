@@ -105,8 +105,8 @@ constexpr auto kBytes = [] {
   return bytes;
 }();
 
-// Characters that can be replaced with similar ones. `codes` contains the Unicode characters for the numbers
-// from `first` on.
+// The Unicode characters for some WordPerfect characters, which `NearestForm` then replaces with similar ones
+// that the output can contain. `codes` starts with the character that has the number `first` in the set.
 struct Symbols {
   Set set;
   uint8_t first;

@@ -1,6 +1,7 @@
 // The pattern of a date code. Its digits mean: 1 day, 2 month, 3 name of the month, 4 year, 5 last two digits
 // of the year, 6 weekday, 7 hour (0 to 23), 8 hour (1 to 12), 9 minute, 0 "am" or "pm". A "%" before the
-// digit pads a number with a zero, and a "$" pads it with a blank. Both abbreviate a name.
+// digit pads a number with a zero, and a "$" pads it with a blank. Before the digit of a name, both signs
+// abbreviate the name.
 #pragma once
 
 #include <string>

@@ -22,7 +22,7 @@ class FieldWriter {
     return U8s({static_cast<uint8_t>(value), static_cast<uint8_t>(value >> 8)});
   }
   FieldWriter& U32(uint32_t value) { return U16(value).U16(value >> 16); }
-  // Writes a length. If the length doesn't fit, writes the nearest value that does.
+  // Writes a length in 16 bits. If the length is negative or too large, writes the nearest possible value.
   FieldWriter& Length(int64_t value) {
     return U16(static_cast<uint32_t>(std::clamp<int64_t>(value, 0, INT16_MAX)));
   }

@@ -69,8 +69,8 @@ void Document::ApplyHeading(uint32_t depth) {
   out_.SendCode(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
 }
 
-// Processes text that is part of the current line. If a style's formatting codes begin in this text, they end
-// with it at the latest, even without an end code. End codes in this text have no effect on formatting codes
+// Processes text that is part of the current line. If a style's formatting codes begin in this text but have
+// no end code, they end at the end of this text. End codes in this text have no effect on formatting codes
 // that began before it.
 void Document::ReadInLine(ByteRange text) {
   std::vector<StyleCode> outer = std::exchange(storyState_.styleCodes, {});

@@ -86,9 +86,9 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   BeginParagraph();
 }
 
-// The data contains two lists of the lines around cells: one for the previous row, then one for this row. The
-// size of the first list is at offset 3. The size of the second list is at offset 7 plus the size of the
-// first list, and is followed by the second list.
+// The data contains two lists of the lines around cells. The first list is for the previous row and is
+// skipped. Its size is at offset 3. The second list is for this row. Its size is at offset 7 plus the size of
+// the first list, directly before the second list itself.
 void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;

@@ -154,7 +154,7 @@ void Document::ProcessTab(ByteRange code) {
   constexpr uint8_t kKindBits = 0xE0, kAligned = 0x80, kAlignedBits = 0xC0, kFlushRight = 0x60,
                     kCentered = 0xE0;
   const uint8_t flags = code.U8(1);
-  // This tab only aligns the text after it. Users don't see it as a tab.
+  // Ignore tabs that only align the text after them, because users don't see them as tabs.
   if ((flags & kAlignedBits) == kAligned) return;
   if ((flags & kKindBits) == kCentered) return SendTab({kTabInMiddle, kCenterTab});
   if ((flags & kKindBits) == kFlushRight) return SendTab({kTabAtRightEdge, kRightTab});
@@ -172,8 +172,8 @@ void Document::ProcessIndent(ByteRange code) {
   SendTab({indent});
 }
 
-// The data of each code begins with the old values, which are skipped. The format is sent at the end of its
-// paragraph.
+// The data of each code begins with the values that applied before the code. They are skipped. The format is
+// sent at the end of its paragraph.
 void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
   flt::CFltPara& format = story_.paragraph;
   switch (subfunction) {

@@ -133,8 +133,9 @@ void Encoder5::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) 
     Group(out, kFontGroup, kColor, FieldWriter().Zeros(3).Color(ToPlainColor(format.textColor)));
 }
 
-// Returns the number of the font in the font table, or 255 if there is none. For fonts with a fixed pitch,
-// the table contains a width that depends on the size, because readers calculate the size from this width.
+// Returns the number of the font in the font table, after adding the font if necessary. Returns 255 if the
+// font has no name or the table is full. For fonts with a fixed pitch, the table contains a width that
+// depends on the size, because readers calculate the size from this width.
 uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   constexpr uint8_t kNone = 255;
   constexpr size_t kWidthsInSize = 5;
@@ -153,8 +154,8 @@ uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   return entry->second = static_cast<uint8_t>(fontNumbers_.size() - 1);
 }
 
-// The data of each code begins with the old values. They are 0 here, because WordPerfect determines them
-// itself.
+// The data of each code begins with the values that applied before the code. They are 0 here, because
+// WordPerfect determines them itself.
 void Encoder5::WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which, int32_t) {
   const auto margin = [](int32_t indent) { return int64_t{ToUnits(indent)} + kPageMargin; };
   if (which & TAVPARA_ALIGNMENT)

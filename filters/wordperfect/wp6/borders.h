@@ -14,13 +14,13 @@ struct Borders {
 // For a border that consists of several lines: the line that determines its color.
 enum class ColorOf { kFirstLine, kLastLine };
 
-// Returns no line if the packet has another type.
+// Returns the line that the packet defines, or no line if the packet isn't a line style.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color);
 // Both functions need the packet of a border style. `GetOwnLine` returns the line that the style has without
 // its child packets.
 tagTAVBORDER GetOwnLine(const Packet& style);
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style);
-// Returns no shading if the packet has another type.
+// Returns the shading that the packet defines, or no shading if the packet isn't a fill style.
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet);
 
 }  // namespace wp::v6

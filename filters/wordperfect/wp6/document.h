@@ -59,7 +59,7 @@ class Document final : DocumentReader {
   void EndParagraphStyle();
   std::optional<std::string> GetDesiredFont(uint16_t packetNumber);
   std::string ConvertWPWordToChar(ByteRange words, size_t maxLength);
-  // Reads the name of a style or bookmark, and converts it to a valid name for an infobase.
+  // Reads the name of a style or bookmark, and converts it to a name that is valid in an infobase.
   static std::string ReadName(ByteRange words, size_t maxLength);
 
   // Defined in read_text.cpp:

@@ -2,7 +2,7 @@
 // are blocks of data, such as fonts and styles, to which the text refers. They are numbered from 1 on, in the
 // order of the index.
 //
-//   index header    0 the value 2    2 u16 number of entries, including this header    4 ten zeros
+//   index header    0 the value 2    2 u16 number of entries, including this header    4 ten zero bytes
 //   index entry     0 flags    1 packet type    2 u16 number of uses    4 u16 0    6 u32 size
 //                   10 u32 offset
 //   text packet     u16 number of blocks, u32 offset of the first block, u32 size of each block
@@ -59,7 +59,7 @@ enum Code : uint8_t {
   kSoftHyphenCode = 0x82,
   kHardHyphen = 0x84,
   kDormantReturn = 0x87,
-  // From this code up to `kLineEndGroup`, each code is a short form of a subfunction of that group.
+  // From this code up to `kLineEndGroup`, each code is a short form of one subfunction of `kLineEndGroup`.
   kFirstLineEnd = 0xB4,
   kHardPage = 0xC7,
   kHardReturn = 0xCC,
@@ -109,7 +109,7 @@ enum : uint8_t {
   kFace = 26,
   kSize = 27,
   kComment = 29,
-  // Each generated text ends with the subfunction after the one that begins it.
+  // Generated text is enclosed in two codes. The subfunction of the second code is higher by one.
   kDateOn = 32,
   kDateOff = 33,
   kBookmark = 37,

@@ -27,7 +27,7 @@ class WP_PARSER {
   // exist.
   static std::optional<WP_PARSER> Open(ByteRange file, const Prefix& prefix);
 
-  // Returns the lowest number that isn't used by a packet.
+  // Returns the number of entries in the index, including its header. All packet numbers are lower.
   size_t Count() const { return index_.Size() / kEntrySize; }
   PacketType GetIndexEntryType(size_t packetNumber) const;
   // Returns a packet of the type `kNoPacket` if the number is 0 or isn't in the index. Throws
@@ -47,7 +47,7 @@ struct Group {
   explicit Group(ByteRange code);
 
   size_t PacketCount() const { return packets.Size() / 2; }
-  // Returns 0 if the group refers to fewer packets.
+  // Returns 0 if the group doesn't refer to a packet with this index.
   uint16_t GetPacketNumber(size_t index) const { return index < PacketCount() ? packets.U16(2 * index) : 0; }
   ByteRange GetPermanentData() const { return data.SliceAvailable(0, permanentSize); }
 

@@ -80,8 +80,8 @@ void Document::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send
   openTexts_.erase(packetNumber);
 }
 
-// An infobase can have only one header and one footer, so the first ones are used. A code without a packet
-// only ends an earlier header or footer.
+// An infobase can have only one header and one footer, so the first ones are used. A code without a packet is
+// ignored, because it only ends an earlier header or footer.
 void Document::VLFHeaderGroup(const Group& group) {
   const uint16_t number = group.GetPacketNumber(0);
   if (group.subfunction > kFooterB || story_.kind != Kind::kBody ||
@@ -171,8 +171,8 @@ void Document::VLFBoxGroup(const Group& group) {
     out_.SendCode(TF_BRIXA_OBJECT, name->c_str(), &frame);
 }
 
-// Returns the name of the picture. The child packets contain the picture itself. If there are none, the
-// packet contains the name of the picture file.
+// Returns the name under which the picture can be placed. The child packets contain the picture itself. If
+// there are none, the packet contains the path of a picture file.
 const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t packetNumber) {
   const auto [entry, isNew] = pictureNames_.try_emplace(packetNumber);
   std::optional<std::string>& name = entry->second;

@@ -308,8 +308,9 @@ void Document::VLFCharGroup(const Group& group) {
   }
 }
 
-// The data begins with the position on the page to which the tab leads. This is useless in text that doesn't
-// begin at the margin of the page, such as in columns and tables.
+// The data begins with the position on the page to which the tab leads. If the text doesn't begin at the
+// margin of the page, such as in columns and tables, this position is useless. The tab stops are used
+// instead.
 void Document::VLFTabGroup(const Group& group, ByteRange after) {
   constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12, kIsIgnored = 0x40;
   if (group.flags & kIsIgnored) return;

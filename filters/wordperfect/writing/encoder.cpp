@@ -8,7 +8,8 @@
 
 namespace wp {
 
-// In version 1, a picture begins with a record of six bytes: version, flags, u16 width, u16 height.
+// In version 1 of the WPG format, a picture begins with a record of six bytes: version, flags, u16 width, u16
+// height. For other versions, the size remains unknown.
 std::optional<Picture> Picture::Read(std::string bytes) {
   constexpr std::string_view kStartRecord = "\x0F\x06";
   const std::optional<Prefix> prefix = Prefix::Read(bytes);

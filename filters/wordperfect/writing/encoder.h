@@ -44,7 +44,7 @@ class Encoder {
     int32_t initialFontSize;  // 0 if it depends on the printer, so that each text must set its own size
     uint8_t hardSpace, softHyphen, blank;
     uint8_t extendedCharacter, attributeOn, attributeOff;
-    bool hasIndents;            // if false, indents are written as margins for each paragraph and a tab
+    bool hasIndents;            // if false, each indented paragraph gets its own margins and a tab
     bool stylesReplaceFormats;  // whether a paragraph style resets all formats that were set before
     std::string_view linkText;  // text that a link displays by itself
   };

@@ -255,9 +255,9 @@ void Story::BeginLine(FieldWriter& out, bool isFirst) {
   WriteFormatChanges(out, wanted);
 }
 
-// Writes a tab. Here, it isn't known how far the text before the tab extends. But text rarely extends beyond
-// a tab stop at the center or the right edge. So if the paragraph's third stop is such a stop, for example,
-// the third tab in the line is assumed to lead there.
+// Writes a tab. The tab stop to which it leads can't always be determined, because the width of the text
+// before it isn't known here. But text rarely extends beyond a tab stop at the center or the right edge. For
+// example, if the third tab stop is at the center, the third tab in the line is assumed to lead there.
 void Story::WriteTab(FieldWriter& out, const Change& tab) {
   const flt::CFltPara& format = paragraphInForce_;
   const bool isFirst = tab.tab == 1;
@@ -273,7 +273,8 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
     encoder_.WriteHangingIndent(out, *hangingIndent_);
 }
 
-// Ends the line. Attributes such as bold are pairs of codes, and a pair can't extend into the next line.
+// Ends the line. First turns off attributes such as bold. They are pairs of codes, and a pair can't extend
+// into the next line.
 void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
   if (GetAttributeBits(charactersInForce_) != 0)

@@ -15,14 +15,14 @@ class Story {
   // being written.
   Story(Encoder& encoder, const Style* const& normal);
 
-  // Returns the output for visible content, after applying the current formats.
+  // Applies the current formats. Then returns the output, so that the caller can append visible content.
   FieldWriter& Run();
   void Text(std::string_view text);
   void AddTab();
   // Returns the output for codes that display nothing.
   FieldWriter& GetCodeOutput() { return paragraphText_; }
-  // Returns the output for a footnote. WordPerfect generates its mark and raises it. So if the text of the
-  // note's link is only a mark, the text is left out.
+  // Returns the output for a footnote. WordPerfect itself generates the footnote's mark, as a superscript. So
+  // if the text of the note's link is only such a mark, this text is left out.
   FieldWriter& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
 
@@ -36,7 +36,8 @@ class Story {
   void EndStyle(const Style& style);
   void BeginLink(std::string_view destination, const Style* style);
   void EndLink();
-  // Processes a code that belongs to a table. Returns the result for the sender of this code.
+  // Processes a code that belongs to a table. Returns 0, or an error code for the filter that has sent the
+  // code.
   int32_t ProcessTableCode(const flt::Code& code);
 
   // Call this for a note inside another note, a header or a footer, which isn't possible in WordPerfect. The
@@ -95,7 +96,7 @@ class Story {
   const Style *level_ = nullptr, *paragraphStyle_ = nullptr, *linkStyle_ = nullptr;
   flt::CFltPara paragraph_;
   TextAttributes attributes_;
-  // The formats of the text around inner notes.
+  // The formats of the text around each inner note that is still open (see `BeginInnerNote`).
   std::vector<std::pair<TextAttributes, flt::CFltPara>> outerFormats_;
   bool hasRecord_ = false, hasLink_ = false;
 
@@ -107,8 +108,8 @@ class Story {
   size_t lineTabs_ = 0;
   char lastCharacter_ = 0;  // 0 after anything that isn't text
   bool isMarkExpected_ = false;
-  // The text of a link if it is the same as what the link displays by itself. It is only written if more text
-  // follows.
+  // The text of a link if WordPerfect displays the same text for this link by itself. It is only written if
+  // the link doesn't end directly after it.
   std::optional<std::pair<std::string, TextAttributes>> pendingMark_;
 
   // The formats that apply at the end of the output.

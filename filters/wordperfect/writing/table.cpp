@@ -23,8 +23,8 @@ class Covers {
     return column;
   }
   Grid::GridCell At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
-  // If these cells cover whole rows, shortens them by the number of these rows. Such rows have no cells of
-  // their own, so they are left out of the grid.
+  // If these cells cover whole rows, such rows have no cells of their own and are left out of the grid.
+  // Therefore, shortens these cells by the number of such rows.
   void LeaveOutCoveredRows(uint8_t columns, size_t row) {
     size_t count = SIZE_MAX;
     for (uint8_t column = 0; column < columns; column += covers_[column].columns) {

@@ -28,7 +28,7 @@ struct Grid {
     uint8_t rows = 1;        // number of rows that the cell spans, from this one down
     bool isCovered = false;  // whether a cell above extends over this position
     Cell* cell = nullptr;    // null if the position is covered or the row had too few cells
-    // For a covered position, the lines of the cell that covers it, without the top line.
+    // For a covered position, the borders of the cell that covers it, without the top border.
     Lines lines{};
   };
   // Returns null if there is no fill.
@@ -55,7 +55,8 @@ class Table {
   // columns are appended to the previous cell, after `separator`.
   Grid MakeGrid(std::string_view separator);
 
-  // Whether the rows and cells have codes that begin them. If so, codes for breaks between them are ignored.
+  // Whether the table has codes for the beginning of its rows and cells. If so, codes for the breaks between
+  // them are ignored.
   bool isFramedByBegins = false;
 
  private:

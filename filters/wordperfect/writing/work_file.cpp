@@ -15,7 +15,8 @@ void WorkFile::Write(std::string_view bytes) {
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
   if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern))
     return output_.SetFileError(kPattern, error);
-  // Only write complete blocks. The start of an incomplete block would be encrypted twice.
+  // Only write complete blocks. Otherwise, the start of the last block would have to be encrypted again when
+  // its rest is written.
   const size_t whole = buffer_.size() / kBlockSize * kBlockSize;
   if (!file_.WriteAt(stored_, buffer_.data(), whole))
     return output_.SetFileError(file_.GetPath(), file_.SystemError());

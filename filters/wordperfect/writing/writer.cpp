@@ -81,8 +81,8 @@ int32_t Writer::DispatchCode(const flt::Code& code) {
 }
 
 // Reports whether the code is ignored, because it belongs to the document information or to a rejected header
-// or footer. Some senders omit the code that ends a rejected header. In this case, the header ends with the
-// note that surrounds it.
+// or footer. Some senders omit the code that ends a rejected header. In this case, the end of the note that
+// contains the header also ends the header.
 bool Writer::IsSkipped(TFCODE code) {
   if (document_->isInInformation) {
     document_->isInInformation = code != TF_END_RESOURCE;
@@ -204,8 +204,8 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
   }
 }
 
-// Begins a header, footer, note or comment. In these texts, all records, including the first, only end a
-// paragraph.
+// Begins a header, footer, note or comment. In these texts, every new record, even the first one, only ends
+// the current paragraph.
 void Writer::BeginSideText(SideText kind) {
   document_->sideText.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
   document_->sideKind = kind;

@@ -1,5 +1,5 @@
-// The common part of the export filters for both versions. Every record and paragraph ends with a hard
-// return. Popups become footnotes, and notes become comments.
+// The common part of the export filters for WordPerfect 5.1 and for WordPerfect 6 and later. Every record and
+// paragraph ends with a hard return. Popups become footnotes, and notes become comments.
 #pragma once
 
 #include <map>

@@ -7,7 +7,8 @@
 
 namespace handlers::hgx {
 
-constexpr uint8_t kSelectTool = 0;  // each other tool has the number of the shape that it draws
+constexpr uint8_t kSelectTool = 0;  // the other tools have the value of the shape that they draw, such as
+                                    // HGX_ELLIPSE
 constexpr int32_t kHandleSize = 8;
 
 class AreaModel {
@@ -33,10 +34,10 @@ class AreaModel {
   // Returns the rectangle that contains the resize handles of the selected area. Returns nullopt if no area
   // is selected, or if the user is currently drawing or dragging an area.
   std::optional<ZRECT> GetResizeFrame() const;
-  // Returns the code of the resize handle for which the mouse cursor is displayed. This is the handle that is
-  // being dragged or, if there is none, the handle at this point. The codes are defined in size_handles.h.
-  // Areas that aren't selected don't have handles, so kHandleFrame is returned anywhere on their frame.
-  // Returns kHandleOutside if the point isn't on a frame, even if it is inside an area.
+  // Returns the code of the resize handle that determines the mouse cursor. This is the handle that is being
+  // dragged or, if there is none, the handle at this point. The codes are defined in size_handles.h. Areas
+  // that aren't selected have no handles, so kHandleFrame is returned anywhere on their frame. Returns
+  // kHandleOutside if the point isn't on a frame, even if it is inside an area.
   uint32_t FindHandleAt(ZPOINT point) const;
 
   // --- Tools. Choosing a tool cancels dragging ---
@@ -49,7 +50,8 @@ class AreaModel {
 
   // --- The mouse ---
 
-  // Selects the frontmost area at this point. Returns false if there is none. Polygons can't be selected.
+  // Selects the frontmost area at this point. Ignores polygons, which can't be selected. Returns false if no
+  // other area is found.
   bool SelectAt(ZPOINT point);
   void Press(ZPOINT point);
   void MoveTo(ZPOINT point);
@@ -83,7 +85,7 @@ class AreaModel {
   ZRECT GetBounds(size_t index) const { return Region(links_[index], picture_).Bounds(); }
   uint32_t HitTestArea(size_t index, ZPOINT point) const;
   std::optional<size_t> FindAreaAt(ZPOINT point) const;
-  // Returns the handle of the selected area at this point, or nullopt if the point is not on the area's
+  // Returns the drag handle of the selected area at this point, or nullopt if the point is not on the area's
   // frame.
   std::optional<uint32_t> FindSelectedHandleAt(ZPOINT point) const;
   bool IsDrawing() const { return drag_ && tool_ != kSelectTool; }

@@ -44,8 +44,8 @@ enum Command : uint32_t {
 std::optional<uint8_t> GetTool(uint32_t command);
 std::optional<common::LinkType> GetLinkStyle(uint32_t command);
 std::optional<common::LinkType> GetEditedLinkType(uint32_t command);
-// Returns the link type whose dialog is also used to edit links of this type. Links to other infobases use
-// the same dialogs as links within an infobase.
+// Returns the link type that determines which dialog edits links of this type. The result differs from `type`
+// only for links to other infobases, which use the same dialogs as links within an infobase.
 constexpr common::LinkType GetDialogLinkType(common::LinkType type) {
   using enum common::LinkType;
   return type == kInterJump ? kJump : type == kInterQuery ? kQuery : type;

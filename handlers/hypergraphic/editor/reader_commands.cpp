@@ -8,7 +8,8 @@ namespace {
 // The first ID in each range of command IDs in the reader, and the end of the last range.
 constexpr uint32_t kRangeStarts[] = {1000, 1501, 2002, 2503, 3004,  3505,
                                      4006, 4507, 5008, 5509, 10510, 65536};
-constexpr uint32_t kMaxGap = 29;  // maximum number of consecutive unused IDs within a range
+constexpr uint32_t kMaxGap = 29;  // if more consecutive IDs than this are unused, the range contains no
+                                  // further commands
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // Makes the reader's commands available in the Command Link dialog. To do this, copies them to this library's
-// command manager, from which the dialog gets its list. The copies are deleted together with this object,
-// because extensions can remove their commands from the reader at any time.
+// command manager, from which the dialog gets its list. Create a new object each time the dialog opens,
+// because extensions can remove their commands from the reader at any time. The destructor deletes the
+// copies.
 #pragma once
 
 #include <deque>

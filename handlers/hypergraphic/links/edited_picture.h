@@ -14,7 +14,7 @@ struct EditedPicture {
   ZSIZE size;   // displayed size in pixels
   Links links;  // positions are relative to the size of the picture
   std::function<void(ZDC surface, ZPOINT corner, const ZRECT& area)> paint;
-  // Reports whether another user has changed the links since they were last read or saved here.
+  // Reports whether another user has changed the links since the editor opened or last saved them.
   std::function<bool()> isOutdated;
   std::function<std::optional<std::string>(const Links& links)> save;  // returns an error message if it fails
   intptr_t (*reader)(int32_t request, ...);  // the reader's KxMsgProc; null in other programs

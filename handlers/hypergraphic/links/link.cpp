@@ -111,7 +111,7 @@ void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link) {
   if (!id) id = IdOfItem(infobase, itemClass, target.name);
   target.id = id.value_or(tagTAVID{});
   if (const auto name = FindItemName(infobase, target))
-    target.name = *name;  // the copy of the target got a new name if its own was already taken
+    target.name = *name;  // when the target was copied, it got a new name if its old one was already taken
   link->SetTarget(target);
 }
 

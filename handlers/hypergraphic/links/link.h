@@ -20,8 +20,8 @@ struct LinkKind {
   common::LinkType type;
   std::string common::LinkData::*target;   // the member that contains the target
   bool common::LinkData::*flag = nullptr;  // the member that contains an option of this type, if any
-  // The class of the objects to which these links lead. Empty if they lead to destinations, which are named
-  // positions in the text. Null if the link's data contains no ID of an item in this infobase.
+  // The class of the objects to which these links lead. Empty if the links lead to destinations, which are
+  // named positions in the text. Null for all other links, such as queries and links to other infobases.
   const char* itemClass = nullptr;
 };
 // Returns null for types without a target.

@@ -86,9 +86,9 @@ void SaveResolvedTargets(const StoredObject& object) {
   if (!read.isTruncated && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
-// Converts objects in the older format by writing their version property. This is the last step, because
-// until then, all other properties are ignored. If an earlier step fails, the object therefore remains valid
-// in the older format.
+// If the object is in the older format, converts it by writing the version property as the last step. Until
+// then, all other properties are ignored, so the object remains valid in the older format if an earlier step
+// fails.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize) {
   if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, MakeSizeProperty(naturalSize));
   StoreLinks(object, links);

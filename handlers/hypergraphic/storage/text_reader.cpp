@@ -10,7 +10,8 @@ namespace {
 using common::LinkData;
 
 constexpr size_t kMaxImageName = 4095, kMaxPoints = INT16_MAX;
-constexpr size_t kRoomForId = 16;  // size of a link's data if its target is found by name instead of ID
+constexpr size_t kRoomForId = 16;  // the data of a link whose target has no ID yet is padded with zeros to
+                                   // this size
 constexpr int32_t kMaxNumber = 1'000'000;
 constexpr std::string_view kBlanks = " \t\n\v\f\r";
 
@@ -22,7 +23,7 @@ class Scanner {
   bool IsBroken() const { return isBroken_; }
   void Need(bool condition) { isBroken_ |= !condition; }
 
-  // Skips blanks, and then `word` if it comes next, ignoring case. Returns false if it doesn't.
+  // Skips blanks. If `word` comes next, ignoring case, skips it as well and returns true.
   bool Accept(std::string_view word) {
     SkipBlanks();
     if (!common::EqualIgnoringAsciiCase(rest_.substr(0, word.size()), word)) return false;
@@ -102,8 +103,8 @@ uint8_t ReadShape(Scanner& in) {
   return static_cast<uint8_t>(HGX_RECTANGLE + (found - kShapeWords));
 }
 
-// Converts the coordinates from hundredths of the unit in the file. Pixels and twips are stored as twips, or
-// as pixels if they are too large to be stored as twips. Percentages are stored as relative positions.
+// Converts the coordinates, which are in hundredths of the file's unit. Pixels and twips are stored as twips,
+// or as pixels if they are too large to be stored as twips. Percentages are stored as relative positions.
 void ConvertCoordinates(Link* link) {
   const auto scale = [&](int32_t times, int32_t by) {
     for (ZPOINT& point : link->points) point = {point.x / by * times, point.y / by * times};
@@ -151,8 +152,8 @@ TargetParts ReadTargetParts(Scanner& in) {
   return parts;
 }
 
-// Sets the link's target. Returns false if the target isn't valid for the link's type. The file identifies
-// destinations and objects only by name, not by ID.
+// Sets the link's target. Returns false if the target isn't valid for the link's type. The file contains only
+// the names of destinations and objects, so their IDs remain empty for now.
 bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
   const LinkKind* kind = FindLinkKind(link->Type());
   if (!kind) return true;

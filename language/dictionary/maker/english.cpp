@@ -120,8 +120,8 @@ class Maker {
     int64_t weight = -1;
   };
 
-  // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its kind, and how often the
-  // word was found with this meaning.
+  // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its part of speech, and how
+  // many times the word was found with this meaning.
   void AddFrequency(const std::string& line) {
     const size_t percent = line.find('%');
     const auto found = words_.find(line.substr(0, percent));
@@ -167,7 +167,7 @@ class Maker {
   }
 
   Hunspell speller_;
-  std::set<std::string> exceptions_;  // words that aren't forms of other words
+  std::set<std::string> exceptions_;  // words that look like forms of other words, but aren't
   std::map<std::string, std::array<int64_t, kKinds>> words_;
   std::map<std::string, std::array<std::set<std::string>, kKinds>> irregular_;
   Stems stems_;

@@ -29,7 +29,7 @@ using Stems = std::map<std::string, Stem>;
 void WriteStems(const std::string& path, const Stems& stems);
 
 // In the next two functions, `spellerPath` is the path of the speller's two files without their extensions.
-// `exceptionsPath` is a list of words that look like a form of another word, but aren't.
+// `exceptionsPath` is the path of a list of words that look like a form of another word, but aren't.
 
 // Creates the word forms from the words and irregular forms in WordNet. Regular forms are added if the
 // speller knows them.
@@ -40,9 +40,9 @@ Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregul
                       const std::string& exceptionsPath);
 
 // Copies the file with the speller's endings. The file also contains replacements, from which suggestions are
-// made, such as "a lot" for "alot". Replacements for fewer than four letters are left out, because newer
-// versions of Hunspell make no other suggestions if one of them matches. For example, with "te" for "ch", the
-// only suggestion for "wich" would be "wite".
+// made, such as "a lot" for "alot". Replacements for fewer than four letters are left out: if such a
+// replacement matches, newer versions of Hunspell make no other suggestions. For example, with "te" for "ch",
+// the only suggestion for "wich" would be "wite".
 void WriteEnglishEndings(const std::string& path, const std::string& sourcePath);
 
 // Creates the file with synonyms from a thesaurus in MyThes format.

@@ -18,8 +18,8 @@ bool HasId(const QWidget* widget) {
 }
 
 // Calls `visit` for each control that has an ID. As soon as `visit` returns true, stops and returns this
-// control. Widgets inside a control are skipped, unless the control is only a container. The controls on the
-// pages of a property sheet are therefore skipped too.
+// control. Widgets inside a control are skipped, unless the control is only a container. This also applies to
+// the pages of a property sheet: each page has an ID and counts as a control.
 template <class Visit>
 QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {

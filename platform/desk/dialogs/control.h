@@ -11,7 +11,7 @@ namespace desk {
 // The name of a property that marks widgets that have an ID, but only serve as containers for other controls.
 constexpr char kContainerProperty[] = "deskBox";
 // The name of a property that contains the position of a control in the tab order. Only dialogs that are
-// created from a list of items need this, because their widgets are stacked in reverse order.
+// created from a list of items need this, because they contain their widgets in reverse order.
 constexpr char kTabNumberProperty[] = "deskTabNumber";
 
 // Returns all controls that have an ID, in the order in which they were created.

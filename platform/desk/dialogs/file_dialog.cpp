@@ -33,9 +33,9 @@ QStringList GetPatterns(const FileFilter& filter) {
 }
 
 // Returns a file type in the form that Qt expects. The patterns are in parentheses at the end, and Qt
-// displays only the text before them. The first pattern, "/", doesn't match any file. Without it, Qt would
-// change the extension of the file name when the user selects another type, and would replace anything that
-// follows a period.
+// displays only the text before them. The first pattern, "/", doesn't match any file. It prevents Qt from
+// changing the extension of the file name when the user selects another type, because Qt would replace
+// anything that follows a period.
 QString NameFilter(const FileFilter& filter) {
   QString name = MixedToQt(filter.name);
   if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
@@ -72,8 +72,8 @@ class FileWindow : public QFileDialog {
  public:
   FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
     setOption(DontUseNativeDialog);
-    // This object is never deleted, because a background thread may use it until the dialog has been
-    // destroyed.
+    // All dialogs share this object. It is never deleted, because a background thread may still use it while
+    // a dialog is being destroyed.
     static auto* const kinds = new NameBasedIconProvider;
     setIconProvider(kinds);
     setOption(DontConfirmOverwrite, !request->askToOverwrite);

@@ -42,8 +42,8 @@ struct FormNode {
 inline std::string FormTableName(std::string_view kind, uint32_t number) {
   return std::string(kind) + ' ' + std::to_string(number);
 }
-// Returns the name of the table that lists all dialogs, all menus and so on, depending on `kind`. The IDs of
-// the child nodes in this table are the numbers of the dialogs or menus.
+// Returns the name of the table that lists all resources of one kind, such as "dialog" or "menu". The IDs of
+// the child nodes in this table are the numbers of these resources.
 inline std::string FormIndexName(std::string_view kind) {
   return "every " + std::string(kind);
 }

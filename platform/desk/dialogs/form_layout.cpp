@@ -62,7 +62,7 @@ std::vector<bool> FindExpandingNodes(Nodes nodes, bool (*canExpand)(const FormNo
 }
 
 // The names of properties that contain a minimum height in pixels. `FitHeight` can reduce the height of
-// samples, which only display something, and of lists, but not below this minimum.
+// previews ("samples") and lists, but not below this minimum.
 constexpr char kMinSampleHeight[] = "least_of_sample", kMinListHeight[] = "least_of_list";
 
 // Returns the default size of a control in characters and lines. If a value is 0, the widget determines its
@@ -106,7 +106,7 @@ void SetMinimumSize(const FormNode& node, QWidget* widget) {
   }
 }
 
-// The result of building a node: either a widget, or a layout that contains several.
+// The result of building a node: either a widget, or a layout that contains several widgets.
 struct Piece {
   QWidget* widget = nullptr;
   QLayout* layout = nullptr;

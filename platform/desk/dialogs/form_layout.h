@@ -9,8 +9,8 @@ namespace desk {
 
 // Creates the controls inside `parent`. Returns false if the class of a control is not registered.
 bool BuildForm(const FormNode& form, QWidget* parent, void* module);
-// If the dialog is taller than `maxHeight`, reduces the height of some controls: first of samples, which only
-// display something, and then of lists.
+// If the dialog is taller than `maxHeight`, reduces the height of some controls: first of previews, and then
+// of lists.
 DESK_EXPORT void FitHeight(QWidget* dialog, int maxHeight);
 // Reports whether the node, or anything inside it, has the option "grow".
 bool HasExpandingContent(const FormNode& node);

@@ -24,8 +24,8 @@ class ItemView : public CompactWidget<QTreeWidget> {
 
   bool HasChecks() const { return hasChecks_; }
 
-  // For trees. `GetItemByNumber` returns the invisible root for the number 0, and null if the item no longer
-  // exists.
+  // These functions are only for trees. `GetItemByNumber` returns the invisible root for the number 0, and
+  // null if the item no longer exists.
   QTreeWidgetItem* CreateItem();
   QTreeWidgetItem* GetItemByNumber(TreeItem itemNumber) const;
   static TreeItem GetItemNumber(const QTreeWidgetItem* item);

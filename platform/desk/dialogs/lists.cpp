@@ -139,7 +139,7 @@ int List_Count(ZWND dialog, int id) {
 std::string List_Text(ZWND dialog, int id, int index, int column) {
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) return FromQt(tabs->tabText(index));
   const QVariant bytes = Get(dialog, id, index, kBytesRole, column);
-  // Items that were added directly through Qt only have the displayed text.
+  // Items that were added directly through Qt have no stored bytes, so return their displayed text.
   return bytes.isValid() ? bytes.toByteArray().toStdString()
                          : FromQt(Get(dialog, id, index, Qt::DisplayRole, column).toString());
 }

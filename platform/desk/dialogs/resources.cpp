@@ -60,7 +60,7 @@ class FormReader {
   std::string_view rest_;
 };
 
-// Provides Qt's German texts, except for the names of some keys. These are replaced with the names in our own
+// Provides Qt's German texts, except for the names of some keys. These keys get the same names as in our own
 // menus.
 class GermanTranslator : public QTranslator {
   QString translate(const char* context, const char* text, const char* remark, int count) const override {

@@ -83,8 +83,8 @@ class SheetWindow : public DialogWindow {
     return HasExpandingContent(*form);
   }
 
-  // Returns how wide the sheet must be for its title bar to show the whole title. If the title is very long,
-  // returns a smaller width.
+  // Returns how wide the sheet must be for its title bar to show the whole title, but no more than half the
+  // width of the work area.
   int GetTitleWidth() const {
     constexpr int kIconAndButtons = 4;
     const QFontMetrics metrics(QFontDatabase::systemFont(QFontDatabase::TitleFont));

@@ -20,8 +20,8 @@ class ToolkitDialog {
 
   Dialog* operator->() const { return dialog_; }
 
-  // Displays the dialog until it is closed. Returns false if the dialog was destroyed, so that it must no
-  // longer be accessed.
+  // Displays the dialog until it is closed. Returns false if the dialog was destroyed and must no longer be
+  // accessed.
   bool Run() {
     Loop_RunModal(handle_);
     return Wnd_Exists(handle_);

@@ -24,8 +24,8 @@ constexpr double kTestWidth = 10 / kTestSize;
 constexpr FontFace::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
                                            kTestWidth,     1 / kTestSize, 1 / kTestSize};
 
-// Replacements for Arial, Times New Roman and Courier New, in this order. Their characters have the same
-// widths.
+// Replacements for Arial, Times New Roman and Courier New, in this order. Each character has the same width
+// as in the original font.
 constexpr char kSans[] = "Liberation Sans";
 constexpr char kSerif[] = "Liberation Serif";
 constexpr char kMono[] = "Liberation Mono";
@@ -104,8 +104,8 @@ CharacterSet MakeSymbolSet(platform::SignToUnicode toUnicode) {
 
 char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
-  // Real symbol fonts don't use the Unicode characters for their symbols. Their glyphs start at this
-  // character code.
+  // Symbol fonts such as Wingdings don't store their glyphs under the Unicode characters for the symbols. The
+  // code of a glyph is this number plus the byte.
   constexpr char32_t kSymbolArea = 0xF000;
   const CharacterSet& set = Font_CharacterSet(spec);
   if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
@@ -195,8 +195,8 @@ double FontFace::Kerning(uint8_t left, uint8_t right) const {
   const auto [place, isNew] = kerning_.try_emplace(left << 8 | right, 0);
   if (!isNew) return place->second;
 
-  // Scripts that connect their letters or are written from right to left aren't kerned, because their glyphs
-  // are simply drawn one after another.
+  // Scripts that connect their letters or are written from right to left aren't kerned. Qt would measure them
+  // as properly arranged text, but here, their glyphs are simply drawn one after another.
   const auto kerns = [](const Glyph& glyph) {
     return glyph.code != 0 && glyph.source == 0 && QChar::script(glyph.code) <= QChar::Script_Cyrillic;
   };

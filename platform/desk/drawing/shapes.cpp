@@ -102,10 +102,10 @@ QPainterPath RemoveFarLines(ZDC surface, const QPainterPath& shape) {
   return rest;
 }
 
-// Estimates how long Qt needs to draw a shape. The time grows with the square of the estimate, which is the
-// total length of all visible lines. Wide pens also have to draw the corners between lines, so the width of
-// the pen is added for each change of direction. Lines that are only one pixel wide count much less, because
-// Qt draws them quickly.
+// Estimates the effort of drawing a shape: the total length of all visible lines. The time that Qt needs
+// grows with the square of this length. Wide pens also have to draw the corners between lines, so the width
+// of the pen is added for each change of direction. Lines that are only one pixel wide count much less,
+// because Qt draws them quickly.
 class EffortEstimate {
  public:
   explicit EffortEstimate(ZDC surface, double penWidth = 0)

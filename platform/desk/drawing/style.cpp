@@ -265,7 +265,8 @@ void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t st
   Draw_Translate(surface, box.left, box.top);
   Draw_Scale(surface, 1.0 * box.Width() / side, 1.0 * box.Width() / side);
   Draw(surface, QStyle::PE_IndicatorItemViewItemCheck, option);
-  // Qt's own style draws the outline in a color that is darker than a dark background.
+  // On a dark background, Qt's own style draws the outline in an even darker color. So draw a more visible
+  // frame over it.
   if (Style_IsDark() && !surface->isPrinter && QApplication::style()->name() == "fusion")
     Draw_Frame(surface, FromQt(option.rect),
                Style_Color(state & kStateDisabled ? SystemColor::kShadow : SystemColor::kDimText));

@@ -29,9 +29,8 @@ namespace {
 // Tests set this to receive all announcements.
 std::vector<std::string>* recorded = nullptr;
 
-// The number of child objects that are kept for the lines of a list or tree. The objects of lines that are no
-// longer visible aren't deleted until there are more objects than this, because screen readers compare the
-// current line with the previous one.
+// If a list or tree has more child objects than this, those for lines that are no longer visible are deleted.
+// Until then, they are kept, because screen readers compare the current line with the previous one.
 constexpr size_t kMaxLines = 1000;
 
 struct Roles {
@@ -431,7 +430,7 @@ void Access_Announce(ZWND window, const std::string& text) {
 
 // Announces a widget that has received the focus. This is done later, after Qt's own announcements, because
 // these can be in the wrong order. If a window passes the focus on to a widget inside it, Qt announces the
-// window last. For a list, Qt announces the selected line first and then the list, so that screen readers
+// window last. For a list, Qt announces the selected line first and then the list, which makes screen readers
 // forget the line.
 void AnnounceFocus(QWidget* widget) {
   if (!QAccessible::isActive()) return;

@@ -99,8 +99,8 @@ const QMimeData& GetContents() {
 }
 
 // Returns the types of the data on the clipboard. If the program that owns the data doesn't respond, this
-// takes several seconds. So that program is asked only once. If it doesn't respond, the clipboard is
-// considered empty.
+// takes several seconds, and the clipboard is considered empty. The result is therefore kept until the
+// clipboard changes.
 const QStringList& GetOfferedTypes() {
   Desk_InitializeToolkit();
   Clipboard& clipboard = TheClipboard();
@@ -186,7 +186,8 @@ std::optional<std::string> Clip_GetData(uint32_t format) {
 
 Picture Clip_GetPicture() {
   if (!Clip_HasFormat(CF_BITMAP)) return {};
-  // By default, Qt rejects pictures that need more than 128 MB. A pixel takes up to 8 bytes.
+  // By default, Qt rejects pictures that need more than 128 MB. Increase this limit, so that it is sufficient
+  // for `kMaxPixels` pixels with 8 bytes each.
   QImageReader::setAllocationLimit(platform::kMaxPixels * 8 / (1 << 20) + 1);
   const QMimeData& data = GetContents();
   return FromQt(data.hasImage() ? data.imageData().value<QImage>()

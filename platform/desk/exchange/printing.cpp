@@ -59,8 +59,8 @@ QList<QPageSize> PageSizes(const QPrinterInfo& printer) {
 }
 
 // Returns the country that determines the default paper size. `QLocale::system()` can't be used, because it
-// returns the country that belongs to the language of the programs. For many users in Europe, this is the
-// United States.
+// returns the country of the language in which programs are displayed. Many users in Europe set this to
+// American English.
 QLocale::Territory GetPaperTerritory() {
   for (const char* variable : {"LC_ALL", "LC_PAPER", "LANG"}) {
     const QString locale = qEnvironmentVariable(variable);

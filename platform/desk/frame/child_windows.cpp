@@ -37,8 +37,8 @@ class ChildFrame : public QMdiSubWindow {
     setWidget(Wnd_Widget(child));
     setFocusProxy(widget());
     widget()->show();
-    // A child window is usually hidden when it is destroyed, and `eventFilter` then removes this frame. But
-    // if the child window is minimized, it is already hidden, so this signal is needed too.
+    // Destroying a child window also hides it, and `eventFilter` then removes this frame. But a minimized
+    // child window is already hidden, so this signal is needed too.
     connect(widget(), &QObject::destroyed, [self = Wnd_FromWidget(this)] { RemoveSoonIfEmpty(self); });
   }
 
@@ -113,9 +113,9 @@ QWidget* GetOuterWidget(ZWND window) {
   return childFrame ? childFrame : Wnd_Widget(window);
 }
 
-// Makes sure that Qt reports the current time as the time at which a window was opened. Otherwise, Qt would
-// use the time of the last event in this program, such as the display of the splash screen. If the user has
-// clicked another window since then, some desktops would open the new window behind that one. Setting the
+// Makes sure that Qt informs the desktop that a window was opened at the current time. Otherwise, Qt would
+// report the time of the last event in this program, such as the display of the splash screen. If the user
+// has clicked another window since then, some desktops would open the new window behind that one. Setting the
 // title informs Qt of the current time.
 void UseCurrentTime(QWidget* window) {
   constexpr int32_t kTimeToAnswer = 50;
@@ -126,8 +126,8 @@ void UseCurrentTime(QWidget* window) {
 
 // Must be called before a main window is shown, so that it appears in front of all others.
 void PrepareToAppear(QWidget* window) {
-  // KDE doesn't need the current time for this. If Qt used it, the window would take the keyboard focus away
-  // from another program in which the user may be typing.
+  // KDE displays the window in front of all others even without the current time. If Qt reported this time,
+  // the window would also take the keyboard focus away from another program in which the user may be typing.
   const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
   if (QApplication::platformName() == "xcb" && !isKde) UseCurrentTime(window);
   // While a splash screen is displayed, the window manager Openbox opens a main window behind the window that

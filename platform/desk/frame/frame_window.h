@@ -23,7 +23,8 @@ class FrameWindow : public QMainWindow {
   void SetMenu(const Menu& menu, MenuHooks hooks);
   Menu PreparedMenu() const;
 
-  // Sets the active child window. Sends WM_MDIACTIVATE to this window and to the one that was active before.
+  // Sets the active child window. Sends WM_MDIACTIVATE to `child` and to the child window that was active
+  // before.
   void SetActiveChild(ZWND child);
   ZWND ActiveChild() const { return activeChild_; }
 

@@ -1,7 +1,9 @@
 // The `Player` functions for bitmaps. A metafile can combine the bits of a bitmap with those of the
-// background. Printers can't do this, so the affected pixels are made transparent instead. To draw a picture
-// with transparent parts, many metafiles first draw a mask and then the picture. If a bitmap may be such a
-// mask, it is therefore not drawn until it is certain that no matching picture follows.
+// background. Printers can't do this. Instead, pixels that would leave the background unchanged are made
+// transparent.
+//
+// To draw a picture with transparent parts, many metafiles first draw a mask and then the picture. A bitmap
+// that may be such a mask is therefore not drawn until it is certain that no matching picture follows.
 #include "platform/desk/metafile/player.h"
 #include "platform/desk/toolkit.h"
 
@@ -108,7 +110,8 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       layer.operation = kCopy;
       pendingLayer_.reset();
     } else if (pendingLayer_->operation == kXor && operation == kAnd) {
-      // The metafile draws the same picture again after this mask, so the first one isn't needed.
+      // The pending layer is a picture, and the new layer is its mask. The metafile will draw the same
+      // picture again after the mask, so the pending layer isn't needed.
       pendingLayer_.reset();
     }
   }

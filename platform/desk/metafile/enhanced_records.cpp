@@ -198,8 +198,8 @@ class Reader {
     std::string_view headerAndTable, bits;
   };
 
-  // Reports whether there are at least this many more bytes of arguments. If not, `Play` reports that the
-  // record is too short, and drawing ends.
+  // Reports whether at least `count` bytes of arguments are left. If not, `Play` reports that the record is
+  // too short, and drawing ends.
   bool HasArguments(size_t count) {
     return in_.GetRemainingBytes().size() >= count || !in_.Skip(count).HasReadPastEnd();
   }

@@ -201,8 +201,8 @@ void Player::CombineSurfaceClip(Path shape, Combine operation) {
   if (operation == Combine::kReplace) clip = {};
   if (operation == Combine::kSubtract) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
   if (operation == Combine::kOr || operation == Combine::kXor) {
-    // The clip is the intersection of several shapes. The new shape is only combined with the most recent
-    // one, and the result replaces all of them.
+    // If the clip is the intersection of several shapes, this is only an approximation: the new shape is
+    // combined with the most recent one, and the result replaces all of them.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = operation == Combine::kOr;
     if (shape.steps.size() > kMaxClipSteps) shape = Path().AddRect(GetBounds(shape));

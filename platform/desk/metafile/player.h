@@ -2,8 +2,8 @@
 // metafile.
 //
 // Records contain logical coordinates. First, the world transform, the window and the viewport convert these
-// to coordinates of the device on which the metafile was created. Then the picture of that device is
-// stretched to the area on the surface.
+// to coordinates of the device on which the metafile was created. Then the part of the device that the
+// picture covers is stretched to fill the area on the surface.
 #pragma once
 
 #include <QList>

@@ -1,5 +1,5 @@
-// The `Player` functions for text. Letters are never mirrored, even if the coordinates of the window are.
-// They are only stretched together with the whole picture, or if the font specifies a width.
+// The `Player` functions for text. Letters are never mirrored, even if the metafile's coordinates are. They
+// are only stretched together with the whole picture, or if the font specifies a width.
 #include <QFontMetricsF>
 #include <numbers>
 #include <numeric>

@@ -241,9 +241,9 @@ class Reader {
     return true;
   }
 
-  // Only the program that displays a metafile should determine the viewport. If the file itself contains one,
-  // it describes the device on which the file was created, and must not change the size or position of the
-  // picture. So the window always fills the whole area.
+  // Only the program that displays a metafile should determine the size and position of the picture. If the
+  // file itself contains a viewport, this only describes the device on which the file was created. So the
+  // metafile's window, which defines its logical coordinates, always fills the whole area.
   bool SetMapping(Function function, LittleEndianReader& in) {
     switch (function) {
       case kSetMapMode:
@@ -283,8 +283,9 @@ class Reader {
 
   void SetWindowExtent(QPointF extent) {
     if (extent.x() == 0 || extent.y() == 0) return;
-    // If the proportions of the picture are unknown, the device is a square. In this case, give it the
-    // proportions of the window, so that letters are distorted in the same way as the rest of the picture.
+    // If the proportions of the picture are unknown, the device is assumed to be a square. In this case, give
+    // it the proportions of the metafile's window, so that letters are distorted in the same way as the rest
+    // of the picture.
     if (!std::exchange(hasWindow_, true) && !hasViewport_ && size_.x() == size_.y()) {
       size_.ry() *= std::abs(extent.y() / extent.x());
       state_.viewportExtent = size_;

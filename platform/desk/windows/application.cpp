@@ -97,8 +97,8 @@ bool IsUnusedShortcut(QObject* receiver, const QEvent& event) {
   const auto& key = static_cast<const QKeyEvent&>(event);
   const bool withAlt = (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
   if (!withAlt || key.text().isEmpty() || key.text()[0].category() == QChar::Other_Control) return false;
-  // Multi-line text fields are scroll areas. So are lists of suggestions, which pass keys on to their text
-  // field.
+  // `QAbstractScrollArea` stands for multi-line text fields, and also for lists of suggestions, which pass
+  // keys on to their text field.
   const bool isFieldOrList =
       qobject_cast<QLineEdit*>(receiver) || qobject_cast<QAbstractSpinBox*>(receiver) ||
       qobject_cast<QComboBox*>(receiver) || qobject_cast<QAbstractScrollArea*>(receiver);
@@ -147,7 +147,8 @@ class Application : public QApplication {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
       WithdrawSessionEndConsent();
     if (receiver->isWindowType()) {
-      // Qt sends a key to the `QWindow` before any widget receives it, so record the key here.
+      // Qt sends a key to the `QWindow` before any widget receives it. So check here whether a popup was
+      // already open when Alt was pressed.
       TrackAltKey(*event);
       if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
         receiver->setProperty(kHasAppeared, true);
@@ -173,8 +174,8 @@ class Application : public QApplication {
     return handled;
   }
 
-  // If a control doesn't handle a key, Qt passes the key on to the control's parent. This filter also sees
-  // the key then, but `notify` doesn't.
+  // If a control doesn't handle a key, Qt passes the key on to the control's parent. For the parent, Qt calls
+  // this filter again, but not `notify`.
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (!BelongsToDefaultButton(receiver, *event) && !IsUnusedShortcut(receiver, *event)) return false;
     event->ignore();

@@ -25,8 +25,8 @@ class DispatchScope {
   static inline int depth_ = 0;
 };
 
-// Calls `callback` and catches its exceptions, because none may reach Qt. If there is one, writes it to
-// standard error and returns false.
+// Calls `callback` and catches all exceptions, because none may reach Qt. If `callback` throws an exception,
+// writes it to standard error and returns false.
 bool RunCatchingExceptions(const std::function<void()>& callback);
 
 // Reports whether the window has appeared on the screen since the program last showed it. A window doesn't
@@ -43,7 +43,8 @@ void StartAccessibility();
 void AnnounceFocus(QWidget* widget);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
-// Schedules the idle handler and the deletion of destroyed widgets, if either is pending.
+// Schedules a call to the idle handler and the deletion of widgets whose windows have been destroyed, if
+// either is pending.
 void ScheduleIdleWork();
 // Reports whether a running `Loop_ProcessWindowEvents` keeps input and messages away from this widget.
 bool IsInputBlocked(const QWidget* widget);

@@ -63,7 +63,7 @@ class ClientWidget : public QWidget {
   // How many more times the caret will appear or disappear. The caret is visible while this number is even.
   int togglesLeft_ = 0;
   QBasicTimer blinkTimer_;
-  // Set if time ran out during the last repaint before all metafiles were complete.
+  // Set if time ran out during a repaint, so that some metafiles are only partly drawn.
   bool isIncomplete_ = false;
 };
 

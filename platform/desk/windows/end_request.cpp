@@ -39,8 +39,8 @@ void BringQuestionToFront() {
   Wnd_Activate(Wnd_FromWidget(question));
 }
 
-// Reports whether a dialog can be canceled without asking the user. This isn't possible if it is a question,
-// or if the user has changed the text of a control.
+// Reports whether a dialog can be canceled without asking the user. This isn't possible if the dialog is a
+// question, or if the user has changed the text of a control.
 bool MayCancel(const QWidget& dialog) {
   if (const auto* box = qobject_cast<const QMessageBox*>(&dialog)) return box->buttons().size() == 1;
   return std::ranges::none_of(dialog.findChildren<QWidget*>(), [](QWidget* control) {
@@ -87,7 +87,8 @@ void HandleSignals() {
 
 void OnSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
-  // If questions aren't allowed, another program has already prevented the session from ending.
+  // If questions aren't allowed, another program has already prevented the session from ending, so there is
+  // nothing to do.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
   if (Loop_IsBusy())
     BringQuestionToFront();

@@ -61,9 +61,10 @@ void HideAndRestore(QWidget* window) {
 }
 
 // Shows a window. If the window hasn't appeared on the screen after half a second, hides it and shows it
-// again. This is necessary because some window managers lose a window that is hidden and immediately shown
-// again, even after they have displayed it. Others always keep the window on another workspace because of a
-// rule that the user has set. In that case, the function gives up after several tries.
+// again. This is necessary because some window managers lose a window that is shown again immediately after
+// it was hidden. They may even display it first and lose it afterward. Other window managers always keep the
+// window on another workspace because of a rule that the user has set. In that case, the function gives up
+// after several tries.
 void ShowUntilItAppears(QWidget* window, int tries = 10) {
   constexpr int kRetryMilliseconds = 500;
   window->show();
@@ -120,9 +121,9 @@ void Wnd_Activate(ZWND window) {
   if (!widget) return;
   QWidget* top = widget->window();
   // Some window managers leave an activated window on a workspace that the user doesn't see, but they place a
-  // newly shown window on the current workspace. So hide the window and show it again. There are two
-  // exceptions: the window has only just been shown and is still waiting to be placed, or a modal dialog is
-  // open, without which the window can't be used.
+  // newly shown window on the current workspace. So hide the window and show it again, with two exceptions. A
+  // window that has only just been shown is still waiting to be placed. And if a modal dialog is open, hiding
+  // the windows could close it.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
       HasAppeared(top) && !top->windowHandle()->isExposed()) {
     HideAndShowAgain(top);

@@ -35,7 +35,7 @@ struct WindowEntry {
 };
 
 WindowEntry* FindEntry(ZWND window);
-WindowEntry* FindEntry(const QObject* widget);  // doesn't create a handle if there is none
+WindowEntry* FindEntry(const QObject* widget);  // null if the widget has no handle; doesn't create one
 void SetClientWidget(WindowEntry& entry, QWidget* client);
 
 // Sends WM_DESTROY and WM_NCDESTROY to a widget and everything inside it, and removes their handles.

@@ -127,8 +127,9 @@ ZWND GetInputTarget(const QWidget* widget) {
 bool DropInput(QWidget* widget, QEvent* event) {
   if (event->type() == QEvent::MouseButtonRelease) {
     if (const ZWND preferred = GetInputTarget(widget)) Wnd_Activate(preferred);
-    // A widget that has received the press must not continue to consider the button pressed. So standard
-    // widgets still receive the release, and custom windows lose the mouse capture.
+    // The widget may have received the button press before its input was blocked, so it must learn that the
+    // button has been released. Standard widgets therefore still receive this event, and custom windows lose
+    // the mouse capture.
     if (!dynamic_cast<ClientWidget*>(widget)) return false;
     CancelMouseModes(nullptr);
   }
@@ -165,12 +166,13 @@ void TrackEvent(Drag& drag, QEvent* event) {
   }
 }
 
-// Reports whether a key belongs to a menu, so that filters must not handle it. While the menu bar is active
+// Reports whether a key is meant for a menu. Filters must not handle such a key. While the menu bar is active
 // but no menu is open, shortcuts with Ctrl still work.
 bool IsForMenu(QWidget* widget) {
   if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
   auto* bar = qobject_cast<QMenuBar*>(widget);
-  // If no window had the focus before, the menu bar would keep the focus when the user leaves it.
+  // When the user leaves the menu bar, Qt returns the focus to the previous widget. If there was none, the
+  // menu bar would keep the focus, so remove the focus here.
   if (bar && !bar->activeAction()) bar->clearFocus();
   return bar && bar->activeAction() && !(GetInput().modifiers & kCtrlModifier);
 }
@@ -199,8 +201,8 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
   return taken;
 }
 
-// If the input for this widget is redirected, passes a key press on to the other window and activates that
-// window. This happens if the user closes a menu and types before the desktop has activated the window.
+// If the input for this widget is redirected, activates the target window and passes the key press on to it.
+// This happens if the user closes a menu and types before the desktop has activated that window.
 bool RedirectKey(const QWidget* widget, const QEvent& event) {
   const ZWND target = event.type() == QEvent::KeyPress ? GetInputTarget(widget) : nullptr;
   if (!target) return false;
@@ -222,8 +224,8 @@ bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
   return QApplication::sendEvent(widget->window()->windowHandle(), &request);
 }
 
-// Opens the first menu if the user pressed F10. Tool windows use the menu bar of their owner, just as for Alt
-// and a letter.
+// Opens the first menu if the user pressed F10. In a tool window, F10 opens the first menu of the owner, just
+// as shortcuts such as Alt+F open the owner's menus.
 bool OpenFirstMenu(const QWidget* widget, const QKeyEvent& event) {
   if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 || event.modifiers() != Qt::NoModifier)
     return false;
@@ -267,8 +269,8 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!IsInput(*event)) return false;
   if (IsLateAlt(*event)) return true;
   Input& input = GetInput();
-  // An event that doesn't come directly from the user was forwarded by another widget, and has already been
-  // handled here.
+  // An event that doesn't come directly from the user was forwarded by another widget. This function has
+  // already recorded and filtered the event when that widget received it.
   const bool fromUser = event->spontaneous();
   if (fromUser) RecordState(*event);
   Loop_RequestIdleCall();

@@ -186,8 +186,8 @@ void Wnd_SetText(ZWND window, std::string_view text) {
 }
 
 std::string Wnd_GetText(ZWND window) {
-  // The minimum size of the buffer. A procedure may handle WM_GETTEXT but not WM_GETTEXTLENGTH, and the
-  // default length can then be too small.
+  // The minimum size of the buffer. If a procedure handles WM_GETTEXT but not WM_GETTEXTLENGTH, the length
+  // comes from the default handler and may be too small for the procedure's text.
   constexpr intptr_t kMinBufferSize = 1024;
   std::string text(std::max(Wnd_Send(window, WM_GETTEXTLENGTH), kMinBufferSize) + 1, '\0');
   Wnd_Send(window, WM_GETTEXT, text.size(), reinterpret_cast<intptr_t>(text.data()));

@@ -39,7 +39,7 @@ class SelectedSides {
     return GetCommonValue(GetColorMask(sides_), &tagTAVBORDER::color);
   }
   // These functions report whether some or all of the selected sides are completely unspecified. On such a
-  // side, each paragraph or cell keeps the line that it already has.
+  // side, each paragraph or cell keeps its current border line.
   bool HasUnspecifiedSides() const { return CountUnspecifiedSides() > 0; }
   bool AreAllSidesUnspecified() const { return CountUnspecifiedSides() == std::popcount(sides_); }
 

@@ -53,8 +53,8 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
                                : RunWithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
-// Removes these fields from the text at the caret. Each field is removed from the whole passage around the
-// caret that it marks.
+// Removes these fields from the text around the caret. Each field is removed from the entire passage that it
+// marks.
 int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) {
   int32_t result = ZRCTRL_OK;
   Document_JoinCommands(document, true);

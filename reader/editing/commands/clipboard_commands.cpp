@@ -58,8 +58,8 @@ UPDATE_PROC(Doc_DoPasteUI) {
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  // Don't call `EditDocument` here, because it would send typed letters to the text. After a search, users
-  // may undo a change and then type the next query.
+  // Don't call `EditDocument` here. Otherwise, the letters that the user types next would go into the text
+  // and not into the query box. After a search, users may undo a change and then type the next query.
   const ZWND document = FindActiveDocument(kNeedsEditing);
   return !document || ControlSucceeded(Document_UndoCommand(document));
 }

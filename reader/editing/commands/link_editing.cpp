@@ -33,8 +33,8 @@ std::optional<tagTAVID> FindOrAddDefaultStyle(tagTAV* infobase, LinkType type) {
   return std::nullopt;
 }
 
-// Returns the position of the text for the link. This is the selected text. If nothing is selected, it is the
-// whole link of this type at the caret.
+// Returns the position of the text that will get the link. This is the selected text or, if nothing is
+// selected, the entire link of this type at the caret.
 TextAnchor CreateLinkAnchor(ZWND document, LinkType type) {
   const LinkCopy old = Document_IsSelection(document) ? nullptr : GetLinkOfType(document, type);
   return CreateTextAnchor(document, DOCUMENT_CLICK_LINK, old.get());

@@ -1,6 +1,6 @@
-// Functions for the commands that edit links of all types. `type` is the type for links within an infobase,
-// such as kJump. It also stands for the corresponding links to other infobases, such as kInterJump. If one of
-// these functions fails, it sets the current error.
+// Functions for the commands that edit links of all types. The parameter `type` is a type of link within an
+// infobase, such as kJump. The functions treat the corresponding links to other infobases, such as
+// kInterJump, as the same type. If one of these functions fails, it sets the current error.
 #pragma once
 
 #include <functional>

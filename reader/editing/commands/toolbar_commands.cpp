@@ -17,8 +17,8 @@ using namespace desk;
 
 static_assert(kPenLatched == kPenOn);
 
-// Reports whether the user is typing into the control or looking through its list. In this case, its text
-// must not be changed.
+// Reports whether the user is typing into the control or looking through its list. While this is the case,
+// the control's text must not be changed.
 bool IsInUse(ZWND control) {
   return Wnd_IsWithin(Wnd_GetFocus(), control);
 }

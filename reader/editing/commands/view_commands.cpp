@@ -35,9 +35,9 @@ int32_t ViewRecords(uint32_t mode) {
   return !view || TavView_ViewRecords(view->window, static_cast<int32_t>(mode));
 }
 
-// Updates the menu item for a command that filters the records. `records` is the number of records that the
-// filter would display. If it is 0, the command is disabled. If `records` is null, the command is always
-// enabled.
+// Updates the menu item for a command that filters the records. `records` is the member that contains the
+// number of records that the filter would display. If this number is 0, the command is disabled. If `records`
+// is null, the number doesn't matter.
 int32_t UpdateFilter(tagCMDUI* ui, uint32_t mode, uint32_t tagTAVCOUNT::*records) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   ui->SetRadio(ui, view && GetRecordViewMode(view->document) == mode);

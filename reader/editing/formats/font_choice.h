@@ -1,4 +1,4 @@
-// Applies a font or a size that the user has chosen to a character format.
+// Sets the font or the size of a character format to what the user has chosen.
 #pragma once
 
 #include <optional>

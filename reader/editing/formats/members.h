@@ -38,7 +38,7 @@ constexpr uint32_t GetLineMask(uint32_t sides) {
 constexpr uint32_t kShading = 1u << 31;
 constexpr int kSideCount = 6;
 
-// The lines and the shading of a paragraph, a picture, a table or a cell.
+// The border lines and the shading of a paragraph, a picture, a table or a cell.
 struct tagFULLBORDER {
   uint32_t mask;
   std::array<tagTAVBORDER, kSideCount> lines;  // in the order of `BorderSide`
@@ -70,16 +70,16 @@ struct PictureSize {
 template <class Format>
 void CopyMembers(const Format& from, uint32_t memberMask, Format* to);
 
-// Sets the color of all lines without a width to automatic. Otherwise, a line would appear in an old color
-// when the user gives it a width.
+// Sets the color of all border lines without a width to automatic. Otherwise, a line would appear in its old
+// color when the user gives it a width.
 tagFULLBORDER ResetColorsOfInvisibleLines(tagFULLBORDER border);
 
-// Returns the lines and the shading of a format. Works for tagTAVPARA, tagTAVTABLE and tagTAVCELL, and for
-// tagTAVXPICTURE, which has no mask and therefore always specifies all members.
+// Returns the border lines and the shading of a format. Works for tagTAVPARA, tagTAVTABLE and tagTAVCELL, and
+// for tagTAVXPICTURE, which has no mask and therefore always specifies all members.
 template <class Format>
 tagFULLBORDER GetBorder(const Format& format);
-// Writes the lines and the shading to a format. Members that `border` doesn't specify, such as the color of a
-// line, keep their values in the format.
+// Writes the border lines and the shading to a format. Members that `border` doesn't specify, such as the
+// color of a line, keep their values in the format.
 template <class Format>
 void SetBorder(const tagFULLBORDER& border, Format* format);
 

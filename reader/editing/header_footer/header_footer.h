@@ -8,9 +8,10 @@ namespace reader {
 
 enum class PagePart { kHeader, kFooter };
 
-// `document` determines the infobase, and whether codes and hidden text are displayed. Names of styles are
-// displayed in `font`, which can be null. If the user clicks OK, the text is stored, but only if it has
-// changed. The dialog displays its own error messages.
+// The dialog edits the header or footer of the infobase in `document`. It displays hidden text and the
+// symbols for breaks if `document` displays them. Names of styles are displayed in `font`, which can be null.
+// If the user clicks OK, the text is stored, but only if it has changed. The dialog displays its own error
+// messages.
 void HeaderFooterDialog(ZWND owner, const desk::Font* font, ZWND document, PagePart part, int32_t unit,
                         bool editingAllowed);
 

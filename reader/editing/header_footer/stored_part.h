@@ -16,9 +16,10 @@ namespace reader {
 // infobase has no header or footer, the document and `storedText` don't change.
 bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& storedText);
 std::optional<std::string> HeaderFooter_GetText(ZWND document);
-// Replaces the header or footer. `storedText` must be the text that `HeaderFooter_Read` returned. If another
-// user has changed the text since then, asks whether to replace it anyway. If the answer is No, returns false
-// without setting an error. After an error, the infobase still contains the old text.
+// Replaces the header or footer. `storedText` must contain the text that `HeaderFooter_Read` has stored
+// there. If another user has changed the header or footer since then, asks whether to replace it anyway. If
+// the answer is No, returns false without setting an error. After an error, the infobase still contains the
+// old text.
 bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& storedText,
                         const std::string& newText);
 

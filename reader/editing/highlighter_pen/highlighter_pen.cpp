@@ -25,8 +25,9 @@ constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kPenPart = 1, kArrowPart = 2;
 constexpr int kArrowWidth = 17, kPictureSize = 22, kGap = 4;
 
-// One of the pen's two buttons. A click doesn't switch the button between its pressed and normal look,
-// because this depends on whether the pen is latched. `paint` draws the button's contents.
+// One of the pen's two buttons. Clicking it doesn't change whether it looks pressed. This depends on whether
+// the pen is latched, which means that it highlights all text that the user selects. `paint` draws the
+// button's contents.
 class PenButton : public QToolButton {
  public:
   PenButton(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
@@ -90,7 +91,8 @@ bool IsMissing(const Control& control, const tagTAVID& id) {
 void SetCurrent(Control& control, const tagTAVID& id) {
   const bool isMissing = IsMissing(control, id);
   control.current = isMissing ? tagTAVID{} : id;
-  // If the highlighter was deleted, turn the pen off. Otherwise, it would remove highlighters from now on.
+  // If the highlighter was deleted, turn the pen off. Otherwise, the pen would now remove highlighters from
+  // all text that the user selects.
   if (isMissing) control.flags &= ~kPenLatched;
   Show(control);
 }
@@ -130,7 +132,7 @@ void SelectHighlighter(ZWND window, const tagTAVID& id) {
 }
 
 // Notifies the parent that the infobase has no highlighters, so that the user can add one. If the user adds a
-// highlighter without using it, the pen selects this highlighter, so that the next click marks text.
+// highlighter but doesn't choose it for the pen, selects it anyway, so that the next click marks text.
 void AskForFirstHighlighter(ZWND window) {
   Wnd_NotifyParent(window, kPenNeedsHighlighter);
   if (IsNone(Highlighter_GetSel(window)))

@@ -114,9 +114,10 @@ class CBookmarkDlg : public CItemDlg {
     // because they may have changed before.
     const std::string nameAtCaret = NameAtCaret(), temporaryName = Propose(),
                       movedName = kBookmarks.FindName(infobase, item.id);
-    // Moving a bookmark can't be undone. `Document_MoveBookmark` also removes the last changes to the
-    // bookmark's old and new record, and all older changes, from the undo steps. Undoing them wouldn't
-    // restore the names, and could remove the text or the mark of the moved bookmark.
+    // Moving a bookmark can't be undone. `Document_MoveBookmark` also removes earlier changes from the undo
+    // steps: the last changes to the records with the bookmark's old and new position, and all changes before
+    // them. Undoing these changes wouldn't restore the names of the bookmarks, and could remove the text or
+    // the mark of the moved bookmark.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };
@@ -141,7 +142,8 @@ class CBookmarkDlg : public CItemDlg {
     return Tav_LockPageRecords(page, record, 1) == TAV_OK || ShowManagerError(msg::kCannotSetBookmark);
   }
 
-  // Adds a bookmark and sets it at the caret. If it can't be set, the name is removed again.
+  // Adds a bookmark to the infobase and sets it at the caret. If it can't be set, removes it from the
+  // infobase again.
   bool AddHere(const std::string& name, uint32_t failure, auto set) {
     tagTAVID id{};
     if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK)

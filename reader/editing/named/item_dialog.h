@@ -31,7 +31,8 @@ struct ItemContext {
   }
 };
 
-// Displays the items of one kind in a virtual list. Derived classes can override this.
+// The base class of the dialogs with a list of items. By default, the dialog displays the items of one kind
+// in a virtual list (VListBox), but derived classes can use another control.
 class CItemDlg : public uikit::CZRDialog {
  protected:
   enum { kNew = 159, kDelete, kRename, kList = 186, kSample = 229 };

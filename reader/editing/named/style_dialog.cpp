@@ -177,8 +177,8 @@ class CStyleDlg : public CItemDlg {
     return StyleList_SetCurSel(GetControl(kList), &style.id, GetDescription(style).kind);
   }
 
-  // Marks the styles that the text at the caret has, and selects the last of these styles that the list
-  // contains.
+  // Marks the styles that the text at the caret has. Selects the most specific one that the list contains:
+  // the link style, the character style, the paragraph style or the level.
   void MarkApplied() {
     constexpr std::pair<StyleKind, int32_t (*)(ZWND, tagTAVID*)> kGetters[] = {
         {kLevelKind, Document_GetLevel},

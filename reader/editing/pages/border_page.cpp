@@ -63,7 +63,7 @@ void CBorderDlg::ShowCustomControls() {
     ColorList_AddSpecialColor(GetControl(list), SpecialColor::kAutomatic);
   ColorList_AddSpecialColor(GetControl(kShadingColor), SpecialColor::kNone);
   BorderCtrl_SetSelection(GetControl(kPreview), GetSides(kind_));
-  // The focus must not be on the first preset. Otherwise, Enter would remove all lines.
+  // The focus must not be on the first preset. Otherwise, Enter would remove all border lines.
   Dlg_FocusControl(Window(), kPreview);
   RefreshAfterApply();
 }

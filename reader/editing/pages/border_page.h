@@ -1,4 +1,4 @@
-// The dialog page for the lines and the shading of paragraphs, pictures, tables and cells.
+// The dialog page for the borders and the shading of paragraphs, pictures, tables and cells.
 #pragma once
 
 #include "reader/editing/borders/border_edit.h"
@@ -12,8 +12,8 @@ class CBorderDlg : public FormatPage<tagFULLBORDER> {
  public:
   CBorderDlg(const tagBORDERDLG& block, BorderKind kind);
 
-  // Call this if another page has changed the lines that this page displays. The changes that the user has
-  // made here are kept.
+  // Call this if another page has changed the border lines that this page displays. The changes that the user
+  // has made on this page are kept.
   void UpdateOriginalBorder(const tagFULLBORDER& storedBorder);
 
  private:

@@ -85,9 +85,9 @@ void CharacterPage::RefreshAfterApply() {
 
 void CharacterPage::ShowFont() {
   if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFontFaceName(Current()));
-  // In a style, it is enough if either bold or italic is specified. In selected text, an unspecified value
-  // means that only part of the text is bold or italic. The list has no entry for this, so the field remains
-  // empty.
+  // In a style, the field displays a font style even if only one of bold and italic is specified. In selected
+  // text, an unspecified value means that only part of the text is bold or italic. The list has no entry for
+  // this, so the field remains empty.
   if (edit_.AllowsUnspecifiedMembers() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
     Dlg_SetText(Window(), kStyle, GetString(kFirstStyleName + GetStyleBits(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);

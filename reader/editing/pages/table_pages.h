@@ -57,8 +57,8 @@ class CellFormatPage : public FormatPage<CellSettings> {
 // Applies the settings to the selected cells in a document window. If one of the settings can't be applied,
 // returns its error code and ignores the rest.
 int32_t SetCellSettings(ZWND document, const CellSettings& settings);
-// Sets the widths of the outer and inner lines. The lines get the automatic color, and no space between them
-// and the text.
+// Sets the widths of a table's outer and inner border lines. The lines get the automatic color, and no space
+// between them and the text.
 void SetGridLines(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format);
 
 }  // namespace reader

@@ -36,8 +36,8 @@ std::optional<tagTAVID> GetCurrentRecordId(const tagTAVVIEW& view) {
 
 class CPrintDlg : public uikit::CZRDialog {
  public:
-  // In the dialog, the user can check branches of the table of contents. `treePage` contains the headings for
-  // this tree. It is null if the view has no table of contents.
+  // `treePage` contains the headings of the table of contents, in which the user can check the branches to
+  // print. It is null if the view has no table of contents.
   CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
       : CZRDialog(128, Frame_GetWindow()),
         view_(view),

@@ -65,7 +65,7 @@ void ListPrinters(ZWND dialog, int listId, const PrintSetup& setup) {
 }
 
 void ReadChosenPrinter(ZWND dialog, int listId, PrintSetup* setup) {
-  // If the new printer doesn't support this paper, its default paper is used.
+  // If the new printer doesn't support the current paper size, the printer's default paper is used.
   PrintSetup newSetup{.paper = setup->paper, .landscape = setup->landscape};
   if (List_SelectedIndex(dialog, listId) == List_Count(dialog, listId) - 1)
     newSetup.file = kUnnamedFile;

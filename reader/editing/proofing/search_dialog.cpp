@@ -17,7 +17,8 @@ using namespace desk;
 
 constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsBeforeProgress = 300;
 constexpr int kProgress = 240;
-// Space for the title bar of the dialog, and for a line of text around the selection.
+// The height of the dialog's title bar, and the distance that the dialog keeps from the selected text, in
+// pixels. The distance leaves space for another line of text.
 constexpr int32_t kTitleBar = 32, kClearance = 20;
 
 }  // namespace

@@ -59,7 +59,8 @@ class CTavMiscPage : public CTavPage {
     kRightsManaged,
     kHeadingIndex,
     kChangePhrase = 159,
-    // Add this to the ID of an indicator's picture to get the ID of its text.
+    // Each yes-or-no property is displayed as a picture and a text ("Yes", "No" or "Unknown"). The ID of the
+    // text is the ID of the picture plus this number.
     kWordOffset = 100,
   };
   static constexpr size_t kPhraseSize = sizeof tagTAVOPENOPTIONSA::passPhrase;
@@ -97,8 +98,9 @@ class CTavMiscPage : public CTavPage {
     if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
       return ShowManagerError(msg::kCannotChangePassword);
     ErasePhrases();
-    // The new password is already in the file. Nobody else can open the file until the infobase is saved, and
-    // without other changes, the user would have no reason to save it. So save it now.
+    // The new password is already in the file. Changing it has also locked the file, so nobody else can open
+    // it until the infobase is saved. Without other changes, the user would have no reason to save it. So
+    // save it now.
     if (!Tav_IsModified(infobase_)) Tav_CommitA(infobase_, nullptr, nullptr);
     ShowOptions();
     return true;

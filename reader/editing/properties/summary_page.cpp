@@ -22,8 +22,8 @@ constexpr int kFirstField = 100;
 constexpr const char* kFieldProperties[] = {"TTL", "ATH", "SBJ", "ABS", "CMM"};
 constexpr int kFieldsEnd = kFirstField + std::size(kFieldProperties);
 constexpr char kTitlePageProperty[] = "TPG", kQueryProperty[] = "QRY";
-// Additional space in the buffer for a query: for what the user adds to it, and for the marker that names its
-// component.
+// Additional space in the buffer for a query: for text that the user adds, and for the marker at the
+// beginning that names the query component.
 constexpr size_t kExtraQuerySpace = 1024, kMarkerSpace = 2 * TAV_NAME_SIZE;
 
 std::string ToCrLf(std::string_view text) {

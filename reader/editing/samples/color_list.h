@@ -33,7 +33,8 @@ void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special);
 // Returns the position of an entry, or -1 if there is none. `color` is only compared for ordinary entries.
 int ColorList_FindColor(ZWND list, uint32_t color, SpecialColor special = SpecialColor::kOrdinary);
 
-// These functions also add the entry if it is missing. `color` can be the stored form of the automatic color.
+// The Select functions add the entry first if it is missing. `color` can be the stored form of the automatic
+// color.
 void ColorList_SelectColor(ZWND list, uint32_t color);
 void ColorList_SelectSpecialColor(ZWND list, SpecialColor special);
 std::optional<ColorEntry> ColorList_GetCurrentColor(ZWND list);

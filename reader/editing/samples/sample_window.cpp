@@ -30,7 +30,8 @@ void ApplyInfobaseFont(tagTAV* infobase, tagTAVCHARA* format) {
   format->mask |= normal.mask & TAVCHAR_FONT;
 }
 
-// Returns the size of a line in twips, with a little space between lines.
+// Returns the width and height in twips that are necessary to display the text on one line, including a
+// little empty space.
 ZSIZE GetLineSize(std::string_view text, const tagTAVCHARA& format) {
   constexpr int32_t kDefaultSize = 240;
   const auto isSpecified = [&](uint32_t member) { return (format.mask & member) != 0; };
@@ -87,8 +88,8 @@ void Preview_WriteGrayText(ZWND document, std::string_view text, const tagTAVCHA
 
 void Preview_BeginParagraph(ZWND document) {
   Document_InsertBreak(document, DOCUMENT_BREAK_PARAGRAPH);
-  // To remove formats from text, they have to be set to the inherited values. These are the formats of an
-  // empty document.
+  // To remove formats from text, they have to be set to the inherited values. An empty document has exactly
+  // these values.
   const ZWND empty = desk::Wnd_Create({.className = kDocumentClass, .style = 0, .parent = document});
   Document_SetInfobase(empty, Document_GetInfobase(document));
   tagTAVCHARA character{.size = sizeof character};

@@ -16,8 +16,8 @@ void Preview_BeginUpdate(ZWND document, tagTAV* infobase = nullptr);
 void Preview_EndUpdate(ZWND document, bool scrollToTop = true);
 void Preview_ShowZoom(ZWND document, ZWND label);
 
-// Writes text at the caret. Only the members that the formats specify are changed. Both formats can be null.
-// Hidden text is displayed, too.
+// Writes text at the caret. Members that the formats don't specify keep the values that they have at the
+// caret. Both formats can be null. The text is displayed even if its format is hidden.
 void Preview_WriteText(ZWND document, std::string_view text, const tagTAVCHARA* characterFormat = nullptr,
                        const tagTAVPARA* paragraphFormat = nullptr);
 // Writes gray text, which surrounds the actual sample.

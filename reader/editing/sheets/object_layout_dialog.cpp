@@ -8,8 +8,9 @@
 namespace reader {
 namespace {
 
-// A callback through which the object's handler adds its own pages to the dialog. `page` points to a
-// `desk::SheetPage`, which is copied. Returns false if the dialog has too many pages.
+// A callback through which an object handler, the library that displays the object, adds its own pages to the
+// dialog. `page` points to a `desk::SheetPage`, which is copied. Returns false if the dialog has too many
+// pages.
 int32_t Object_AddPropSheetPage(void* page, void* sheet) {
   constexpr size_t kMaxPages = 100;
   std::vector<desk::SheetPage>& pages = static_cast<desk::Sheet*>(sheet)->pages;

@@ -41,9 +41,10 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
   };
 }
 
-// Returns a function for `PageBlock::apply` on the dialog page for borders. If the user changes only the
-// width, color or space of a line, its other properties must stay as they are in each selected paragraph or
-// cell. `change` is therefore a document window function that modifies each of these formats separately.
+// Returns a function for `PageBlock::apply` on the dialog page for borders. `change` is a document window
+// function that modifies the format of each selected paragraph or cell separately. So if the user changes
+// only the width, color or space of a border line, its other properties stay as they are in each paragraph or
+// cell.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
                          uint32_t captionId) {

@@ -99,8 +99,8 @@ bool DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengt
   CBorderDlg cellBorder({getCellBorders(), lengthUnit,
                          MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
                         BorderKind::kCell);
-  // Cells without lines of their own display the table's lines. So if the lines of the table change, the page
-  // for cells has to be updated, too.
+  // Cells without border lines of their own display those of the table. So if the table's border lines
+  // change, the page for cell borders has to be updated, too.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     tagTAVTABLE changed = GetFormat(document, Document_GetTableFormat);
     changed.mask = 0;

@@ -48,8 +48,9 @@ desk::Picture GetStylePicture(StyleKind kind) {
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted) {
   std::vector<StyleEntry> entries;
   if (!infobase) return entries;
-  // Imported books have levels and paragraph styles with the same names. Levels come first, so a user who
-  // picks the first of two equal names gets the level, and the heading appears in the table of contents.
+  // Imported books have levels and paragraph styles with the same names. Levels come first. So if a user
+  // formats a heading with the first of two equal names, the heading gets the level, and appears in the table
+  // of contents.
   for (const StyleKind kind : {kLevelKind, kCharStyleKind, kParaStyleKind, kLinkStyleKind}) {
     if (kinds & kind) IterateStyleType(infobase, kind, &entries);
   }

@@ -36,15 +36,16 @@ enum StyleKind : uint32_t {
 bool StyleList_Initialize();
 void StyleList_Terminate();
 
-// Fills the list with the styles of `infobase`, and removes the selection and all marks. The same happens
-// whenever styles may have been added, deleted or renamed. To prevent this, set `ignoreChanges` to true.
-// Before the infobase is closed, pass null or destroy the list.
+// Fills the list with the styles of `infobase`, and removes the selection and the marks that
+// `StyleList_SetApplied` has set. The same happens whenever styles may have been added, deleted or renamed.
+// To prevent this, set `ignoreChanges` to true. Before the infobase is closed, pass null or destroy the list.
 void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool ignoreChanges = false);
-// By default, the list contains all kinds except link styles, and is sorted. This function has no effect if
-// the list already displays these kinds.
+// Specifies which kinds of styles the list contains, and whether it is sorted. By default, it contains all
+// kinds except link styles, and is sorted. If the list already contains exactly these kinds, this function
+// has no effect, and `sorted` is ignored.
 void StyleList_SetFilter(ZWND list, uint32_t kinds, bool sorted);
 
-// Returns false if nothing is selected. If the result is a zero ID, the user has selected "no style" of this
+// Returns false if nothing is selected. If `id` receives a zero ID, the user has selected "no style" of this
 // kind. `kind` and `name` can be null.
 bool StyleList_GetCurSel(ZWND list, tagTAVID* id, StyleKind* kind = nullptr, std::string* name = nullptr);
 // Selects an entry, or the first one if `id` is null. If the list doesn't contain the entry,

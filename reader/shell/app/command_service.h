@@ -14,8 +14,8 @@ bool ForwardArgumentsToRunningReader(const Arguments& arguments);
 // Acquires the service name. If another reader already has this name, the current reader runs without
 // receiving commands.
 void AcquireServiceName();
-// Starts executing the received commands. Call this once the frame exists. From then on, the help viewer
-// exits when the last program that uses it disconnects.
+// Starts executing the received commands. Call this as soon as the frame exists. From then on, the help
+// viewer exits when the last program that uses it disconnects.
 void StartServingCommands();
 void ReleaseServiceName();
 

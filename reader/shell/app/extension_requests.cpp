@@ -54,8 +54,9 @@ intptr_t WithRecord(Words& words, Use use) {
   return record ? 0 : kRefused;
 }
 
-// Closes a view. While an extension is being notified, functions of this view can be on the call stack. In
-// this case, the infobase is only closed after they have returned.
+// Closes the infobase in a view, and also the view's window unless `keepWindow` is true. While an extension
+// is being notified, functions of this view can be on the call stack. In this case, the infobase is closed
+// after they have returned.
 intptr_t Close(ZWND view, bool keepWindow) {
   if (!ExtMgr_IsNotifying()) return TavView_Close(view, keepWindow);
   if (!keepWindow) ViewSite_HideUntilDestroyed(view);

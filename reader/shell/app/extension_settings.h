@@ -6,9 +6,9 @@
 namespace reader::shell {
 
 void GetFrameSettings(tagKXFRAMESETTINGS& record);
-// Applies the settings that an extension has changed. A path that was too long for the struct was passed to
-// the extension without its end. If the extension hasn't changed this shortened path, the setting keeps the
-// complete path.
+// Applies the settings that an extension has changed. If a path was too long for the struct, the extension
+// has received only the beginning of the path. If the extension hasn't changed this text, the setting keeps
+// the complete path.
 void SetFrameSettings(const tagKXFRAMESETTINGS& record);
 
 // `IsViewSettingsRequest` reports whether a request reads or changes the settings of a view, and

@@ -11,15 +11,15 @@ using namespace desk;
 namespace {
 
 constexpr int32_t kDockedOutline = 1, kFloatingOutline = 3;
-// If the user drags a button by no more than this distance, in bar units, the button doesn't move. Instead,
-// the separator before it is added or removed.
+// Dragging a button by no more than this distance, in bar units, doesn't move it. Instead, this adds or
+// removes the separator before the button.
 constexpr int32_t kNudge = 8;
 
 }  // namespace
 
-// Returns the outline that is displayed while the user drags a toolbar over this side of the frame. It has
-// the size that the toolbar would have there, and the position for the pointer at `startPoint`. The caller
-// then moves the outline with the pointer.
+// Returns the outline that is displayed while the user drags a toolbar over this side of the frame. The
+// outline has the size that the toolbar would have on this side. Its position is correct while the pointer is
+// at `startPoint`, so the caller must move the outline together with the pointer.
 ZRECT FrameBars::GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
   constexpr ZPOINT kGraspInRow{30, 15}, kGraspInColumn{18, 26};
   const ZRECT now = GetOuterRect(bar);

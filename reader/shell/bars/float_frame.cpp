@@ -30,14 +30,15 @@ class FloatFrame : public QWidget {
     setAttribute(Qt::WA_AlwaysShowToolTips);
     setMouseTracking(true);
     connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
-    // Toolbar buttons act on the window that has the focus, so a click must not move the focus. Only
-    // text fields in the toolbar accept it.
+    // Toolbar buttons act on the window that has the focus, so clicking a button must not move the focus.
+    // Only text fields in the toolbar receive the focus when the user clicks them.
     clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
       const QWidget* widget = Wnd_Widget(target);
       if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
         AcceptFocus(true);
         // KDE has already processed this click, at a time when the window didn't accept the focus yet. Since
-        // then, KDE ignores requests to activate this window. To change this, activate another window first.
+        // then, KDE ignores requests to activate this window until another window is activated. So activate
+        // the main window first.
         if (!isActiveWindow()) parentWidget()->activateWindow();
         activateWindow();
       }

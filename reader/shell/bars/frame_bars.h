@@ -39,8 +39,8 @@ class FrameBars {
   void Refresh(CToolBar* bar);
   // Call this after the area between the menu bar and the status bar has changed.
   void RecalcLayout();
-  // Call this once the frame is visible and has its final size. Before that, floating toolbars are hidden,
-  // and long rows of docked toolbars aren't divided into several lines.
+  // Call this when the frame has become visible and has its final size. Before that, floating toolbars are
+  // hidden, and long rows of docked toolbars aren't divided into several lines.
   void OnFrameShown();
   void IgnoreInput(bool ignore);
 

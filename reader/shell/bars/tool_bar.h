@@ -1,5 +1,5 @@
-// A toolbar with flat buttons, separators, and controls such as the search box. Its window includes the
-// margin around these items, where the user can drag a docked toolbar to move it.
+// A toolbar with flat buttons, separators, and controls such as the search box. Its window has a margin
+// around these items. To move a docked toolbar, the user drags this margin.
 #pragma once
 
 #include <functional>
@@ -21,7 +21,8 @@ class CToolBar : public CControlBar {
     BarUnits units;
     // Returns an empty string if the command has no tool tip.
     std::function<std::string(uint32_t command)> getToolTip;
-    // Called when the user presses the mouse button outside the buttons and controls.
+    // Called when the user presses the left mouse button on the toolbar, but not on one of its buttons or
+    // controls.
     std::function<void(CToolBar* bar, ZPOINT onScreen)> onPressed;
   };
 
@@ -36,13 +37,13 @@ class CToolBar : public CControlBar {
   void SetName(std::string_view name);
 
   // Inserts a command, or a separator if `command` is 0. Returns false if the command is unknown or can't be
-  // used in a toolbar. After calling this function or one of the next three, update the layout of the
-  // toolbar.
+  // used in a toolbar. After you have inserted, deleted or moved items, update the layout with
+  // `FrameBars::Refresh`.
   bool Insert(size_t index, uint32_t command);
   void Delete(size_t index);
   void Move(size_t from, size_t to);
-  // Corrects the separators. A toolbar has no separators at the beginning or the end, and never two in a row.
-  // There is always one between a control and the items next to it.
+  // Removes separators at the beginning and the end, and all but one of several separators in a row. Adds
+  // missing separators between a control and the items next to it.
   void FixupToolBar();
 
   size_t GetCount() const { return entries_.size(); }
@@ -51,13 +52,14 @@ class CToolBar : public CControlBar {
   // Reports whether the toolbar can be docked on this side. A toolbar with a control can't be vertical.
   bool EnableDocking(DockSide side) const;
 
-  // These functions use screen coordinates. `HitTest` ignores separators.
+  // These functions use screen coordinates. `HitTest` ignores separators. `PointToIndex` returns the index at
+  // which a button is inserted if the user drops it at `point`.
   ZRECT GetItemRect(size_t index) const;
   std::optional<size_t> HitTest(ZPOINT point) const;
   size_t PointToIndex(ZPOINT point) const;
 
   std::vector<BarItem> GetItems() const;
-  // Applies a layout. The toolbar also uses the width of this layout if it floats later.
+  // Arranges the items according to this layout. `GetFloatingLayout` later uses the width of this layout.
   void Commit(BarLayout layout);
   BarLayout GetFloatingLayout() const {
     return LayOutItemsForWidth(GetItems(), width_ > 0 ? width_ : kSingleRow);

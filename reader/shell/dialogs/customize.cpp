@@ -45,8 +45,8 @@ class CCommandTextDlg : public uikit::CZRDialog {
   uint32_t command_;
 };
 
-// Reports whether the window belongs to the frame or to a floating toolbar, which the Customize dialog
-// doesn't block.
+// Reports whether the window belongs to the frame or to a floating toolbar. The Customize dialog doesn't
+// block these windows, so their input must be filtered.
 bool IsOutsideSheet(ZWND window) {
   const ZWND top = Wnd_GetTopLevel(window);
   return top == Frame_GetWindow() ||

@@ -10,7 +10,8 @@ namespace {
 using namespace desk;
 using Entry = tagZRMENUITEM;
 
-// The menus on the screen are created from copies, so this page can change the original lists directly.
+// The page for changing menus. The menus on the screen are created from copies of the item lists, so this
+// page can change the lists directly.
 class MenusPage : public CustomizePage {
  public:
   explicit MenusPage(const std::vector<tagMENUINFO>& menus)
@@ -145,7 +146,7 @@ class MenusPage : public CustomizePage {
   }
 
   std::vector<tagMENUINFO> menus_;
-  std::vector<TreeItem> rows_;  // the tree item of each entry
+  std::vector<TreeItem> rows_;  // the tree item for each entry of the displayed menu
 };
 
 }  // namespace

@@ -22,8 +22,8 @@ struct tagNEWDLG {
   bool indexPopups = true;
   bool indexNotes = true;
 };
-// Lets the user create a new infobase. If the active infobase permits it, the user can also create a shadow
-// of the active infobase.
+// Lets the user create a new infobase. If the active infobase permits it, the user can also create a shadow,
+// which is a file with the user's own notes and changes to the active infobase.
 std::optional<tagNEWDLG> NewDialog();
 
 }  // namespace reader::shell

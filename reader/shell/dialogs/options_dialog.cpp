@@ -16,7 +16,8 @@ namespace {
 using namespace desk;
 using Print = tagDOCUMENTPRINTOPTIONS;
 
-// The pages, with the IDs of their dialogs. Their order determines their bits in `tagOPTIONS::pages`.
+// The pages, with the IDs of their dialogs. The order of the pages in `kPages` determines their bits in
+// `tagOPTIONS::pages`.
 enum Page : uint32_t {
   kGeneral = 172,
   kPrint = 111,
@@ -49,8 +50,8 @@ enum Form {
   kChoice,         // a list; the value is the data of the selected item
   kRadios,         // two radio buttons for 0 and 1
   kTabRadios,      // two radio buttons for 1 and 2
-  kCheckedRadios,  // a check box for values above 0, then two radio buttons for 1 and 2
-  kCheckedNumber,  // a check box for values above 0, then a field for the number
+  kCheckedRadios,  // a check box, which is cleared for 0, and two radio buttons for 1 and 2
+  kCheckedNumber,  // a check box, which is cleared for 0, and a field for numbers above 0
 };
 
 struct Option {

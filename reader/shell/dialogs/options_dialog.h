@@ -20,8 +20,8 @@ struct tagOPTIONS {
 tagOPTIONS Options_Get(ZWND view);
 bool Options_Dialog(ZWND parent, tagOPTIONS* options);  // returns true if the user has clicked OK
 // Sets only the options that the user has changed in the dialog. `before` is the result of `Options_Get`.
-// Each changed option also becomes the default for new views. The defaults for the other options don't
-// change, because they may come from another view.
+// Each changed option also becomes the default for new views. The other defaults may have been set in another
+// view, so they aren't replaced with the values from this view.
 void Options_Set(ZWND view, const tagOPTIONS& options, const tagOPTIONS& before);
 
 }  // namespace reader::shell

@@ -137,8 +137,8 @@ uikit::CommandState Frame_GetCommandState(uint32_t commandId, ZWND control) {
 
 void Frame_OnCommand(uint32_t commandId, ZWND control, uint32_t notificationCode) {
   if (commandId >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(commandId)) return;
-  // Toolbar controls also send a command when they receive or lose the focus. This can happen while another
-  // command is running, whose error message must not be lost.
+  // Don't clear the error message for a toolbar control, because it also sends a command when it receives or
+  // loses the focus. This can happen while another command is running, whose error message would be lost.
   if (!control) uikit::Brevio_SetError({});
   if (!control && notificationCode != kFromAccelerator) FocusViewIfNecessary(commandId);
   if (!Execute(commandId, control, notificationCode)) Frame_ShowError();

@@ -53,7 +53,7 @@ void StorePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
 }
 
 // Waits until the desktop has maximized the frame, which happens only after the frame is displayed. Views
-// that aren't maximized need its final size, because they are created as large as the frame.
+// that aren't maximized need the frame's final size, because they are initially as large as the frame.
 void WaitUntilMaximized(ZWND frame) {
   constexpr int32_t kInterval = 10, kMaxWait = 500;
   const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalRect(frame).Size(); };

@@ -12,7 +12,8 @@ using shell::GetFrameState;
 namespace {
 
 // Returns the position for the next view, which is one step further down and to the right than the last one.
-// If the distance from the corner would exceed a third of the client area, starts at the corner again.
+// If the view would be too far from the top left corner of the client area (more than a third of the area's
+// width or height), starts at this corner again.
 ZRECT GetNextCascadeRect(shell::tagFRAME& frame) {
   constexpr int32_t kBorder = 4;
   if (Mdi_State(frame.window) == WindowState::kMinimized) return {};

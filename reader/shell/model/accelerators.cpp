@@ -119,8 +119,9 @@ void AccelMgr_AssignKey(ZRACCEL* table, Keystroke stroke, uint32_t command) {
 
 ZRACCEL AccelMgr_Merge(const ZRACCEL& current, const ZRACCEL& original, ZRACCEL stored) {
   const auto parts = [](const KeyEntry& entry) { return std::tuple(entry.flags, entry.key, entry.command); };
-  // If no other reader has changed the stored shortcuts, return `current` as it is. This preserves the order
-  // of the shortcuts, which matters because menus show the first shortcut of each command.
+  // If no other instance of the reader has changed the stored shortcuts, return `current` as it is. This
+  // preserves the order of the shortcuts, which matters because menus show the first shortcut of each
+  // command.
   if (std::ranges::equal(stored, original, {}, parts, parts)) return current;
   const auto contains = [&](const ZRACCEL& table, const KeyEntry& entry) {
     return std::ranges::find(table, parts(entry), parts) != table.end();

@@ -187,8 +187,8 @@ void Merge(const auto& current, const auto& original, auto* stored) {
   if (!(current == original)) *stored = current;
 }
 
-// Adds this reader's changes to the stored toolbars. If two readers have each created a toolbar with the same
-// name, both toolbars are kept.
+// Adds the changes from this instance of the reader to the stored toolbars. If two instances have each
+// created a toolbar with the same name, both toolbars are kept.
 void MergeToolBars(const std::vector<ToolBarSettings>& current, const std::vector<ToolBarSettings>& original,
                    std::vector<ToolBarSettings>* stored) {
   const auto find = [](auto& bars, const std::string& name) {

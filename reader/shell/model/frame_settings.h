@@ -85,10 +85,11 @@ struct ZRFRAMEMGR {
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
 // Applies all differences between `original` and `current` to the stored settings, and returns the result.
-// Thus, changes that another reader has stored in the meantime aren't lost.
+// Thus, changes that another instance of the reader has stored in the meantime aren't lost.
 ZRFRAMEMGR Frame_MergeSettings(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
-// `directories` is the key in which all programs store their folders. It must belong to the same
-// `uikit::KeyBatch` as `key`, so that both are saved together.
+// `directories` is the key under which the reader and other programs store their folders (see
+// `GetDirectoriesKey`). It must belong to the same `uikit::KeyBatch` as `key`, so that both are saved
+// together.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
 uikit::Key GetDirectoriesKey();
 

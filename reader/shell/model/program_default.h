@@ -11,9 +11,10 @@
 
 namespace reader::shell {
 
-// `values` are the strings as they are stored, but without parts that can change by themselves, such as
-// translated texts. `WriteDefaultSettingsDigest` stores the digest of the default, and
-// `MatchesDefaultSettingsDigest` compares the stored values with that digest.
+// `WriteDefaultSettingsDigest` stores the digest of `values`, the program's default settings.
+// `MatchesDefaultSettingsDigest` compares this digest with `values`, the settings that are stored under
+// `key`. In both functions, `values` are the strings as they are stored, but without parts that can change by
+// themselves, such as translated texts.
 bool WriteDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values);
 bool MatchesDefaultSettingsDigest(const uikit::Key& key, const std::vector<std::string>& values);
 

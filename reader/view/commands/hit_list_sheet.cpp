@@ -40,7 +40,8 @@ void DistributeWidth(std::vector<tagHITLISTCOLUMN>& columns, int32_t width) {
   }
 }
 
-// The data of each item in the two list boxes is the index of its column in `columns_`.
+// The page for choosing the columns of the hit list. The data of each item in its two list boxes is the index
+// of a column in `columns_`.
 class CHitListLayout : public uikit::CZRPage {
  public:
   CHitListLayout(tagTAV* infobase, ZWND hitList) : CZRPage(kPage), infobase_(infobase), hitList_(hitList) {}

@@ -14,7 +14,8 @@ EXECUTE_PROC(TavView_DoProperties) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const ZWND window = view->window;
-  // The dialog runs the default query while the user is typing it, so the index must be up to date.
+  // In this dialog, the user can edit the infobase's default query. The query runs while the user is typing
+  // it, so the index must be up to date.
   if (TavView_UpdateIndex(view) != TAV_OK) return 0;
   InfobasePropertySheet(Frame_GetWindow(), view->infobase.get(),
                         view->infobaseFont ? &*view->infobaseFont : nullptr, view->advancedComponent);

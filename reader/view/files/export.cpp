@@ -25,8 +25,8 @@ using namespace uikit;
 
 int lastType = 0;
 
-// Loads the records to export into the document, without changing what its window displays. The destructor
-// restores the previous records and scroll position.
+// Makes the document load the records that will be exported, without changing what its window displays. The
+// destructor restores the previous records and scroll position.
 class ExportedRecords {
  public:
   ExportedRecords(const tagTAVVIEW& view, EXPORT_RANGE range)
@@ -65,8 +65,8 @@ class ExportedRecords {
   tagDOCUMENTVIEWPOS place_{};
 };
 
-// Passes tokens on to the export filter, and remembers whether the filter has stopped the export, because the
-// manager library doesn't report that.
+// Passes the text and its formatting, which are divided into tokens, to the export filter. Remembers whether
+// the filter has stopped the export, because the manager library doesn't report that.
 struct Sink {
   TXRPROC procedure = nullptr;
   void* context = nullptr;
@@ -79,9 +79,9 @@ struct Sink {
   }
 };
 
-// Reads the records and passes them to the export filter. Damaged records are skipped. Returns an error
-// message, or nullopt if all records were read or the user canceled. `outcome` tells the filter what to do
-// with the output file.
+// Reads the records and passes them to the export filter. Returns nullopt if all records were read or the
+// user canceled, and an error message otherwise. Damaged records are skipped. In this case, the message is
+// the one for the first damaged record. `outcome` tells the filter what to do with the output file.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
   *outcome = FLTOUTCOME_DISCARDED;
@@ -166,8 +166,8 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
                                  view.infobase.get(), &sink.procedure, &sink.context, &begun);
   const FilterSession session(begun);
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
-  // When the session began, the filter read the definitions, such as styles. It has set this outcome if it
-  // had to leave out damaged ones.
+  // When the session began, the filter read the definitions, such as styles. If any definitions were damaged,
+  // the filter left them out and set the outcome to FLTOUTCOME_KEPT_SEPARATELY.
   const bool lacksDefinitions = begun->outcome == FLTOUTCOME_KEPT_SEPARATELY;
   FLTOUTCOME outcome;
   std::optional<std::string> failure = SendRecords(view, choice.range, &sink, progress.get(), &outcome);

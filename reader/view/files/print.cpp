@@ -108,8 +108,8 @@ EXECUTE_PROC(TavView_DoPrint) {
   if (!TavView_StoreTypedTextOfAllViews(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
-  // Apply the margins here, because another view may have changed them. The print dialog applies the other
-  // options.
+  // All views share the same margins. Apply them to this view's controls, because another view may have
+  // changed them. The print dialog applies the other options.
   TavView_SetPageMargins(view->window, TavView_GetPageMargins(view->window));
   // If the text pane shows only checked branches, it would be empty without the check marks. So they are kept
   // while the dialog is open.

@@ -31,8 +31,8 @@ bool IsProgram(const std::string& path) {
 }
 
 // Replaces a variable at the start of a path and looks for the file. The rest of the path may have been
-// written on another system, so differences in case and separators are ignored. This doesn't apply to the
-// folder for which the variable stands.
+// written on another system, so differences in case and separators are ignored there. In the folder for which
+// the variable stands, they are not ignored.
 std::string FindWithVariables(const std::string& text, const LinkFolders& folders) {
   if (text.starts_with("%%")) return platform::FindForeignPath(folders.infobase, "./" + text.substr(2));
   if (text.starts_with("%?")) return platform::FindForeignPath(folders.program, "./" + text.substr(2));

@@ -42,8 +42,8 @@ ZWND FindView(Test matches) {
   return found == views.end() ? nullptr : *found;
 }
 
-// Returns the title that was stored when the publisher's product was installed, or the file name if there is
-// none.
+// Returns the infobase title that was stored when the publisher's product was installed. If there is no such
+// title, returns the file name.
 std::string GetTitleFromRegistry(const std::string& locator) {
   const std::string name(uikit::Tav_SplitUIL(locator).name);
   const std::string title =
@@ -53,8 +53,8 @@ std::string GetTitleFromRegistry(const std::string& locator) {
   return title.empty() ? name : title;
 }
 
-// Returns the topmost view that shows the infobase with this ID. If there is none, returns a view whose
-// infobase has this title or this file name, in any folder.
+// Returns the topmost view that shows the infobase with this ID. If there is none, returns a view of an
+// infobase whose title is `locator`, or whose file has the same name as in `locator`, in any folder.
 ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
   const auto hasId = [&](ZWND view) { return !IsNone(id) && TavView_GetViewData(view)->infobaseId == id; };
   if (const ZWND same = FindView(hasId)) return same;
@@ -121,7 +121,7 @@ class Opening {
       const CViewState state = CViewState::SaveWithQuery(view_);
       const std::string current = GetViewLocator(view_);
       if (!MayReuse()) return nullptr;
-      // If other views show the same infobase, the user hasn't been asked about saving yet.
+      // If other views show the same infobase, `MayReuse` hasn't asked the user about saving.
       const bool wasAsked = TavView_GetTavRefCount(TavView_GetViewData(view_)) == 1;
       if (!CloseTavsOnDrive(view_, disc->mountPoint, wasAsked)) return nullptr;
       if (TavView_OpenInterMedia(current, locator)) return WithoutQuery(view_);
@@ -134,8 +134,9 @@ class Opening {
     return TavView_OpenEx(FindView([&](ZWND view) { return IsShowingInfobase(view, id_, *path); }), *path);
   }
 
-  // Asks for the other disc until the infobase can be opened. The view has no infobase at this point. If the
-  // user cancels, the previous infobase is opened again. If that fails too, the view is closed.
+  // Asks for the disc with `target` until this infobase can be opened. The view has no infobase at this
+  // point. If the user cancels, the previous infobase (`current`) is opened again. If that fails too, the
+  // view is closed.
   bool TavView_OpenInterMedia(const std::string& current, const std::string& target) {
     while (AskForDisc(target)) {
       if (OpenFromDisc(view_, target)) return true;

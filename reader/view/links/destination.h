@@ -10,9 +10,9 @@ namespace reader {
 
 // Shows the infobase to which a link leads. Looks for the file at the locator's path, which may be relative
 // to the folder of the infobase in `view`. If that file doesn't exist, uses an open infobase with this ID, or
-// else with this title or file name. If no view shows the infobase yet, opens it, in `view` if `reuseView` is
-// true. If it can't be found, asks the user for the disc and then for the file. The query in the returned
-// view is cleared.
+// else one with the title or file name in `locator`. If no view shows the infobase yet, opens it, in `view`
+// if `reuseView` is true. If it can't be found, asks the user for the disc and then for the file. The query
+// in the returned view is cleared.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView);
 // Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
 // same name.

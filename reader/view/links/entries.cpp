@@ -52,8 +52,8 @@ class CHistory : public tagKXHISTORYNODEA {
   const std::string description_;
 };
 
-// An entry in a view's list for Go Back and Go Forward. If the step leads to another window, the entry
-// returns kNotDone even after a successful move. The position in this view's list then stays the same.
+// An entry in a view's list for Go Back and Go Forward. If the step leads to another window, the functions of
+// the entry return kNotDone even if they succeed. This keeps the current position in the list unchanged.
 class CBackTrack : public tagKXBACKTRACKNODE {
  public:
   CBackTrack(std::shared_ptr<CLink> link, std::optional<CViewState> before, std::optional<CViewState> after)

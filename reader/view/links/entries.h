@@ -1,4 +1,5 @@
-// The reader's own entries in the history of a view and in its list for Go Back and Go Forward.
+// The entries that the reader itself adds to the history of a view and to its list for Go Back and Go
+// Forward. Extensions can add other entries.
 #pragma once
 
 #include <memory>

@@ -43,8 +43,8 @@ bool TavView_DoPopupLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : GetDocumentWindow(view);
   const LinkType type = common::FindLinkType(GetTypeName(*click.link));
   const bool isNote = click.kind == DOCUMENT_CLICK_NOTE;
-  // Saving a named popup changes an object and not its link, so the position of the link in the text isn't
-  // needed.
+  // When a named popup is saved, only the object that contains its text changes, and not the link. So the
+  // position of the link in the text isn't needed.
   const bool isInText = type != LinkType::kNamedPopup && click.kind != DOCUMENT_CLICK_PICTURE;
   const TextAnchor words = isInText ? CreateTextAnchor(document, click.kind, click.link) : nullptr;
   const uint32_t right = isNote && type == LinkType::kPopup ? TAV_RIGHT_NOTES : TAV_RIGHT_WRITE;

@@ -41,7 +41,8 @@ class CLink {
   ZWND source_, destination_;
 };
 
-// Executes the step, and adds it to the history and to the list for Go Back if necessary.
+// Executes the step. Adds it to the history if it succeeds and has a description. Adds it to the list for Go
+// Back if it has changed the view.
 bool TavView_DoLink(const std::shared_ptr<CLink>& link);
 
 // Creates a step for a jump, query or object link, within the infobase or to another one.

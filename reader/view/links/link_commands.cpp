@@ -32,8 +32,9 @@ ZRECT PlaceOfLinkAtCaret(ZWND document) {
   return place;
 }
 
-// Goes back or forward. If the step leads to another window, the position in this view's list doesn't change.
-// This isn't an error: a step has failed only if there is an error message.
+// Goes back or forward. Returns false only if there is an error message. The result of `go` isn't sufficient:
+// after a step that leads to another window, it is never kMoved, because the position in this view's list
+// doesn't change.
 bool Walk(int32_t (BackForwardList::*go)()) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return true;

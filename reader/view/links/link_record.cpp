@@ -59,9 +59,9 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
 
 int32_t SetPopupLink(ZWND document, const tagTAVLINKA& link, const tagTAVID& style,
                      const std::string& title) {
-  // If nothing is selected, the word at the caret becomes the text of the link. If there is no word, new text
-  // is inserted instead. The same applies to a word that already has a link, because replacing this link
-  // could delete the text of its popup.
+  // If nothing is selected, the word at the caret becomes the text of the link. If there is no word, or if
+  // the word already has a link, new text is inserted instead. Replacing the existing link could delete the
+  // text of its popup.
   const bool needsText = !Document_IsSelection(document) &&
                          (!Document_SelectWord(document) || Document_GetLinkTypeA(document, nullptr) != 0);
   if (needsText) CollapseSelectionToCaret(document);

@@ -12,7 +12,7 @@ namespace {
 
 class CQuery : public CLink {
  public:
-  // If `run` is false, a dialog has already run this query in the view's binder.
+  // If `run` is false, a dialog has already run this query, and the view's binder contains the results.
   CQuery(ZWND view, Query query, bool run) : CLink(view), query_(std::move(query)), run_(run) {}
 
   bool Execute() override {

@@ -57,8 +57,8 @@ ZWND CViewState::Restore(ZWND view) const {
   if (query_ && (!query_->text.empty() || TavView_GetLastQuery(view)))
     TavView_Query(view, query_->text, query_->type);
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
-  // The query may have become invalid, for example because a field was deleted. The view then still shows the
-  // hits of the later query, which may not include the position.
+  // The saved query may have become invalid, for example because a field was deleted. The view then still
+  // shows the hits of another query, which may not include the saved position.
   if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowAllRecordsIfEmpty(view);
   Document_SetViewPos(document, &position_);

@@ -158,7 +158,8 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
 }
 
 void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
-  // Unless a search has opened the popup, the user wants to write in it.
+  // Unless a search has opened the popup, the user wants to write in it, so typed letters must go into its
+  // text.
   if (TavView_GetPopupHit(popup.view) == kNoPopupHit) OnTextClicked(popup.document);
   constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
   Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
@@ -222,7 +223,7 @@ bool Popup_Close(ZWND window) {
   while (Popup_GetHwnd() != window) {
     if (!Popup_Close(Popup_GetHwnd())) return false;
   }
-  // The popup is already asking the user whether to save it.
+  // Do nothing if the popup is already asking the user whether to save it.
   if (std::exchange(popup->isClosing, true)) return false;
   const bool mayClose = CanClose(*popup);
   popup->isClosing = false;

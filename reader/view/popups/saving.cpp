@@ -74,7 +74,7 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
     if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
       Document_GetLinkStyle(popup.source, &style);
     else
-      OnTextEdited(popup.source);  // the user has inserted a new link
+      OnTextEdited(popup.source);  // inserting a new link counts as editing the text
     code = SetPopupLink(popup.source, link, style,
                         popup.caption.empty() ? GetPopupKindName(popup.kind) : popup.caption);
   }

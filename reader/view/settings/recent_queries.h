@@ -30,8 +30,8 @@ class RecentQueries {
   // Returns the position of this query in the list. Compares queries in the same way as `Append`.
   std::optional<size_t> Find(const Query& query) const;
 
-  // `key` is the reader's configuration key. Another reader may have stored queries since `Read` was called.
-  // `Write` keeps them, and adds the queries that were appended here.
+  // `key` is the reader's configuration key. Another instance of the reader may have stored queries since
+  // `Read` was called. `Write` keeps these queries, and adds those that were appended here.
   void Read(const uikit::Key& key);
   void Write(const uikit::Key& key) const;
 

@@ -1,4 +1,4 @@
-// The settings are stored under the subkey:
+// These settings are stored under the subkey that is passed to `TavViewMgr_Read`:
 //
 //   Preferences      one value for each preference
 //   Brevio\1, 2 ...  one key for each tab, with the values ViewName (empty for a built-in name),

@@ -63,7 +63,7 @@ struct tagTABCTL {
   bool operator==(const tagTABCTL&) const = default;
 };
 
-// The reader's own tabs. The last four show a single control each.
+// The built-in tabs. The last four show a single control each.
 enum ViewId : int32_t {
   kAllPanesView,
   kResultsView,
@@ -99,7 +99,7 @@ struct ZRTAVVIEWMGR {
 // Returns the default settings with the reader's seven tabs.
 ZRTAVVIEWMGR TavViewMgr_Load();
 // Applies all changes between `original` and `current` to `stored`, and returns the result. Other settings
-// keep their stored values, because another reader may have changed them in the meantime.
+// keep their stored values, because another instance of the reader may have changed them in the meantime.
 ZRTAVVIEWMGR TavViewMgr_MergeSettings(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original,
                                       ZRTAVVIEWMGR stored);
 // Returns nullopt if a value is missing, if a layout is invalid, or if no tabs remain. Skips the tabs of

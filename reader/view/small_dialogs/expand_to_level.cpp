@@ -33,7 +33,7 @@ class CExpandToLevelDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     tagTAVID level;
     if (!save || !StyleList_GetCurSel(GetControl(kLevels), &level)) return true;
-    uint32_t depth = CONTENTS_ALL_LEVELS;  // used for "ordinary text", which is below all headings
+    uint32_t depth = CONTENTS_ALL_LEVELS;  // for the entry "ordinary text", which is below all headings
     if (!IsNone(level) && Tav_GetLevelDepth(infobase_, &level, &depth) != 0) return Refuse(Tav_GetErrorA());
     return Contents_SetHeadingDepth(contents_, depth) == 0 || Refuse(ZrCtrl_GetErrorA());
   }

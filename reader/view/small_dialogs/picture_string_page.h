@@ -1,4 +1,5 @@
-// A page in the dialog for a field's format, which determines how values such as dates are displayed.
+// A page in the dialog for a field's format. On this page, the user chooses how values such as dates are
+// displayed.
 #pragma once
 
 #include <functional>

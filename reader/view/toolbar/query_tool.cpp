@@ -47,8 +47,8 @@ bool IsPlainWords(std::string_view text) {
 }  // namespace
 
 std::string GetDisplayQuery(const std::string& query) {
-  // When another program opens a help topic, the help viewer runs such a query. It contains a number that
-  // means nothing to the user, so the query isn't displayed.
+  // The help viewer runs a query of this form when another program opens a help topic. The query contains a
+  // number that means nothing to the user, so it isn't displayed.
   if (g_bBrixaHelp && (query.starts_with("[Group ") || query.starts_with("[Gruppe "))) return {};
   const char* rest = nullptr;
   Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);

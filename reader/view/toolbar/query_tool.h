@@ -23,9 +23,9 @@ void QueryTool_SetFont(const std::optional<desk::Font>& font);
 // Returns "(Advanced Query)" if the entry could be mistaken for a natural-language question with the same
 // words. Otherwise, returns an empty string.
 std::string QueryTool_GetEntryKindLabel(int entryIndex);
-// Returns the query that is selected in the box, or that was run from there and hasn't been edited since. If
-// the user has typed something else, returns the typed text. Its type depends on the syntax of the text and
-// on the version of the infobase.
+// Returns the recent query that is selected in the box, unless the user has edited its text. Otherwise,
+// returns the text in the box as a new query, whose type depends on the syntax of the text and on the version
+// of the infobase.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // Moves the focus to a visible query box and inserts the text there. The text replaces the displayed query,
 // or is added to what the user has already typed. Returns false if there is no visible query box or if it is

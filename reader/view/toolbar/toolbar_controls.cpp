@@ -40,7 +40,7 @@ class QueryEntries : public QStyledItemDelegate {
   }
 };
 
-// A combo box on a toolbar. It notifies the command once for each press of Enter, but not when the user only
+// A combo box on a toolbar. It notifies its command once for each press of Enter, but not when the user only
 // browses the list.
 class ToolBox : public QComboBox {
  public:
@@ -50,8 +50,8 @@ class ToolBox : public QComboBox {
     setCompleter(nullptr);
     setMaxVisibleItems(16);
     setFocusPolicy(Qt::ClickFocus);
-    // Disconnect this signal. Otherwise, Qt would select an item with the same text when the box loses the
-    // focus.
+    // Disconnect this signal. Otherwise, when the box loses the focus, Qt would select the list item that has
+    // the same text as the typed text.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     connect(this, &QComboBox::activated, this, [this, isForQueries] {
       lineEdit()->setModified(!isForQueries);  // in the font boxes, choosing an item counts as editing

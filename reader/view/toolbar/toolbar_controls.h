@@ -14,7 +14,7 @@ enum ToolBoxCode : uint32_t {
   kBoxCancelled = 10,  // the user has pressed Escape
 };
 
-// The control procedure of these commands (see uikit/extension/command.h).
+// The control procedure of all commands that appear as a control (see uikit/extension/command.h).
 ZWND TavView_ToolBarProc(uint32_t code, uintptr_t argument, uintptr_t value);
 
 }  // namespace reader

@@ -1,6 +1,7 @@
 // The positions that were shown in a view: its history, and the list for Go Back and Go Forward. These
-// classes don't use windows. The function of an entry may add further entries to the same list and thereby
-// remove its own entry. The entry is then freed after its function has returned.
+// classes don't use windows. Each entry contains functions that show its position again. Such a function may
+// add further entries to the same list, which can remove its own entry. The entry is then freed after the
+// function has returned.
 #pragma once
 
 #include <cstddef>
@@ -38,8 +39,8 @@ class BackForwardList {
   void Add(tagKXBACKTRACKNODE* node);
   bool CanGoBack() const { return Previous() != nullptr; }
   bool CanGoForward() const { return Next() != nullptr; }
-  // These functions return kMoved, kNoEntry, or another value that the function of the entry has returned.
-  // The current position changes only if the result is kMoved.
+  // These functions return kMoved, kNoEntry, or another value from the entry's callback function. The current
+  // position changes only if the result is kMoved.
   int32_t GoBack();
   int32_t GoForward();
 

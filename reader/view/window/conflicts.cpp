@@ -18,8 +18,8 @@ using namespace desk;
 
 constexpr size_t kMaxQuotedCharacters = 80;
 
-// True while the question is open. The dialog processes messages, so further conflicts may be reported during
-// this time.
+// True while a message box asks the user about a conflict. Other events are still processed during this time,
+// so further conflicts may be reported.
 bool isAsking = false;
 
 bool FailWithControlsError() {

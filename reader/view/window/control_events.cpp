@@ -110,7 +110,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
   return 1;
 }
 
-// --- From the other panes into the text ---
+// --- The other panes ---
 
 // Shows this record in the text pane. If the text pane doesn't contain it, shows all records first. `hit` is
 // the number of the hit in the record, starting at 1, or 0 for the start of the record.

@@ -37,7 +37,8 @@ std::string CountedThing(tagTAVPAGE* page) {
                                                                                : FastString(msg::kPartition);
 }
 
-// `flag` is 1 if the current position is itself a hit.
+// Returns the texts for the position and the hits in the status bar. `flag` is 1 if the current position is
+// itself a hit.
 std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, uint32_t places, uint32_t hit,
                                     uint32_t flag, uint32_t hits) {
   constexpr uint32_t kIsHit = 1;
@@ -137,7 +138,7 @@ void TavView_UpdatePositionDisplay(ZWND window) {
 }
 
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view) {
-  constexpr uint32_t kLongIdle = 6;  // from this value on, the document does all its postponed work
+  constexpr uint32_t kLongIdle = 6;  // from this call count on, the document does all its postponed work
   const ZWND window = view->window, reference = view->reference,
              active = view->tabs[view->activeTab].activeControl;
   ShowTextWithoutChecks(view);

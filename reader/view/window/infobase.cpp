@@ -146,9 +146,9 @@ void ReadIdentity(tagTAVVIEW* view) {
   TavView_UpdateEditingState(view);
 }
 
-// A binder page contains the records that a pane displays. This function determines these records again,
-// using the same description of the page. Records that were only kept because the user had created or edited
-// them are then removed from the page.
+// A binder page contains the records that a pane displays. This function selects these records again,
+// according to the page's unchanged description. Records that don't match the description, but were kept
+// because the user had created or edited them, are removed from the page.
 bool RebuildPage(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
@@ -168,11 +168,11 @@ bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
                         uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) == kIdYes;
 }
 
-// Reconciles a shadow whose master has changed. The master's property "RECONCILE" can specify how: it
-// contains the kind of reconciliation, where 0 means none, and the options. The user is then asked only if
-// the master may be an old copy. If the shadow can't be reconciled because it is read-only or in use, it is
-// opened as it is. If another window already shows the shadow, the user has answered there and isn't asked
-// again.
+// Reconciles a shadow whose master has changed, normally after asking the user. The master's property
+// "RECONCILE" can specify the kind of reconciliation, where 0 means none, and its options. If this property
+// exists, the user is asked only if the master may be an old copy. A shadow that can't be reconciled because
+// it is read-only or in use is opened as it is. Does nothing if another window already shows the shadow,
+// because the user has answered the question there.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   const int32_t need = Tav_IsReconcileNeeded(infobase);

@@ -49,8 +49,8 @@ uint32_t FindAdvice(const fs::path& path) {
   return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
 }
 
-// Reports whether an engine message contains this reason. The messages may be in a different language than
-// those of this program.
+// Reports whether an engine message contains the text for this error number. Looks for the translated and the
+// English text, because the engine may use a different language than this program.
 bool HasReason(const std::string& message, int error) {
   return message.find(uikit::GetErrorReason(error)) != message.npos ||
          message.find(platform::GetErrorText(error)) != message.npos;
@@ -61,13 +61,13 @@ bool ReportsDamage(const std::string& message, const std::string& path) {
   if (path.empty() || message.find(path) == message.npos) return false;
   return HasReason(message, platform::kFileIncomplete) ||
          std::ranges::any_of(common::GetMessageTranslations(msg::kDamagedInfobase), [&](std::string text) {
-           text.resize(std::min(text.size(), text.find("%2")));  // the number of the damaged page
+           text.resize(std::min(text.size(), text.find("%2")));  // %2 is the number of the damaged page
            return message.find(common::FormatText(text, std::array{common::Insert(path)})) != message.npos;
          });
 }
 
-// Removes the folder of the infobase from an error message. Other paths remain complete, because the user may
-// have to type them.
+// Removes the folder of the infobase from an error message. The paths of other files remain complete, because
+// the user may need them to find these files.
 std::string WithoutFolder(std::string text, const std::string& path) {
   const size_t folder = path.size() - platform::GetFileName(path).size();
   if (folder == 0) return text;
@@ -123,8 +123,8 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
     return uikit::Brevio_SetError({}), false;
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
-  // If the manager library has found and rejected the infobase in another folder, the missing file isn't the
-  // reason.
+  // The manager library also looks for the infobase in other folders. If it found and rejected the infobase
+  // there, don't report that the file doesn't exist in this folder.
   if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
   if (SetDamageError(locator, reason)) return false;

@@ -18,9 +18,9 @@ bool SetSaveError(tagTAV* infobase, const std::string& reason);
 // function to detect such damage, because other code treats what it can't read as missing.
 std::string FindReadError(const tagTAVVIEW* view);
 
-// If the reason is that this infobase is incomplete or damaged, sets the current error and returns true. If
-// this applies to the master of a shadow, returns false, because only the manager library's message names the
-// master.
+// If `reason` says that this infobase is incomplete or damaged, sets the current error and returns true. If
+// `reason` says this about the master of a shadow, returns false. The caller should then use `reason` as the
+// error message, because only this text names the master.
 bool SetDamageError(const std::string& locator, const std::string& reason);
 
 // If the reason is that this infobase or its master is damaged or incomplete, returns the name of the damaged

@@ -29,8 +29,9 @@ std::set<std::string>& FilesWithSingleEditor() {
   return *paths;
 }
 
-// Returns whether another user has exclusive access, for example because of a new level that has not been
-// saved yet. Doesn't open files in synchronized folders for writing, because that would upload them.
+// Returns whether another user has exclusive access. For example, a user who has added a level has exclusive
+// access until saving. Doesn't open files in synchronized folders for writing, because that would upload
+// them.
 bool IsOpenedExclusively(const std::string& path) {
   return !platform::IsInSyncFolder(path) &&
          platform::CFile().TryOpen(platform::kOpenWrite | platform::kOpenShared, path) ==

@@ -70,8 +70,8 @@ struct Shown {
   ino_t file;
 };
 
-// Returns what the user may do with this infobase. This depends on the password, and on whether it was opened
-// as read-only.
+// Returns the user's rights in this infobase, and whether it was opened as read-only. The rights depend on
+// the password.
 std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
@@ -146,8 +146,8 @@ void FlushOthers(const tagTAV* infobase) {
       Document_Flush(view->document);
 }
 
-// Opens a window for an infobase. The infobase's default query runs after the window has been placed, because
-// a hit may open a popup next to it.
+// Opens a window for an infobase. The infobase's default query runs only after the window has been placed,
+// because a popup may open next to the first hit.
 ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   FlushOthers(infobase.get());
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
@@ -357,7 +357,7 @@ ZWND TavView_Clone(ZWND window) {
   if (const tagTAVVIEW* view = TavView_GetViewData(clone)) {
     const ZWND control = GetPaneControl(view->tabs[tab], pane);
     // Select the same heading as in the source window. Otherwise, the first heading would be selected, and
-    // the text may be set to follow the selection.
+    // the text might scroll to it, depending on the user's preferences.
     if (control == view->contents) TavView_SelectHeadingInContents(clone, heading);
     TavView_SetActiveCtl(clone, tab, control);
   }

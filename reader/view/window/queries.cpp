@@ -65,14 +65,14 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   return answer == QueryOutcome::kFound;
 }
 
-// Returns whether more records match a natural-language question than the view displays, because it displays
-// only the best ones. The manager library's query map contains the number of matching records for each part
-// of the question. The last part combines the others with the records to search (the domain).
+// Returns whether a natural-language question matches more records than the view displays. The view displays
+// only the best ones. The manager library's query map contains the number of matching records for each node
+// of the query. The last node combines the question with the domain, which contains the records to search.
 bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
   if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMaxRankedHits)
     return false;
   struct Map {
-    std::vector<uint64_t> open;  // number of records for each node that doesn't have a parent yet
+    std::vector<uint64_t> open;  // number of records for each node whose parent hasn't been reported yet
     uint64_t joined = 0, inDomain = UINT64_MAX;
   } map;
   const auto take = [](void* user, uint32_t, uint32_t children, const char* text, uint32_t hits) -> int32_t {
@@ -95,9 +95,9 @@ uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
   return isOnlyTheBest ? msg::kQueryForBest : msg::kQueryLabel;
 }
 
-// Returns whether the query is in the engine's own language, marked with "[s]". Such queries are stored in
-// links in reports. They aren't added to the recent queries, because users don't type them and they are
-// useless in other infobases.
+// Returns whether the query is in the engine's own language, marked with "[s]". The links in validation
+// reports contain such queries. They aren't added to the recent queries, because users don't type them and
+// they are useless in other infobases.
 bool IsServerText(std::string_view query) {
   return platform::EqualNoCase(query.substr(0, 3), "[s]");
 }

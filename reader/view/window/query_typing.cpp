@@ -26,7 +26,7 @@ enum class Target {
 
 bool OnKey(ZWND window, Keystroke stroke);
 
-// The targets of all document windows in which the user has clicked or written something since the last
+// Where typed letters go, for each document window in which the user has clicked or typed since the last
 // search.
 std::map<ZWND, Target>& Targets() {
   struct Watched {

@@ -24,7 +24,8 @@ namespace reader {
 namespace {
 
 constexpr int kBetweenTries = 1000, kBetweenEvents = 30;  // milliseconds
-// True while an infobase is being opened. No other operation runs at that time.
+// True while an infobase is being opened. No other operation runs at that time, so a progress dialog then
+// only shows that `WaitForSaveAndOpenInfobase` is waiting.
 bool isOpening = false;
 
 std::set<std::string>& UnreadFiles() {

@@ -87,7 +87,7 @@ bool TavView_Load() {
 }
 
 // Writes the settings. The key belongs to a batch, which reports errors when it is committed. Changes that
-// other readers have stored in the meantime are kept.
+// other instances of the reader have stored in the meantime are kept.
 void TavView_Write(const uikit::Key& key) {
   if (!writesSettings) return;
   const Subsystem& now = TheSubsystem();

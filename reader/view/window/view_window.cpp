@@ -141,7 +141,8 @@ void OnActivate(tagTAVVIEW* view, bool active) {
     ShowSelections(view, true);
     QueryTool_SetFont(view->infobaseFont);
     Frame_ResetToolBarControls(view->infobase.get());
-    // Post a message, because the error must not appear before the view is completely activated.
+    // Check the query later, because this may cause an error message, which must not appear before the view
+    // is completely activated.
     if (view->lastQuery && view->lastQuery->isUnchecked) Wnd_Post(view->window, kCheckQueryMessage);
   } else if (g_pActiveTavView == view) {
     g_pActiveTavView = nullptr;
@@ -287,8 +288,8 @@ ZWND GetCommandTarget(const tagTAVVIEW& view) {
   return Frame_IsOfferingCommands() && !isInView ? ActiveControl(&view) : focus;
 }
 
-// Checks whether the view meets these conditions. If it doesn't, returns the string ID of the reason, or 0 if
-// no message should be shown. Returns nullopt if all conditions are met.
+// Checks whether the view meets the conditions in `needs`. If it doesn't, returns the string ID of the
+// reason, or 0 if no message should be shown. Returns nullopt if all conditions are met.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
   const ZWND popup = Popup_GetHwnd(), target = GetCommandTarget(view);
   const bool editsNote = Popup_GetType(popup) == kNotePopup;

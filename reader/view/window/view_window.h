@@ -22,15 +22,15 @@ void TavView_InstallEventProcs(tagTAVVIEW* view);
 // Updates the status bar, the heading strip, the table of contents and the ruler according to the position in
 // the text. Returns true if it needs to be called again.
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
-// Returns the record that contains the caret. If it isn't visible, returns the visible record that is nearest
-// to it.
+// Returns the record that contains the caret. If this record isn't visible, returns the visible record that
+// is nearest to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
 
 // Shows the progress of an operation on many records if it takes more than a second. Returns false if the
 // user cancels. `state` is a DOCUMENT_WORK_ value.
 bool TavView_ShowWorkProgress(ZWND document, uint32_t percent, uint32_t state);
-// Does the same while the hit list is being sorted: shows the progress after a second, and returns false if
-// the user cancels. Call this function with `isSorting` = false when sorting has finished.
+// Shows the progress of sorting the hit list if it takes more than a second. Returns false if the user
+// cancels. Call this function with `isSorting` = false when sorting has finished.
 bool TavView_ShowSortProgress(ZWND hitList, bool isSorting);
 
 // --- Infobases that another computer is saving ---
@@ -46,10 +46,10 @@ int32_t WaitForSaveAndOpenInfobase(const std::string& locator, tagTAV** infobase
 
 // --- The infobase ---
 
-// Connects a view to its new infobase: creates the binder, sets its pages in the controls, and reads the
+// Connects a view to its new infobase: creates the binder, assigns its pages to the controls, and reads the
 // infobase's settings. If this fails, the view has no binder.
 bool TavView_Init(tagTAVVIEW* view);
-// Sets the binder's pages in the controls, and applies the infobase's own settings, such as its font.
+// Assigns the binder's pages to the controls, and applies the infobase's own settings, such as its font.
 bool TavView_BindControls(tagTAVVIEW* view);
 // Destroys the binder. The controls are then empty.
 void TavView_DestroyBinder(tagTAVVIEW* view);
@@ -60,7 +60,8 @@ void TavView_ForgetPassPhrases();
 // Determines the `editing` state of the view, and sets whether its text, popups and ruler are read-only.
 void TavView_UpdateEditingState(tagTAVVIEW* view);
 // Sets whether the infobase is read-only in all views. It becomes read-only if it is damaged, or if the user
-// has chosen to only read it. This ends when a view is refreshed and the infobase isn't damaged.
+// has chosen to only read it. It becomes writable again when a view is refreshed and the infobase isn't
+// damaged.
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly);
 // Assumes that nobody else is editing the infobase, because it has just been created or because the user has
 // confirmed this.
@@ -91,8 +92,8 @@ constexpr uint32_t kMaxRankedHits = 50;
 
 // Initializes the struct for a query dialog. Returns false if the index can't be updated.
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* queryBuffer);
-// Shows the results of a query that such a dialog has run. If the user has chosen to search in all infobases,
-// also runs the query in the other views.
+// Shows the results of a query that a query dialog has run. If the user has chosen to search in all
+// infobases, also runs the query in the other views.
 bool ShowDialogQueryResults(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, QueryType type);
 
 // --- Panes ---

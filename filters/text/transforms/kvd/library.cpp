@@ -22,7 +22,8 @@ int32_t Transform(const TransformCall& call) {
 
 enum Control { kProgram = 1000, kArguments, kOverwrite, kFindProgram = 1009, kFindArguments };
 
-// By default, the check box is cleared, because nothing is overwritten if the option is missing.
+// If the option "Overwrite" is missing, its check box is cleared, because nothing is overwritten in this
+// case.
 std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   const Messages texts(data.tool);
   return {

@@ -25,16 +25,16 @@ class EventSuspender {
   int32_t previousState_;
 };
 
-// Returns whether the infobase already contains text. A new infobase has no records or a single empty one. It
-// takes the formats of its levels from the first document that is imported.
+// Returns whether the infobase already contains text. A new infobase has no records or a single empty one.
+// The first document that is imported into a new infobase determines the formats of its levels.
 bool HasText(tagTAVPAGE* page) {
   tagTAVCOUNT count{sizeof count};
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;
 }
 
-// Returns whether the text after the record `before` continues a chapter, because the next heading is below
-// the highest level. If the imported document started a new chapter there, this heading would become part of
-// the new chapter.
+// Returns whether the text after the record `before` still belongs to the same chapter. This is the case if
+// the next heading is below the highest level. The imported document must not start a new chapter there,
+// because the next heading would become part of the new chapter.
 bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
   tagTAVPAGE* headings = nullptr;
@@ -64,8 +64,8 @@ struct Target {
   std::optional<std::string> failure;  // message of the first error; later errors are only consequences of it
   int32_t result = 0;                  // result of the import session, a TFERR code
 
-  // Creates the record if it doesn't exist yet. This happens only when the first text arrives, so that a
-  // document that can't be read leaves the infobase unchanged.
+  // Creates the record if it doesn't exist yet, and returns false if this fails. Called only when text
+  // arrives, so that a document that can't be read leaves the infobase unchanged.
   bool HasRecord() {
     uint32_t index = 0;
     return record ||
@@ -101,8 +101,8 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
 }
 
 // Returns the record that contains the caret, after which the import is inserted. Returns nullopt if the
-// caret is at the very start of the infobase. If the view shows only some records, the start of the view may
-// not be the start of the infobase.
+// caret is at the very start of the infobase. If the view shows only some records, returns the record even at
+// the start of the view, because this may not be the start of the infobase.
 std::optional<tagTAVID> RecordAtCaret(ZWND document) {
   const uint32_t record = Document_GetCaretRecord(document);
   const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 &&
@@ -143,7 +143,8 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   }
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
-  // The document can be imported later, when nobody else has the infobase open. So don't keep a part of it.
+  // If the import has failed because other users have the infobase open, don't keep a part of the document.
+  // The user can import it later, when nobody else has the infobase open.
   if (target.result == TFERR_IN_USE && wasSaved && Tav_Rollback(infobase) == 0)
     return {target.failure, {}, {}};
   if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))

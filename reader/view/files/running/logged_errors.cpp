@@ -12,9 +12,8 @@
 namespace reader {
 namespace {
 
-// Returns whether this log line lists files from other folders to which the imported document refers. Users
-// should know if such files were included, because they pass on the contents of these files together with the
-// infobase.
+// Returns whether this log line lists files in other folders that the imported document refers to. Users
+// should see this list. If such files were included, their contents are passed on together with the infobase.
 bool ReportsIncludedFile(const char* line) {
   return line && std::ranges::count(flt::ReferencedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }
