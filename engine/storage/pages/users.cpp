@@ -497,7 +497,7 @@ bool CPageFileView::FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::
   }
   if (found.empty()) return false;
   if (found.size() == 1) return open(*found.begin(), 0);  // avoids `RankBackup`, which reads all old pages
-  std::tuple<BackupRank, fs::file_time_type, std::string> best;
+  std::tuple best(BackupRank(), fs::file_time_type::min(), std::string());
   for (const std::string& path : found) {
     std::error_code error;
     if (open(path, 0)) best = std::max(best, {RankBackup(backup), fs::last_write_time(path, error), path});
