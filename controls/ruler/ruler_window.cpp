@@ -42,7 +42,7 @@ class Ruler : public Control {
     }
   }
 
-  // Both functions repaint the ruler if something has changed, and return true in this case.
+  // Both functions repaint the ruler if something has changed, and return true in that case.
   bool RepaintIf(bool hasChanged) const {
     if (hasChanged) desk::Wnd_Invalidate(Window());
     return hasChanged;

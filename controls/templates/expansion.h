@@ -27,8 +27,8 @@ struct Expansion {
   std::optional<size_t> editedStart;  // position of the edited control's text in `query`
 };
 
-// `editedId` is the ID of the field that the user is editing, or 0. The parts between two #Rn of this field
-// are never left out, as if it contained text.
+// `editedId` is the ID of the field that the user is editing, or 0 for none. The parts of the template that
+// are enclosed in this field's #Rn variables are kept, even if the field is empty.
 Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
                          int editedId = 0);
 

@@ -53,7 +53,7 @@ class CNameListDlg : public uikit::CZRDialog {
 
  private:
   void RenameSelected();
-  void Delete();  // deletes the selected item if the user confirms this
+  void Delete();  // deletes the selected item if the user confirms
   void SetIterator(tagVLISTBOXITERATOR* iterator);
 
   const char* const objectClass_;

@@ -168,7 +168,7 @@ class OffsetReader {
   std::vector<uint32_t> offsets_;
 };
 
-// A record that is added to a set, removed from it, or gets other hits.
+// A record that is added to a set or removed from it, or whose hits change.
 struct MemberChange {
   static constexpr uint32_t kRemoved = UINT32_MAX;
 

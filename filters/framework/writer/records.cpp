@@ -93,7 +93,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   }
   std::optional<tagTAVID> level = levels_.Find(name);
   if (!level) {
-    // The level may have been defined after this record began, so that it is still pending.
+    // If the level was defined after this record began, it is still pending.
     pendingResult_.Note(levels_.CreatePendingLevels());
     levels_.CheckNotRejected(name);
     level = levels_.Find(name);

@@ -230,7 +230,7 @@ bool Parser::BeginField(Field& field) {
   if (field.form && AddFormResult(*field.form, keyword)) return false;
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
-  // In templates, such buttons mark text that the user must fill in. Only this text is imported.
+  // In templates, MACROBUTTON fields mark text that the user must fill in. Only this text is imported.
   if (keyword == "MACROBUTTON") return AddCollectedText(instruction.remainingText), false;
 
   Link link{TF_JUMP_LINK};
