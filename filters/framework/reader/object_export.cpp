@@ -330,6 +330,7 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
 
 int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
                                 const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
+  definition.flags |= FLTOBJECT_STORED;
   const Transfer transfer(*this, definition);
   if (WriteBytes(id, definition.file) == 0) return source_.SendCode(code, data, &definition);
   source_.host.Log(msg::kObjectNotExported, objectName.className, objectName.name);

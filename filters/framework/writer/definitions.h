@@ -11,6 +11,7 @@
 
 #include "filters/framework/infobase/stored.h"
 #include "filters/framework/writer/levels.h"
+#include "filters/framework/writer/objects.h"
 
 namespace framework::infobase {
 
@@ -19,10 +20,12 @@ class Definitions {
   // `areLevelsInUse` returns whether a record that isn't stored yet could contain the ID of a level. If this
   // is true, a level must not be renamed by deleting it and creating a new one, because the ID in the record
   // would become invalid.
-  Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsInUse)
+  Definitions(const Host& host, tagTAV* infobase, Levels& levels, const Objects& objects,
+              std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),
         levels_(levels),
+        objects_(objects),
         areLevelsInUse_(std::move(areLevelsInUse)),
         properties_(infobase) {}
 
@@ -55,6 +58,7 @@ class Definitions {
   const Host& host_;
   tagTAV* infobase_;
   Levels& levels_;
+  const Objects& objects_;
   const std::function<bool()> areLevelsInUse_;
   Properties properties_;
   // The existing formats for each type of field, such as the formats of dates.

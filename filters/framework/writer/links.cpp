@@ -92,6 +92,10 @@ int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, Lin
   }
 }
 
+void Links::SetNamedPopup(const std::string& name, const tagTAVID& id) {
+  namedPopups_[platform::ToLower(name)] = id;
+}
+
 int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   const std::string key = platform::ToLower(name);
   if (const auto found = renamedDestinations_.find(key); found != renamedDestinations_.end()) {
@@ -174,6 +178,11 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
 // Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text
 // will follow.
 int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
+  if (const auto found = namedPopups_.find(platform::ToLower(NullToEmpty(name)));
+      found != namedPopups_.end()) {
+    *id = found->second;
+    return 0;
+  }
   const int32_t result = FindOrAdd([&] { return Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id); },
                                    [&] { return CreateEmptyObject(infobase_, kNamedPopupClass, name, id); });
   if (result == TAV_OK) return 0;

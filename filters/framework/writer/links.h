@@ -35,6 +35,9 @@ class Links {
   // TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
+  // Specifies the popup that links to this name open, if it was stored with a different name.
+  void SetNamedPopup(const std::string& name, const tagTAVID& id);
+
   // These functions find a destination, bookmark or field, and store its ID in `id`. If it doesn't exist,
   // they create it.
   int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
@@ -57,6 +60,7 @@ class Links {
   LinkQueries ownQueries_, otherQueries_;
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;
+  std::map<std::string, tagTAVID> namedPopups_;  // see `SetNamedPopup`; the names are in lowercase
   // Whether the log already says that a field was left out because another user is adding it.
   bool hasLoggedMissingField_ = false;
 };

@@ -35,6 +35,19 @@ void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, co
   sink.WriteToken(token, ToInteger(&record), IsNone(style) ? 0 : ToInteger(&style));
 }
 
+// Returns the text without its formats.
+std::string GetPlainText(std::string_view recordText) {
+  std::string text;
+  ParseRecordText(
+      recordText,
+      [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+        if (token == TXR_TEXT) static_cast<std::string*>(context)->append(ToPointer<char>(a), b);
+        return 1;
+      },
+      &text);
+  return text;
+}
+
 bool DecrementIfPositive(size_t& count) {
   if (count == 0) return false;
   --count;
@@ -198,9 +211,39 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
 
 int32_t Writer::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
   tagTAVID id;
-  if (const int32_t result =
-          BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(note.title), mode, &id))
-    return result;
+  const int32_t result =
+      BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(note.title), mode, &id);
+  if (result == TFERR_KEPT && isFromInfobase_) return BeginOtherNamedPopup(note);
+  return result == 0 ? SetNamedPopupSize(id, note) : result;
+}
+
+// Begins a named popup from an infobase although there already is one with this name. If their texts are
+// different, a number is appended to the name of the new one, as for other objects.
+int32_t Writer::BeginOtherNamedPopup(const FLTNOTE& note) {
+  MemorySink& content = Push(Kind::kNamedPopup, std::make_unique<MemorySink>(host_, pendingResult_));
+  const std::string name = NullToEmpty(note.title);
+  Current().storeContent = [this, &content, name, width = note.width, height = note.height] {
+    const std::string bytes = content.TakeBytes();
+    std::string storedName = name, existing;
+    tagTAVID id;
+    const int32_t result = AddWithFreeName(&storedName, [&](const char* tried) {
+      if (Tav_GetObjectIDA(infobase_, kNamedPopupClass, tried, &id) == TAV_OK) {
+        const int32_t read = ReadObject(infobase_, id, &existing);
+        return read == TAV_OK && GetPlainText(existing) != GetPlainText(bytes) ? TAV_EXISTS : read;
+      }
+      const int32_t created = CreateEmptyObject(infobase_, kNamedPopupClass, tried, &id);
+      if (created != TAV_OK) return created;
+      SetNamedPopupSize(id, {.width = width, .height = height});
+      return ReplaceObject(infobase_, id, bytes);
+    });
+    if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name.c_str());
+    links_.SetNamedPopup(name, id);
+    return 0;
+  };
+  return 0;
+}
+
+int32_t Writer::SetNamedPopupSize(const tagTAVID& id, const FLTNOTE& note) {
   uint8_t size[4];
   common::StoreLittleEndian<uint32_t>(size,
                                       PopupSizeOrDefault(note.height) << 16 | PopupSizeOrDefault(note.width));
@@ -208,7 +251,7 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
   // end of the popup, which has already been opened.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
-    host_.LogFailure(0, msg::kCannotDefineObject, note.title);
+    host_.LogFailure(0, msg::kCannotDefineObject, NullToEmpty(note.title));
   return 0;
 }
 

@@ -33,9 +33,11 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition) {
   const std::optional<tagTAVID> existing = LookUpObject(kHandlerObjectsClass, name);
   if (existing && definition.mode != FLTDEF_REPLACE) {
-    if (!(definition.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*existing, name, definition))
+    if ((definition.flags & FLTOBJECT_LINKS_ONLY) || HasSameContent(*existing, name, definition)) return 0;
+    if (!(definition.flags & FLTOBJECT_STORED)) {
       host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
-    return 0;
+      return 0;
+    }
   }
   const bool keepsImage = existing && (definition.flags & FLTOBJECT_LINKS_ONLY);
   const int32_t result =
@@ -69,9 +71,12 @@ int32_t Objects::DefineWithHandler(const char* name, const FLTOBJECTDEF& definit
   const FoundHandler found = FindHandler(host_, definition.handler);
   if (found.isMissing) return DefineWithoutHandler(name, definition);
   if (!found.handler) return TFERR_NOT_MADE;
-  return CreateOrReplaceObject(kHandlerObjectsClass, name, [&](const char* storedName, tagTAVID* id) {
-    return Load(*found.handler, name, storedName, definition, id);
-  });
+  return CreateOrReplaceObject(
+      kHandlerObjectsClass, name, definition.mode,
+      [&](const tagTAVID& existing) { return HasSameContent(existing, name, definition); },
+      [&](const char* storedName, tagTAVID* id) {
+        return Load(*found.handler, name, storedName, definition, id);
+      });
 }
 
 void Objects::ResolveHypergraphicLinks() {
@@ -100,7 +105,7 @@ int32_t Objects::DefineClassObject(const char* className, const char* name, cons
   });
 }
 
-std::optional<tagTAVID> Objects::Find(const char* className, const char* name) {
+std::optional<tagTAVID> Objects::Find(const char* className, const char* name) const {
   const std::optional<tagTAVID> id = LookUpObject(className, name);
   if (!id) host_.Log(msg::kObjectNotDefined, className, name);
   return id;
@@ -131,21 +136,26 @@ std::string Objects::FindUnusedName(const char* className) const {
   return temporaryName;
 }
 
-// Creates an object, or replaces the content of the existing object with this name. The existing object is
-// never deleted, because pictures and links refer to its ID, which a new object would not get.
-int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, const Make& createObject) {
+// Creates an object, or replaces the content of the existing object with this name if `mode` is
+// FLTDEF_REPLACE. The existing object is never deleted, because pictures and links refer to its ID, which a
+// new object would not get.
+int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
+                                       const Compare& hasSameContent, const Make& createObject) {
   name = NullToEmpty(name);
   tagTAVID id;
   const auto create = [&](std::string* storedName) {
-    const int32_t result =
-        AddWithFreeName(storedName, [&](const char* tried) { return createObject(tried, &id); });
+    const int32_t result = AddWithFreeName(storedName, [&](const char* tried) -> int32_t {
+      // An earlier import may have stored the same object with a number after its name.
+      if (Tav_GetObjectIDA(infobase_, className, tried, &id) != TAV_OK) return createObject(tried, &id);
+      return hasSameContent(id) ? TAV_OK : TAV_EXISTS;
+    });
     return IsNameTaken(result) ? host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name) : result;
   };
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
-  if (!existing) {
+  if (!existing || mode != FLTDEF_REPLACE) {
     std::string storedName = name;
     const int32_t result = create(&storedName);
-    if (result == 0 && storedName != name)
+    if (result == 0 && (existing || storedName != name))
       renamed_[{platform::ToLower(className), platform::ToLower(name)}] = id;
     return result;
   }
@@ -243,12 +253,17 @@ int32_t Objects::StoreOleObject(const char* name, const FLTOBJECTDEF& definition
 int32_t Objects::StoreFileAsObject(const char* className, const char* name, const FLTOBJECTDEF& definition,
                                    size_t skippedBytes, const Describe& setProperties) {
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
+  const auto hasSameContent = [&](const tagTAVID& id) {
+    return HasFileContent(infobase_, id, definition.file, skippedBytes);
+  };
   if (existing && definition.mode != FLTDEF_REPLACE) {
-    if (HasFileContent(infobase_, *existing, definition.file, skippedBytes)) return 0;
-    host_.Log(msg::kNotRedefined, className, name);
-    return TFERR_NOT_REDEFINED;
+    if (hasSameContent(*existing)) return 0;
+    if (!(definition.flags & FLTOBJECT_STORED)) {
+      host_.Log(msg::kNotRedefined, className, name);
+      return TFERR_NOT_REDEFINED;
+    }
   }
-  return CreateOrReplaceObject(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
+  const auto createObject = [&](const char* storedName, tagTAVID* id) -> int32_t {
     if (const int32_t error =
             FileToObject(host_, infobase_, definition.file, skippedBytes, className, storedName, id)) {
       if (IsNameTaken(error)) return error;
@@ -258,7 +273,8 @@ int32_t Objects::StoreFileAsObject(const char* className, const char* name, cons
     host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
     Tav_DestroyObjectA(infobase_, className, storedName);
     return TFERR_NOT_MADE;
-  });
+  };
+  return CreateOrReplaceObject(className, name, definition.mode, hasSameContent, createObject);
 }
 
 int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition) {

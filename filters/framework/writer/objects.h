@@ -24,8 +24,11 @@ class Objects {
   // A replaced object keeps its ID, because the text refers to it. If replacing fails, the object keeps its
   // old content.
   //
-  // If the existing object isn't replaced, text that refers to this name gets the existing object instead of
-  // the new one. In this case, a warning is logged if the new file is different.
+  // If the existing object isn't replaced, and the new one is different, the result depends on where the new
+  // object comes from:
+  // - Objects from an infobase (FLTOBJECT_STORED) are stored with a number after their name. Different
+  //   infobases often contain different objects with the same name, and each text must keep its own.
+  // - In all other cases, a warning is logged, and text that refers to this name gets the existing object.
   int32_t DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);
@@ -36,7 +39,7 @@ class Objects {
   void LogUnsupportedPictures() const;
 
   // Finds an object by its class and name. If it doesn't exist, logs an error and returns an empty result.
-  std::optional<tagTAVID> Find(const char* className, const char* name);
+  std::optional<tagTAVID> Find(const char* className, const char* name) const;
   // Finds an object that the text contains. If its handler isn't installed, the object may have been stored
   // as an embedded (OLE) object, so this function also searches these.
   std::optional<tagTAVID> FindPlacedObject(const char* className, const char* name);
@@ -46,12 +49,14 @@ class Objects {
   // and returns an error code. If another user has just added an object with this name, logs nothing and
   // returns TAV_EXISTS or TAV_IN_USE.
   using Make = std::function<int32_t(const char* name, tagTAVID* id)>;
+  using Compare = std::function<bool(const tagTAVID& existing)>;
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 
   std::optional<tagTAVID> LookUpObject(const char* className, const char* name) const;
   std::string FindUnusedName(const char* className) const;
   bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
-  int32_t CreateOrReplaceObject(const char* className, const char* name, const Make& createObject);
+  int32_t CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
+                                const Compare& hasSameContent, const Make& createObject);
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
   int32_t Load(const Handler& handler, const char* name, const char* storedName,
                const FLTOBJECTDEF& definition, tagTAVID* id);

@@ -25,13 +25,10 @@ int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
 int32_t Definitions::SetObjectProperty(const char* propertyName, const char* objectName, uint32_t mode,
                                        std::string_view suffix) {
   if (mode != FLTDEF_REPLACE && properties_.Size(propertyName)) return 0;
-  tagTAVID id;
-  if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, objectName, &id) != TAV_OK) {
-    host_.Log(msg::kObjectNotDefined, kHandlerObjectsClass, objectName);
-    return TFERR_NOT_DEFINED;
-  }
+  const std::optional<tagTAVID> id = objects_.Find(kHandlerObjectsClass, objectName);
+  if (!id) return TFERR_NOT_DEFINED;
   common::ByteWriter value;
-  WriteId(value, id);
+  WriteId(value, *id);
   value.Append(suffix);
   return host_.LogIfNotDefined(properties_.Write(propertyName, View(value)), msg::kProperty);
 }

@@ -11,8 +11,9 @@ Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPR
       levels_(
           host, infobase,
           {.mergesLevels = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
-      definitions_(host, infobase, levels_, [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       objects_(host, infobase),
+      definitions_(host, infobase, levels_, objects_,
+                   [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       links_(host, infobase, objects_) {
   if (!proc) {
     proc = RecordOutput::Write;
@@ -145,8 +146,10 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
     if (data) *static_cast<uint32_t*>(const_cast<void*>(data)) = recordCount_;
     return 0;
   }
-  if (code == TF_WAYPOST_DATA && ToInteger(data) == FLTWAYPOST_INFOBASE && number != 0)
+  if (code == TF_WAYPOST_DATA && ToInteger(data) == FLTWAYPOST_INFOBASE && number != 0) {
     levels_.SetSourceInfobase(reinterpret_cast<tagTAV*>(number));
+    isFromInfobase_ = true;
+  }
   if (code != TF_STATUS_UPDATE || data) return host_.Session().sink(code, data, number);
   tagFLTPOSINFO position;
   position.kind = FLTPOS_RECORD;

@@ -86,6 +86,8 @@ class Writer {
   int32_t BeginObjectText(TextContext::Kind kind, const char* className, const char* name, uint32_t mode,
                           tagTAVID* id);
   int32_t BeginNamedPopup(const FLTNOTE& note, uint32_t mode);
+  int32_t BeginOtherNamedPopup(const FLTNOTE& note);
+  int32_t SetNamedPopupSize(const tagTAVID& id, const FLTNOTE& note);
   int32_t BeginInfobaseProperty(const char* propertyName, uint32_t mode);
   void BeginCapturedText(uintptr_t* handle);
   int32_t InsertCapturedText(uintptr_t handle);
@@ -101,8 +103,8 @@ class Writer {
   PendingResult pendingResult_;
   std::optional<RecordOutput> output_;
   Levels levels_;
-  Definitions definitions_;
   Objects objects_;
+  Definitions definitions_;
   Links links_;
 
   // The records and any popups or other separate texts that are being written. The records are first, and the
@@ -114,6 +116,7 @@ class Writer {
   std::vector<tagTAVID> groups_;
   std::string lastUnknownField_;  // name of the last field that could not begin because it isn't defined
   uint32_t recordCount_ = 0;
+  bool isFromInfobase_ = false;  // whether an infobase has been read
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
   uint64_t replayedBytes_ = 0;  // size of all captured text that was inserted into the current record

@@ -425,6 +425,25 @@ TEST_F(WriterTest, WarnsOnlyIfRedefinedObjectHasDifferentContent) {
   EXPECT_THAT(names, testing::ElementsAre("p"));
 }
 
+TEST_F(WriterTest, ObjectsFromInfobasesAreKeptApart) {
+  for (const char* file : {"old", "new"}) WriteTestFile(file, std::string("Picture ") + file);
+  std::string placed;
+  for (const auto& [file, name] : {std::pair("old", "p"), {"new", "p (2)"}, {"old", "p"}, {"new", "p (2)"}}) {
+    const std::string definition = std::string("{flags=0x20000 file='") + file + "' handler='Picture'}) ";
+    EXPECT_EQ(ImportCodes("DEFINE_BRIXA_OBJECT('p', " + definition +
+                          "DEFINE_CLASS_OBJECT({className='Data' name='p'}, " + definition +
+                          "TITLE_PAGE('p', 1) RECORD_NEW BRIXA_OBJECT('p') DATA_LINK('p') 'a' END_LINK"),
+              "");
+    placed = std::string("RECORD_NEW BRIXA_OBJECT('") + name + "', {}) DATA_LINK('" + name +
+             "', 'Data') 'a' END_LINK " + placed;
+  }
+  EXPECT_EQ(TakeLogMessages(), "");
+  EXPECT_EQ(ExportRecords() + " ", placed);
+  EXPECT_THAT(ExportCodes(), HasSubstr("TITLE_PAGE('p (2)')"));
+  EXPECT_EQ(ReadObjectBytes(kHandlerObjectsClass, "p (2)") + ReadObjectBytes(kDataClass, "p (2)"),
+            "Picture newPicture new");
+}
+
 TEST_F(WriterTest, CountsUnsupportedPictures) {
   WriteTestFile("mac", "Picture p");
   const std::string define = "DEFINE_BRIXA_OBJECT('p', {file='mac' type='pct' handler='Picture'}) ";
