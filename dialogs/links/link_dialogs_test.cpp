@@ -9,6 +9,7 @@
 #include "controls/zrctrl.h"
 #include "dialogs/links/data_object.h"
 #include "dialogs/links/link_dialogs.enu.h"
+#include "dialogs/links/other_infobase.h"
 #include "dialogs/links/popup_size.h"
 #include "dialogs/name_list.h"
 #include "platform/desk/dialog.h"
@@ -35,7 +36,7 @@ class LinkDialogs : public DeskTest {
                                                            "Bqr%s%s", &english, nullptr);
     document::RequireSuccess(Tav_Initialize(english));
     document::RequireSuccess(ZrCtrl_Initialize(english));
-    book_.emplace("own.tav");
+    book_.emplace(std::filesystem::absolute("own.tav"));
     for (const char* name : {"Destination 1", "Destination 2"}) book_->AddDestination(name);
     book_->SetRecords({"text"});
     infobase_ = book_->infobase;
@@ -161,6 +162,23 @@ TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
   EXPECT_THAT(target.locator, HasSubstr("copy.tav"));
+}
+
+TEST_F(LinkDialogs, RelativeLinksStartInFoldersOfMasterAndShadow) {
+  for (const char* folder : {"notes"}) std::filesystem::create_directory(folder);
+  for (const char* file : {"both.tav", "notes/both.tav", "notes/mine.tav"}) std::ofstream(file).flush();
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  options.flags = TAVCREATE_SHADOW;
+  options.master = infobase_;
+  tagTAV* shadow = nullptr;
+  document::RequireSuccess(
+      Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "notes/own.sdw", &options, &shadow));
+  const OtherInfobase owner(shadow);
+  const std::pair<std::string, std::string> kCases[] = {{"both.tav", "both.tav"},
+                                                        {"mine.tav", "notes/mine.tav"}};
+  for (const auto& [link, file] : kCases)
+    EXPECT_TRUE(std::filesystem::equivalent(FindLinkedInfobase(shadow, link), file)) << link;
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {

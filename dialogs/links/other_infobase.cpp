@@ -13,10 +13,18 @@
 namespace dialogs {
 namespace {
 
-std::string GetInfobasePath(tagTAV* infobase) {
+std::string GetInfobasePath(tagTAV* infobase, decltype(&Tav_GetUILA) getLocator = Tav_GetUILA) {
   char locator[TAV_PATH_SIZE] = "";
-  Tav_GetUILA(infobase, locator);
+  getLocator(infobase, locator);
   return std::string(common::SplitUIL(locator).path);
+}
+
+// Returns the files in whose folders relative links start. See `ListLinkFolders`.
+std::vector<std::string> ListLinkOrigins(tagTAV* linkInfobase) {
+  std::vector<std::string> paths{GetInfobasePath(linkInfobase)};
+  if (std::string master = GetInfobasePath(linkInfobase, Tav_GetMasterUILA); !master.empty())
+    paths.insert(paths.begin(), std::move(master));
+  return paths;
 }
 
 // If `folder` were empty, `FindForeignPath` would search the working folder, which must not happen. The root
@@ -25,14 +33,10 @@ std::string FindInFolder(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }
 
-}  // namespace
-
-std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator) {
-  const common::Locator parts = common::SplitUIL(locator);
-  if (!parts.server.empty() && parts.server != ".") return "";
-  const platform::PathComponents components = platform::FindPathComponents(parts.path);
-  const std::string path = std::string(parts.path) + (components.extension.empty() ? ".tav" : "");
-  const std::string ownPath = GetInfobasePath(linkInfobase), folder = platform::GetDir(ownPath);
+// Finds the infobase that a link in the file `ownPath` leads to.
+std::string FindFromOrigin(const std::string& ownPath, const std::string& path) {
+  const platform::PathComponents components = platform::FindPathComponents(path);
+  const std::string folder = platform::GetDir(ownPath);
   if (components.drive.empty()) return FindInFolder(folder, path);
 
   const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);
@@ -40,6 +44,24 @@ std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator)
   if (originalFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
   const std::string edition = FindInFolder(folder, "../" + originalFolder + '/' + name);
   return edition.empty() ? found : edition;
+}
+
+}  // namespace
+
+std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase) {
+  std::vector<std::string> folders;
+  for (const std::string& path : ListLinkOrigins(linkInfobase)) folders.push_back(platform::GetDir(path));
+  return folders;
+}
+
+std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator) {
+  const common::Locator parts = common::SplitUIL(locator);
+  if (parts.path.empty() || (!parts.server.empty() && parts.server != ".")) return "";
+  const bool hasExtension = !platform::FindPathComponents(parts.path).extension.empty();
+  const std::string path = std::string(parts.path) + (hasExtension ? "" : ".tav");
+  for (const std::string& origin : ListLinkOrigins(linkInfobase))
+    if (std::string found = FindFromOrigin(origin, path); !found.empty()) return found;
+  return "";
 }
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {

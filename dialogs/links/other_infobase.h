@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "manager/tav.h"
 #include "platform/desk/types.h"
@@ -18,11 +19,16 @@ using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
 // Lets the user choose a file. Returns nullopt if the user cancels the dialog.
 std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 
+// Returns the folders in which relative links start. This is the folder of `linkInfobase`, the infobase that
+// contains the links. For a shadow, the folder of its master is searched first, because the master's links
+// were created there.
+std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase);
+
 // Returns the path of the infobase that `locator` refers to, or an empty string if the file doesn't exist.
-// Relative paths start in the folder of `linkInfobase`, the infobase that contains the link. A path with a
-// drive letter comes from another system, so the function only looks for its file name in this folder. If the
-// file there is `linkInfobase` itself, the function prefers a file with the same name in a neighboring
-// folder: for "D:\Books\2024\law.tav", this is "../2024/law.tav".
+// Relative paths start in the folders that `ListLinkFolders` returns. A path with a drive letter comes from
+// another system, so the function only looks for its file name in these folders. If the file there is the
+// infobase that contains the link, the function prefers a file with the same name in a neighboring folder:
+// for "D:\Books\2024\law.tav", this is "../2024/law.tav".
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
 // Opens the infobase that a link leads to. Like the reader, first tries the result of `FindLinkedInfobase`

@@ -30,11 +30,21 @@ bool IsProgram(const std::string& path) {
   return beginning == "\177ELF" || beginning.starts_with("#!");
 }
 
+std::string FindInInfobaseFolders(const LinkFolders& folders, std::string_view path) {
+  for (const std::string& folder : folders.infobase) {
+    // If the infobase's folder is unknown, start from the root folder. Otherwise, relative paths would start
+    // from the current working directory.
+    std::string found = platform::FindForeignPath(folder.empty() ? "/" : folder, path);
+    if (!found.empty()) return found;
+  }
+  return {};
+}
+
 // Replaces a variable at the start of a path and looks for the file. The rest of the path may have been
 // written on another system, so differences in case and separators are ignored there. In the folder for which
 // the variable stands, they are not ignored.
 std::string FindWithVariables(const std::string& text, const LinkFolders& folders) {
-  if (text.starts_with("%%")) return platform::FindForeignPath(folders.infobase, "./" + text.substr(2));
+  if (text.starts_with("%%")) return FindInInfobaseFolders(folders, "./" + text.substr(2));
   if (text.starts_with("%?")) return platform::FindForeignPath(folders.program, "./" + text.substr(2));
   return {};
 }
@@ -90,7 +100,7 @@ LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders&
 
   const std::string name = ConvertPathVariables(words[0], folders);
   std::string path = FindWithVariables(words[0], folders);
-  if (path.empty()) path = FindLinkedFile(name, folders.infobase);
+  if (path.empty()) path = FindLinkedFile(name, folders);
   if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
   if (path.empty()) return {LaunchTarget::kMissing, name, {}};
   if (!IsProgram(path)) return Found(LaunchTarget::kFile, path);
@@ -115,8 +125,8 @@ LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders
 
   const std::string name = PathOfFileAddress(address);
   // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
-  std::string path = scheme.empty() ? FindLinkedFile(address, folders.infobase) : "";
-  if (path.empty()) path = FindLinkedFile(name, folders.infobase);
+  std::string path = scheme.empty() ? FindLinkedFile(address, folders) : "";
+  if (path.empty()) path = FindLinkedFile(name, folders);
   return path.empty() ? LaunchTarget{LaunchTarget::kMissing, name, {}} : Found(LaunchTarget::kFile, path);
 }
 
@@ -125,7 +135,7 @@ std::string ConvertPathVariables(std::string_view text, const LinkFolders& folde
   for (size_t i = 0; i < text.size(); ++i) {
     const std::string_view pair = text.substr(i, 2);
     if (pair == "%%" || pair == "%?") {
-      converted += pair == "%%" ? folders.infobase : folders.program;
+      converted += pair == "%%" ? folders.infobase.front() : folders.program;
       if (!converted.ends_with('/')) converted += '/';
       ++i;
     } else {
@@ -135,13 +145,10 @@ std::string ConvertPathVariables(std::string_view text, const LinkFolders& folde
   return converted;
 }
 
-std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder) {
+std::string FindLinkedFile(std::string_view path, const LinkFolders& folders) {
   if (path.empty()) return {};
-  // If the infobase's folder is unknown, start from the root folder. Otherwise, relative paths would start
-  // from the current working directory.
-  const std::string folder = infobaseFolder.empty() ? "/" : infobaseFolder;
   const bool hasDrive = !platform::FindPathComponents(path).drive.empty();
-  return platform::FindForeignPath(folder, hasDrive ? platform::GetFileName(path) : std::string(path));
+  return FindInInfobaseFolders(folders, hasDrive ? platform::GetFileName(path) : std::string(path));
 }
 
 }  // namespace reader

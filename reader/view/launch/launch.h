@@ -25,20 +25,24 @@ struct LaunchTarget {
   bool operator==(const LaunchTarget&) const = default;
 };
 
-// The folders of the infobase and of this program, without a separator at the end.
+// Folders without a separator at the end.
 struct LinkFolders {
-  std::string infobase, program;
+  // The folders in which relative paths start. They are searched in this order. For a shadow, these are the
+  // folder of its master and its own folder.
+  std::vector<std::string> infobase;
+  std::string program;
 };
 
 LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders);
 LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders);
 
-// Replaces "%%" with the infobase's folder and "%?" with the program's folder, each followed by "/".
+// Replaces "%%" with the first of the infobase's folders and "%?" with the program's folder, each followed by
+// "/".
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders);
 
-// Returns the file to which a path in a link refers. Relative paths start at the infobase's folder. If a path
-// has a drive, such as "D:\books\law.pdf", only its file name is used, and the file is looked for in the
-// infobase's folder. Returns an empty string if there is no such file.
-std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder);
+// Returns the file to which a path in a link refers. If a path has a drive, such as "D:\books\law.pdf", only
+// its file name is used, and the file is looked for in the infobase's folders. Returns an empty string if
+// there is no such file.
+std::string FindLinkedFile(std::string_view path, const LinkFolders& folders);
 
 }  // namespace reader

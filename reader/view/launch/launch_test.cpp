@@ -19,6 +19,8 @@ class Launches : public platform::TestFolder {
     Make(books_ + "/manual.pdf", "%PDF");  // marked as executable, like all files on a CD
     Make(books_ + "/tool", "#!/bin/sh");
     Make("nearby", "#!/bin/sh");
+    fs::create_directory("notes");
+    for (const char* name : {"notes/manual.pdf", "notes/mine.txt"}) Make(name, "text");
   }
 
   static void Make(const std::string& path, const char* text) {
@@ -34,7 +36,8 @@ class Launches : public platform::TestFolder {
   }
 
   const std::string books_ = fs::current_path() / "my \"own\" books";
-  const LinkFolders folders_{books_, "/opt/reader"};
+  const std::string notes_ = fs::current_path() / "notes";
+  const LinkFolders folders_{{books_, notes_}, "/opt/reader"};
 };
 
 TEST_F(Launches, ResolveProgramLinks) {
@@ -49,6 +52,7 @@ TEST_F(Launches, ResolveProgramLinks) {
        "program " + books_ + "/tool|" + books_ + "/Docs/Übung 1.txt"},
       {"sh -c x", "program " + platform::FindProgram("sh") + "|-c|x"},
       {"nearby", "missing nearby"},
+      {"tool %%mine.txt", "program " + books_ + "/tool|" + notes_ + "/mine.txt"},
       {"./nearby", "missing ./nearby"},
       {"D:\\BOOKS\\MANUAL.PDF ignored", "file " + books_ + "/manual.pdf"},
       {"  ", "refused"},
@@ -72,6 +76,7 @@ TEST_F(Launches, ResolveWebLinks) {
       {"./docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"Docs\\100%25 #1.txt", "file " + books_ + "/Docs/100%25 #1.txt"},
       {"C:\\x\\manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"mine.txt", "file " + notes_ + "/mine.txt"},
       {"new%20form.txt", "missing new form.txt"},
       {"FILE://" + books_ + "/Docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},

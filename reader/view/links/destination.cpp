@@ -81,7 +81,7 @@ bool OpenFromDisc(ZWND view, const std::string& locator) {
 std::optional<std::string> BrowseForDestination(ZWND view, const std::string& locator) {
   FileDialog request{.title = uikit::FormatResourceString(msg::kWhereIs, {GetTitleFromRegistry(locator)}),
                      .filters = uikit::ParseFileFilters(uikit::FastString(msg::kFilesToOpen)),
-                     .folder = GetInfobaseFolder(view)};
+                     .folder = dialogs::ListLinkFolders(TavView_GetTav(view)).front()};
   return Dlg_ChooseFileToOpen(view, &request) ? std::optional(request.path) : std::nullopt;
 }
 
@@ -201,10 +201,6 @@ bool IsShowingInfobase(ZWND view, const tagTAVID& id, const std::string& locator
   std::error_code ignored;
   return platform::ArePathsEquivalent(GetPath(GetViewLocator(view)), path) ||
          (!std::filesystem::exists(path, ignored) && !IsNone(id) && record->infobaseId == id);
-}
-
-std::string GetInfobaseFolder(ZWND view) {
-  return platform::GetDir(GetPath(GetViewLocator(view)));
 }
 
 }  // namespace reader

@@ -8,19 +8,16 @@
 
 namespace reader {
 
-// Shows the infobase to which a link leads. Looks for the file at the locator's path, which may be relative
-// to the folder of the infobase in `view`. If that file doesn't exist, uses an open infobase with this ID, or
-// else one with the title or file name in `locator`. If no view shows the infobase yet, opens it, in `view`
-// if `reuseView` is true. If it can't be found, asks the user for the disc and then for the file. The query
-// in the returned view is cleared.
+// Shows the infobase to which a link leads. Looks for the file at the locator's path. Relative paths start in
+// the folders that `dialogs::ListLinkFolders` returns for the infobase in `view`. If that file doesn't exist,
+// uses an open infobase with this ID, or else one with the title or file name in `locator`. If no view shows
+// the infobase yet, opens it, in `view` if `reuseView` is true. If it can't be found, asks the user for the
+// disc and then for the file. The query in the returned view is cleared.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView);
 // Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
 // same name.
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id);
 // Returns whether the view shows exactly this file. If the file no longer exists, compares only the IDs.
 bool IsShowingInfobase(ZWND view, const tagTAVID& id, const std::string& locator);
-
-// Returns the folder of the view's infobase, without a separator at the end.
-std::string GetInfobaseFolder(ZWND view);
 
 }  // namespace reader

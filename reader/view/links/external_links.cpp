@@ -4,6 +4,7 @@
 
 #include "controls/open_file.h"
 #include "dialogs/links/data_object.h"
+#include "dialogs/links/other_infobase.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
@@ -111,7 +112,8 @@ bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
 
 LinkFolders GetFolders(ZWND view) {
   std::error_code error;
-  return {GetInfobaseFolder(view), std::filesystem::read_symlink("/proc/self/exe", error).parent_path()};
+  return {dialogs::ListLinkFolders(TavView_GetTav(view)),
+          std::filesystem::read_symlink("/proc/self/exe", error).parent_path()};
 }
 
 class CWebLink : public CLink {
