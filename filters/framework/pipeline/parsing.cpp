@@ -246,14 +246,17 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
   return RunEntryPoint(session, [&] {
     FilterSession& own = GetFilterSession(session);
-    const bool mergesLevels = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0;
-    if (mergesLevels) own.sourceMerger.emplace(own.openElements.GetSink()).UseInfobaseLevels();
+    const bool hasText = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "HasText", 0) != 0;
+    if (hasText) {
+      own.sourceMerger.emplace(own.openElements.GetSink()).KeepExistingText();
+      if (flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0) own.sourceMerger->UseInfobaseLevels();
+    }
     tagFLTLINK* link = nullptr;
     int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
-    if (mergesLevels && link) BeginSource(own, *link);
+    if (hasText && link) BeginSource(own, *link);
     if (result == 0) result = TavFlt_ParseFileA(link, file);
     TavFlt_UnloadFromFilter(link);
-    if (mergesLevels) own.sourceMerger.reset();
+    if (hasText) own.sourceMerger.reset();
     return result;
   });
 }

@@ -1,6 +1,7 @@
 #include "filters/framework/pipeline/source_merger.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "manager/tav.h"
@@ -20,12 +21,46 @@ bool DefinesFormat(const flt::Code& code) {
          (definition.paraFormat && definition.paraFormat->mask != 0);
 }
 
+// Returns the names of all link destinations in the text of an infobase, in lowercase. Leaves out names to
+// which only links refer.
+std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
+  constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
+  std::set<std::string> found;
+  tagTAVPAGE* page = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK) return found;
+  const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binderOwner(binder, Tav_DestroyBinder);
+  tagTAVITERATOR* names = nullptr;
+  if (Tav_CreateDestinationIteratorA(infobase, "*", &names) != TAV_OK) return found;
+  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(names, Tav_DestroyIterator);
+  char name[TAV_PATH_SIZE];
+  for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
+    tagTAVID id;
+    uint32_t index = 0;
+    int32_t isMissing = 0;
+    if (Tav_GetDestinationIDA(infobase, name, &id) == TAV_OK &&
+        Tav_FindDestination(page, &id, &index, &isMissing) == TAV_OK)
+      found.insert(ToLower(name));
+  }
+  return found;
+}
+
+std::string AppendNumber(std::string_view name, size_t number) {
+  constexpr size_t kSuffixLength = 16;
+  return std::string(name.substr(0, TAV_NAME_SIZE - kSuffixLength)) + " (" + std::to_string(number) + ")";
+}
+
 }  // namespace
+
+tagTAV* SourceMerger::GetTargetInfobase() const {
+  tagTAV* infobase = nullptr;
+  return next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 ? infobase : nullptr;
+}
 
 void SourceMerger::UseInfobaseLevels() {
   constexpr tagTAVID kNormal{};
-  tagTAV* infobase = nullptr;
-  if (next_(TF_GET_BUILD_TO_TAV, &infobase) != 0 || !infobase) return;
+  tagTAV* const infobase = GetTargetInfobase();
+  if (!infobase) return;
   tagTAVID level;
   char name[TAV_NAME_SIZE];
   for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
@@ -74,7 +109,17 @@ int32_t SourceMerger::WriteCode(const flt::Code& code) {
     case TF_AUTHOR:
     case TF_SUBJECT:
     case TF_REMARK:
-      return source_.isLaterDocument ? TFERR_REFUSED : next_(code);
+      if (source_.isLaterDocument) return TFERR_REFUSED;
+      [[fallthrough]];
+    case TF_DEFAULT_QUERY:
+    case TF_TITLE_PAGE:
+      return KeepsInformation(static_cast<uint32_t>(code.number)) ? TFERR_KEPT : next_(code);
+    case TF_WALLPAPER:
+      return KeepsInformation(flt::WallpaperSettings::Unpack(code.number).mode) ? TFERR_KEPT : next_(code);
+    case TF_WAYPOST_DATA:
+      if (flt::CodeArgument(code.data).value == FLTWAYPOST_INFOBASE)
+        source_.infobase = code.NumberAs<tagTAV>();
+      return next_(code);
     default:
       return next_(code);
   }
@@ -157,40 +202,72 @@ int32_t SourceMerger::IncludeFile(const flt::Code& code) {
 }
 
 int32_t SourceMerger::AddDestination(const flt::Code& code) {
-  if (source_.documentNumber == 0 || !code.data) return next_(code);
-  source_.destinations.insert(ToLower(code.Name()));
-  return next_(code.code, MakeUniqueDestinationName(code.Name()).c_str(), code.number);
+  if (!source_.KeepsDestinationsApart() || !code.data) return next_(code);
+  const std::string name = MakeUniqueDestinationName(code.Name());
+  for (const std::string_view used : {code.Name(), std::string_view(name)})
+    source_.destinations.insert(ToLower(used));
+  return next_(code.code, name.c_str(), name == code.Name() ? code.number : 0);
 }
 
 int32_t SourceMerger::WriteJump(const flt::Code& code) {
   const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
-  if (!link || !link->destination || link->infobaseId || link->locator) return next_(code);
+  if (!source_.KeepsDestinationsApart() || !link || !link->destination || link->infobaseId || link->locator)
+    return next_(code);
   const std::string destination = MakeUniqueDestinationName(link->destination);
   FLTJUMPLINK changedLink = *link;
   changedLink.destination = destination.c_str();
-  return next_(code.code, &changedLink, code.number);
+  return next_(code.code, &changedLink, destination == link->destination ? code.number : 0);
 }
 
-// Returns the name under which a link destination in the current document is written to the output. If an
-// earlier document has a destination with the same name, the number of the current document is appended.
-// Names that contain a "#" are never changed: they belong to web pages, and links from other sources use
-// them.
-std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) const {
-  constexpr size_t kSuffixLength = 16;
-  if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))
-    return std::string(name);
-  return std::string(name.substr(0, TAV_NAME_SIZE - kSuffixLength)) + " (" +
-         std::to_string(source_.documentNumber) + ")";
+// Returns the name under which a link destination in the current source is written to the output. If earlier
+// text has a destination with the same name, a number is appended.
+std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) {
+  const std::string key = ToLower(name);
+  const auto [entry, isNew] = source_.destinationNumbers.try_emplace(key, 0);
+  size_t& number = entry->second;
+  if (isNew && BelongsToEarlierText(key)) {
+    number = std::max<size_t>(source_.documentNumber, 2);
+    const auto isUsed = [&](const std::string& other) {
+      return IsDestinationInEarlierText(other) || IsDestinationInSourceInfobase(other);
+    };
+    while (isUsed(ToLower(AppendNumber(name, number)))) ++number;
+  }
+  return number == 0 ? std::string(name) : AppendNumber(name, number);
+}
+
+// Reports whether a destination belongs to earlier text, although the current source may have its own
+// destination with the same name. Names in documents that contain a "#" are never changed: they belong to web
+// pages, and links from other sources use them. If an infobase contains only a link to the destination, the
+// link leads to the earlier text. This is the case if a book was divided into several infobases.
+bool SourceMerger::BelongsToEarlierText(const std::string& name) {
+  if (source_.documentNumber != 0 && name.find('#') != name.npos) return false;
+  return IsDestinationInEarlierText(name) && (!source_.infobase || IsDestinationInSourceInfobase(name));
+}
+
+bool SourceMerger::IsDestinationInEarlierText(const std::string& name) {
+  if (destinations_.contains(name)) return true;
+  if (hasText_ && !existingDestinations_) {
+    tagTAV* const infobase = GetTargetInfobase();
+    tagTAVID id;
+    // Listing all destinations can take long in a large infobase, so wait until one has this name.
+    if (!infobase || Tav_GetDestinationIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
+    existingDestinations_ = ListDestinationsInText(infobase);
+  }
+  return existingDestinations_ && existingDestinations_->contains(name);
+}
+
+bool SourceMerger::IsDestinationInSourceInfobase(const std::string& name) {
+  if (!source_.infobase) return false;
+  if (!source_.infobaseDestinations) source_.infobaseDestinations = ListDestinationsInText(source_.infobase);
+  return source_.infobaseDestinations->contains(name);
 }
 
 bool SourceMerger::IsNormalLevel(std::string_view name) {
   if (name.empty() || EqualNoCase(name, "Normal Level")) return true;
   if (!normalLevel_) {
     constexpr tagTAVID kNormal{};
-    tagTAV* infobase = nullptr;
     char infobaseName[TAV_NAME_SIZE] = "";
-    if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase)
-      Tav_GetLevelNameA(infobase, &kNormal, infobaseName);
+    if (tagTAV* const infobase = GetTargetInfobase()) Tav_GetLevelNameA(infobase, &kNormal, infobaseName);
     normalLevel_ = infobaseName;
   }
   return EqualNoCase(name, *normalLevel_);

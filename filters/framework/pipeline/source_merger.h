@@ -12,8 +12,9 @@
 // document would determine the look of all headings. Flat files and style sheets can still change it.
 //
 // The title, the author and the page headers of later documents are left out, because they describe only a
-// part of the result. Several documents may have link destinations with the same names, for example if they
-// are based on the same template. Links within a document still lead to the destinations in this document.
+// part of the result. Several documents or infobases may have link destinations with the same names, for
+// example if they are based on the same template. Links within a document still lead to the destinations in
+// this document.
 #pragma once
 
 #include <map>
@@ -23,6 +24,7 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
+#include "manager/tav.h"
 
 namespace framework {
 
@@ -31,6 +33,10 @@ class SourceMerger {
   explicit SourceMerger(const flt::CodeSink& next) : next_(next) {}
   SourceMerger(const SourceMerger&) = delete;
 
+  // Specifies that the infobase that is being written already contains text. The infobase keeps its title,
+  // its default query and similar information, even if this information is empty. Its link destinations are
+  // kept apart from those of the sources.
+  void KeepExistingText() { hasText_ = true; }
   // Loads the existing levels of the infobase that is being written, as if an earlier source had defined
   // them.
   void UseInfobaseLevels();
@@ -54,12 +60,21 @@ class SourceMerger {
     bool hasStyle = false;
   };
   struct Source {
+    // Authors of flat files can link to destinations in other sources.
+    bool KeepsDestinationsApart() const { return documentNumber != 0 || infobase; }
+
     bool isLaterDocument = false, mergesLevels = false;
     // The levels of this source that are replaced by existing ones. The keys are in lowercase.
     std::map<std::string, MappedLevel> mappedLevels;
-    std::string lastLevel;      // name (in the output) of the level that was defined last
-    size_t documentNumber = 0;  // number of this document, counted from 1; 0 if the source isn't a document
-    std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
+    std::string lastLevel;       // name (in the output) of the level that was defined last
+    size_t documentNumber = 0;   // number of this document, counted from 1; 0 if the source isn't a document
+    tagTAV* infobase = nullptr;  // the infobase that is being read; null for other sources
+    // The names of this source's link destinations, in the source and in the output
+    std::set<std::string> destinations;
+    // The numbers that are appended to the names of destinations; 0 for none
+    std::map<std::string, size_t> destinationNumbers;
+    // The destinations in the text of `infobase`. Empty until they are needed.
+    std::optional<std::set<std::string>> infobaseDestinations;
   };
 
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
@@ -69,9 +84,18 @@ class SourceMerger {
   int32_t RenameLevel(const flt::Code& code);
   int32_t Remove(const flt::Code& code);
   int32_t IncludeFile(const flt::Code& code);
+  // Reports whether information with this mode (FLTDEF_*) is left out, because the infobase keeps its own.
+  bool KeepsInformation(uint32_t mode) const {
+    return hasText_ && mode != FLTDEF_REPLACE && mode != FLTDEF_APPEND;
+  }
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
-  std::string MakeUniqueDestinationName(std::string_view name) const;
+  std::string MakeUniqueDestinationName(std::string_view name);
+  bool BelongsToEarlierText(const std::string& name);
+  bool IsDestinationInEarlierText(const std::string& name);
+  bool IsDestinationInSourceInfobase(const std::string& name);
+  // Returns the infobase that is being written, or null if the output isn't an infobase.
+  tagTAV* GetTargetInfobase() const;
 
   bool IsNormalLevel(std::string_view name);
   std::vector<Level>::iterator Find(std::string_view name);
@@ -86,7 +110,11 @@ class SourceMerger {
   // Whether the current source or a file that it includes has sent records or headings.
   bool hasRecords_ = false, hasHeadings_ = false;
   size_t sourceCount_ = 0, documentCount_ = 0;
-  std::set<std::string> destinations_;  // names of link destinations in earlier documents, in lowercase
+  bool hasText_ = false;  // see `KeepExistingText`
+  // The names of link destinations in earlier sources, and in the text that existed before the import. All
+  // names of destinations in this class are in lowercase.
+  std::set<std::string> destinations_;
+  std::optional<std::set<std::string>> existingDestinations_;
   Source source_;
 };
 

@@ -105,8 +105,9 @@ EXECUTE_PROC(TavView_DoImport) {
   if (!(view = TavView_GetViewData(window))) return 1;
 
   tagDOCUMENTVIEWPOS place;
-  if (!TavView_StoreTypedTextOfAllViews(view) ||
-      !ControlSucceeded(Document_GetViewPos(view->document, &place)))
+  // The import uses the index to find out which link destinations the text contains. While the import writes
+  // records, the index can't be updated.
+  if (TavView_UpdateIndex(view) != TAV_OK || !ControlSucceeded(Document_GetViewPos(view->document, &place)))
     return 0;
   // The import changes the positions of records. The document must not read any records until it has been
   // refreshed.

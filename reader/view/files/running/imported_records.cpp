@@ -25,11 +25,20 @@ class EventSuspender {
   int32_t previousState_;
 };
 
-// Returns whether the infobase already contains text. A new infobase has no records or a single empty one.
-// The first document that is imported into a new infobase determines the formats of its levels.
-bool HasText(tagTAVPAGE* page) {
+uint32_t CountRecords(tagTAVPAGE* page) {
   tagTAVCOUNT count{sizeof count};
-  return Tav_GetCount(page, &count) == 0 && count.partition > 1;
+  return Tav_GetCount(page, &count) == 0 ? count.partition : 0;
+}
+
+// Returns whether the first record on the page contains text or a picture. A new infobase has a single empty
+// record.
+bool IsFirstRecordFilled(tagTAVPAGE* page) {
+  const auto noteContent = [](void* context, uint32_t token, uintptr_t, uintptr_t) {
+    *static_cast<bool*>(context) |= token == TXR_TEXT || token == TXR_PICTURE;
+    return 1;
+  };
+  bool isFilled = false;
+  return Tav_ReadPageRecordsA(page, 0, 1, noteContent, &isFilled) == 0 && isFilled;
 }
 
 // Returns whether the text after the record `before` still belongs to the same chapter. This is the case if
@@ -54,6 +63,18 @@ bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   if (Tav_GetCount(headings, &count) != 0 || next >= count.view) return false;
   Tav_ReadPageRecordsA(headings, next, 1, takeLevel, &level);
   return Tav_GetLevelDepth(infobase, &level, &depth) != 0 || depth > 1;
+}
+
+// Returns the options for importing into an infobase, which depend on what it already contains.
+std::string GetImportOptions(tagTAVPAGE* page, const std::optional<tagTAVID>& before) {
+  const uint32_t records = CountRecords(page);
+  if (records == 0 || (records == 1 && !IsFirstRecordFilled(page))) return {};
+  // The first document that is imported into a new infobase determines the formats of its levels, even if the
+  // user has already written a few words.
+  if (records == 1) return "{Options:HasText=1}";
+  return IsInsideChapter(Tav_GetBinderPageTav(page), before)
+             ? "{Options:HasText=1;KeepLevels=1}"
+             : "{Options:HasText=1;KeepLevels=1;JoinLevels=1}";
 }
 
 struct Target {
@@ -129,12 +150,9 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
   tagTAV* const infobase = Tav_GetBinderPageTav(page);
-  const char* const options = !HasText(page) ? nullptr
-                              : IsInsideChapter(infobase, target.before)
-                                  ? "{Options:KeepLevels=1}"
-                                  : "{Options:KeepLevels=1;JoinLevels=1}";
+  const std::string options = GetImportOptions(page, target.before);
   const bool wasSaved = !Tav_IsModified(infobase);
-  Run(tools, options, infobase, readRecords, &target);
+  Run(tools, options.c_str(), infobase, readRecords, &target);
   if (!target.record) {
     // The import may have added styles before it failed. As long as they aren't saved, nobody else can import
     // a document with the same styles. So discard them.

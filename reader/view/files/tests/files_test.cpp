@@ -7,6 +7,7 @@
 #include <fstream>
 #include <random>
 
+#include "common/link_data.h"
 #include "common/test_message.h"
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
@@ -222,6 +223,61 @@ TEST_F(Files, ImportedDocumentBecomesAChapterUnlessItIsInsertedInOne) {
   Run(kImport, "RTF", "in.rtf");
   EXPECT_EQ(above(5), "Part/Chapter/Judgement/Reason/");
   EXPECT_EQ(above(6), "Part/Chapter/");
+}
+
+TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
+  const auto makeBook = [](const std::string& name, const std::string& title) {
+    document::SampleInfobase book(name + ".tav");
+    book.AddDestination("Start");
+    tagTAVOBJECT* popup = nullptr;
+    const std::string popupText = document::MakeStoredText(name + "_gloss");
+    Tav_CreateObjectA(book.infobase, "Named Popup", "Gloss", TAVOBJECT_WRITE, nullptr, &book.names["Gloss"],
+                      &popup);
+    Tav_WriteObject(popup, popupText.data(), static_cast<uint32_t>(popupText.size()));
+    Tav_CloseObject(popup);
+    const auto link = [&](const std::string& typeName, common::LinkType type, const char* target) {
+      const auto data = common::WriteLinkData({.type = type, .id = book.names[target]}).value();
+      return "{link " + typeName + " " + document::QuoteBytes(std::string(data.begin(), data.end())) + "}";
+    };
+    book.SetRecords({"{dest Start}" + name + link("Jump", common::LinkType::kJump, "Start") + "go" +
+                     link("Named_Popup", common::LinkType::kNamedPopup, "Gloss") + "see{/link}"});
+    for (const char* property : {"TTL", "QRY"})
+      Tav_WritePropertyA(book.infobase, nullptr, 0, property, title.data(),
+                         static_cast<uint32_t>(title.size()));
+    Tav_CommitA(book.infobase, nullptr, nullptr);
+  };
+  makeBook("own", "");
+  makeBook("other", "theirs");
+  std::ofstream("in.rtf") << R"({\rtf1{\field{\*\fldinst HYPERLINK \\l "Start"}{\fldrslt go}})"
+                          << R"({\*\bkmkstart Start}rtf{\*\bkmkend Start}\par})";
+  const ZWND view = TavView_Open("own.tav");
+  Run(kImport, "Infobase", "other.tav");
+  Run(kImport, "RTF", "in.rtf");
+  for (const char* property : {"TTL", "QRY"})
+    EXPECT_EQ(ReadProperty(TavView_GetTav(view), property).value_or(""), "");
+  const auto exportCodes = [](const char* name) {
+    Run(kExport, kFlat, name);
+    std::ifstream file(name);
+    return std::string{std::istreambuf_iterator(file), {}};
+  };
+  const std::string imported =
+      "<RD><JD:\"Start (2)\">other<JL:Jump,\"Start (2)\">go<EL><PX:\"Named Popup\",\"Gloss (2)\">see<EL>";
+  const std::string codes = exportCodes("all.tmf");
+  EXPECT_THAT(codes, HasSubstr("<DP:2,2,Gloss>own_gloss</DP>\r\n<DP:2,2,\"Gloss (2)\">other_gloss</DP>"));
+  EXPECT_THAT(codes,
+              testing::EndsWith(imported +
+                                "\r\n<RD><JL:Jump,\"Start (3)\">go<JD:\"Start (3)\"><EL>rtf\r\n"
+                                "<RD><JD:Start>own<JL:Jump,Start>go<EL><PX:\"Named Popup\",Gloss>see<EL>"));
+
+  // After the own text has been deleted, its destination can be used again.
+  const ZWND document = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
+  Document_SetSelection(document, 1, 0, 1, 0);
+  PressAndReleaseKey(VK_END, kCtrlModifier | kShiftModifier);
+  TypeCharacters("x");
+  Run(kImport, "Infobase", "other.tav");
+  EXPECT_THAT(exportCodes("rest.tmf"),
+              testing::EndsWith(imported + "\r\n<RD>x\r\n<RD><JD:Start>other<JL:Jump,Start>go<EL>"
+                                           "<PX:\"Named Popup\",\"Gloss (2)\">see<EL>"));
 }
 
 TEST_F(Files, DetectsTheImportFilterFromTheFile) {
