@@ -108,7 +108,7 @@ class CJumpLinkDlg : public CJumpDlg {
       return Dlg_FocusControl(Window(), kComboBox);
     }
     chosen.name = name;
-    if (other_) chosen.locator = locator_;
+    if (other_) chosen.locator = GetLocatorForLink(infobase_, locator_);
     *target_ = chosen;
     EndDialog(kIdOk);
   }

@@ -161,12 +161,13 @@ TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
-  EXPECT_THAT(target.locator, HasSubstr("copy.tav"));
+  EXPECT_EQ(target.locator, "copy.tav");
 }
 
 TEST_F(LinkDialogs, RelativeLinksStartInFoldersOfMasterAndShadow) {
-  for (const char* folder : {"notes"}) std::filesystem::create_directory(folder);
-  for (const char* file : {"both.tav", "notes/both.tav", "notes/mine.tav"}) std::ofstream(file).flush();
+  for (const char* folder : {"notes", "elsewhere"}) std::filesystem::create_directory(folder);
+  for (const char* file : {"both.tav", "notes/both.tav", "notes/mine.tav", "elsewhere/far.tav"})
+    std::ofstream(file).flush();
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
   options.flags = TAVCREATE_SHADOW;
@@ -175,10 +176,17 @@ TEST_F(LinkDialogs, RelativeLinksStartInFoldersOfMasterAndShadow) {
   document::RequireSuccess(
       Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "notes/own.sdw", &options, &shadow));
   const OtherInfobase owner(shadow);
-  const std::pair<std::string, std::string> kCases[] = {{"both.tav", "both.tav"},
-                                                        {"mine.tav", "notes/mine.tav"}};
-  for (const auto& [link, file] : kCases)
-    EXPECT_TRUE(std::filesystem::equivalent(FindLinkedInfobase(shadow, link), file)) << link;
+  const std::string here = std::filesystem::current_path().string() + "/";
+  struct {
+    std::string file, link;
+  } const kCases[] = {{"both.tav", "both.tav"},
+                      {"notes/mine.tav", "mine.tav"},
+                      {"notes/both.tav", here + "notes/both.tav"},
+                      {"elsewhere/far.tav", here + "elsewhere/far.tav"}};
+  for (const auto& [file, link] : kCases) {
+    EXPECT_EQ(GetLocatorForLink(shadow, here + file), link);
+    EXPECT_TRUE(std::filesystem::equivalent(FindLinkedInfobase(shadow, link), file)) << file;
+  }
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {

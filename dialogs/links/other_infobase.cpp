@@ -64,6 +64,13 @@ std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator)
   return "";
 }
 
+std::string GetLocatorForLink(tagTAV* linkInfobase, const std::string& locator) {
+  const std::string path = FindLinkedInfobase(linkInfobase, locator), name = platform::GetFileName(path);
+  const bool isNameEnough =
+      !path.empty() && platform::ArePathsEquivalent(FindLinkedInfobase(linkInfobase, name), path);
+  return isNameEnough ? name : locator;
+}
+
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
   desk::FileDialog request{.filters = uikit::ParseFileFilters(uikit::FastString(msg::kFilesToOpen))};
   return desk::Dlg_ChooseFileToOpen(owner, &request) ? std::optional(request.path) : std::nullopt;

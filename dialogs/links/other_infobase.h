@@ -31,6 +31,10 @@ std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase);
 // for "D:\Books\2024\law.tav", this is "../2024/law.tav".
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
+// Returns the locator to store in a link. If the file name is enough to find the other infobase, returns only
+// the name. When the folder is copied or moved, the link then leads to the infobase in the new folder.
+std::string GetLocatorForLink(tagTAV* linkInfobase, const std::string& locator);
+
 // Opens the infobase that a link leads to. Like the reader, first tries the result of `FindLinkedInfobase`
 // (or `locator` if the result is empty). If there is no such file, tries the file name without a folder.
 // Returns the manager library's result code, which is TAV_PASS_PHRASE if the user hasn't entered the correct

@@ -95,7 +95,7 @@ class CObjMgrDlg : public CNameListDlg {
       return ShowError(msg::kCannotFindObject);
     if (!SaveOther()) return;
     chosen.object = *object;
-    if (other_) chosen.locator = locator_;
+    if (other_) chosen.locator = GetLocatorForLink(infobase_, locator_);
     *target_ = chosen;
     remembered.previews = Dlg_IsChecked(Window(), kPreviews);
     EndDialog(kIdOk);

@@ -116,7 +116,7 @@ TEST_F(ObjectManager, LinksToObjectInOtherInfobaseAndSavesIt) {
     Load(dialog, "dot.bmp");
   });
   const ObjectTarget first = target;
-  EXPECT_EQ(first.locator, startFolder_ + "/other.tav");
+  EXPECT_EQ(first.locator, "other.tav");
   EXPECT_FALSE(IsNone(first.infobase));
   run([](ZWND dialog) { EXPECT_EQ(Wnd_GetText(dialog), "Object Link [other]"); });
   EXPECT_TRUE(target.name == "dot.bmp" && target.object == first.object && target.infobase == first.infobase);

@@ -32,7 +32,7 @@ class DialogTest : public DeskTest {
     document::RegisterTestPictures();
     RequireSuccess(Tav_Initialize(english));
     RequireSuccess(ZrCtrl_Initialize(english));
-    infobase_ = book_.emplace("book.tav").infobase;
+    infobase_ = book_.emplace(startFolder_ + "/book.tav").infobase;
   }
   ~DialogTest() override {
     Wnd_Destroy(document_);

@@ -2,6 +2,7 @@
 
 #include "controls/queries.h"
 #include "dialogs/links/link_dialogs.h"
+#include "dialogs/links/other_infobase.h"
 #include "dialogs/objects/object_manager.h"
 #include "handlers/hypergraphic/editor/commands.h"
 #include "handlers/hypergraphic/editor/editor.enu.h"
@@ -32,21 +33,22 @@ bool AskForJump(ZWND owner, tagTAV* infobase, LinkData* data) {
 
 bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
   tagTAVID searched{};
-  char locator[QUERYDLG_PATH_SIZE] = "";
-  data->locator.copy(locator, sizeof locator - 1);
+  char path[QUERYDLG_PATH_SIZE] = "";
+  const std::string found = dialogs::FindLinkedInfobase(infobase, data->locator);
+  (found.empty() ? data->locator : found).copy(path, sizeof path - 1);
   std::string stored = data->query + std::string(kRoomForQuery, '\0');
   auto length = static_cast<uint32_t>(data->query.size());
   int32_t onlyHits = data->showsOnlyHits;
-  const int32_t result = Query_LinkDialogA(owner, infobase, nullptr, &searched, locator, stored.data(),
-                                           &length, static_cast<uint32_t>(stored.size()), &onlyHits);
+  const int32_t result = Query_LinkDialogA(owner, infobase, nullptr, &searched, path, stored.data(), &length,
+                                           static_cast<uint32_t>(stored.size()), &onlyHits);
   if (result != 0 && result != ZRCTRL_CANCELLED) ShowMessage(owner, ZrCtrl_GetErrorA(), desk::kIconStop);
   if (result != 0) return false;
   // A query can begin with a prefix that determines how it is interpreted. The dialog returns the query
   // without this prefix, so the prefix of the old query is added again.
   const query::SplitQuery before = query::SplitPrefix(data->query);
-  *data = {.type = *locator ? LinkType::kInterQuery : LinkType::kQuery,
+  *data = {.type = *path ? LinkType::kInterQuery : LinkType::kQuery,
            .infobaseId = searched,
-           .locator = locator,
+           .locator = dialogs::GetLocatorForLink(infobase, path),
            .query = (before.hasPrefix ? query::MakePrefix(before.component) : "") + stored.substr(0, length),
            .showsOnlyHits = onlyHits != 0};
   return true;

@@ -1,5 +1,6 @@
 #include "reader/editing/commands/link_queries.h"
 
+#include "dialogs/links/other_infobase.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/code_page.h"
 #include "query/binding/prefix.h"
@@ -82,20 +83,23 @@ LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
   if (TavView_UpdateIndex(TavView_GetViewData(view.window)) != 0) return LinkDialogResult::kFailed;
   const std::string typed = GetTypedQuery(view, data->query);
   QueryRequest request(view, typed.empty() ? "" : data->query, QUERYDLG_HITS_ONLY);
-  char locator[QUERYDLG_PATH_SIZE] = "";
-  data->locator.copy(locator, sizeof locator - 1);
+  tagTAV* const infobase = view.infobase.get();
+  char path[QUERYDLG_PATH_SIZE] = "";
+  const std::string found = dialogs::FindLinkedInfobase(infobase, data->locator);
+  (found.empty() ? data->locator : found).copy(path, sizeof path - 1);
   request.record.hitsOnly = data->showsOnlyHits;
   request.record.infobaseId = view.infobaseId;
-  request.record.infobasePath = locator;
+  request.record.infobasePath = path;
   const LinkDialogResult outcome =
-      ToDialogResult(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
+      ToDialogResult(Query_LinkDialogExA(Frame_GetWindow(), infobase, &request.record));
   if (outcome != LinkDialogResult::kAccepted) return outcome;
 
+  const std::string locator = dialogs::GetLocatorForLink(infobase, path);
   if (typed.empty() || data->locator != locator || !IsSameQuery(GetTypedQuery(view, request.Query()), typed))
     data->query = request.Query();
   data->showsOnlyHits = request.record.hitsOnly != 0;
   if (data->locator != locator) {
-    const bool isOwn = !*locator;
+    const bool isOwn = locator.empty();
     data->type = isOwn ? LinkType::kQuery : LinkType::kInterQuery;
     data->infobaseId = isOwn ? tagTAVID{} : request.record.infobaseId;
     data->locator = locator;
