@@ -183,8 +183,11 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
   // the same ID.
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
   if (file.empty()) return opening.FindOrOpen(FindTavView(id, locator), locator);
+  // If the user's notes on this infobase are open, show them. Otherwise, the user would write new notes into
+  // the infobase itself.
   const auto showsFile = [&](ZWND other) {
-    return platform::ArePathsEquivalent(GetPath(GetViewLocator(other)), file);
+    return platform::ArePathsEquivalent(GetPath(GetViewLocator(other)), file) ||
+           platform::ArePathsEquivalent(GetPath(GetMasterLocator(TavView_GetTav(other))), file);
   };
   return opening.FindOrOpen(FindView(showsFile), file);
 }

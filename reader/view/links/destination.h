@@ -9,10 +9,11 @@
 namespace reader {
 
 // Shows the infobase to which a link leads. Looks for the file at the locator's path. Relative paths start in
-// the folders that `dialogs::ListLinkFolders` returns for the infobase in `view`. If that file doesn't exist,
-// uses an open infobase with this ID, or else one with the title or file name in `locator`. If no view shows
-// the infobase yet, opens it, in `view` if `reuseView` is true. If it can't be found, asks the user for the
-// disc and then for the file. The query in the returned view is cleared.
+// the folders that `dialogs::ListLinkFolders` returns for the infobase in `view`. If a view shows this file
+// or a shadow of it, uses the topmost of these views. If the file doesn't exist, uses an open infobase with
+// this ID, or else one with the title or file name in `locator`. If no view shows the infobase yet, opens it,
+// in `view` if `reuseView` is true. If it can't be found, asks the user for the disc and then for the file.
+// The query in the returned view is cleared.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView);
 // Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
 // same name.

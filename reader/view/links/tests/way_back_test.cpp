@@ -287,6 +287,32 @@ TEST_F(WayBack, DistinguishesEditionsAndCopiesWithTheSameName) {
   }
 }
 
+TEST_F(WayBack, LinksFromAndToInfobasesWithNotes) {
+  { Book one("one.tav"), two("two.tav"); }
+  std::filesystem::create_directory("notes");
+  Start("one.tav");
+  const auto addNotes = [](const std::string& name) {
+    const ZWND master = TavView_Open(name + ".tav");
+    tagTAVCREATEOPTIONSA options;
+    TAV_INIT(options);
+    options.flags = TAVCREATE_SHADOW;
+    options.master = TavView_GetTav(master);
+    const ZWND notes = TavView_Create("notes/" + name + ".sdw", options, false, false);
+    TavView_Close(master, false);
+    return notes;
+  };
+  const auto follow = [] {
+    EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "two.tav", .name = "d2"}}));
+    return std::filesystem::path(GetLocator(TavView_GetTav(View()))).filename();
+  };
+  const ZWND notes = addNotes("two");
+  Mdi_Activate(addNotes("one"));
+  EXPECT_EQ(follow(), "two.sdw");
+  EXPECT_EQ(DescribePosition(), "two 2");
+  TavView_Close(notes, false);
+  EXPECT_EQ(follow(), "two.tav");
+}
+
 TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
   { Book book("a.tav"); }
   Start("a.tav");
