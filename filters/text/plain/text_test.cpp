@@ -142,12 +142,12 @@ TEST_F(TextTest, ExportsEachTableRowAsLine) {
     EXPECT_EQ(Write<ToASCII>("RECORD_NEW BEGIN_TABLE "s + cells + " END_TABLE", "{Options:CR=0}"), text);
 }
 
-TEST_F(TextTest, ExportsOtherScriptsInUtf8) {
+TEST_F(TextTest, ExportsUtf8) {
   const std::string latin = "RECORD_NEW '\xE9 \x93' END_LINE ",
                     greek = "CHARFORMAT({font='Arial' charSet=161}) '\xE1\xE2' NOTE 'b' END_NOTE",
                     symbols = "CHARFORMAT({font='Symbol' charSet=3}) '\xE5 \xA5' CHARFORMAT({}) 'a'";
   for (const char* options : {"{Options:CR=0}", "{Options:CR=0;HardWrap=9}"}) {
-    EXPECT_EQ(Write<ToASCII>(latin, options), "\xE9 \x93\n");
+    EXPECT_EQ(Write<ToASCII>(latin, options), "é “\n");
     EXPECT_EQ(Write<ToASCII>(latin + greek, options), "é “\nαβ [b]");
     EXPECT_EQ(Write<ToASCII>(latin + symbols, options), "é “\n∑ ∞a");
     EXPECT_EQ(Write<ToASCII>(latin + "CHARFORMAT({font='Wingdings' charSet=3}) '\xFE J' CHARFORMAT({}) 'J'",

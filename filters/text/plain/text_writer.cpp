@@ -4,7 +4,6 @@
 
 #include "filters/kit/count_until.h"
 #include "filters/kit/formats.h"
-#include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
 namespace plain {
@@ -13,24 +12,12 @@ using flt::FltOptGetInt;
 
 namespace {
 
-constexpr size_t kMaxHeldSize = 16 << 20;
-
 bool IsAscii(std::string_view text) {
   return flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; }) == text.size();
 }
 
 bool BeginsLetter(char byte) {
   return (byte & 0xC0) != 0x80;
-}
-
-// Counts the characters that Windows-1252 lacks.
-size_t CountForeign(std::string_view text) {
-  size_t count = 0;
-  while (!text.empty()) {
-    const char32_t code = platform::ReadUtf8Character(text).value_or(platform::kReplacementCharacter);
-    count += code && !platform::FromUnicode(code, 0);
-  }
-  return count;
 }
 
 bool IsTableCode(TFCODE code) {
@@ -60,9 +47,6 @@ int32_t ToASCII::BeginFile(const std::string&) {
   line_ = {};
   texts_ = {{}};
   table_.reset();
-  isUtf8_.reset();
-  heldText_.clear();
-  replacedCount_ = 0;
   return 0;
 }
 
@@ -70,8 +54,6 @@ int32_t ToASCII::EndFile() {
   EndPopupText();
   WriteParagraphNotes();
   FlushWord();
-  if (!isUtf8_) SetEncoding(false);
-  if (replacedCount_) FltLogMessage(msg::kMissingLetters, {replacedCount_});
   return 0;
 }
 
@@ -281,7 +263,7 @@ void ToASCII::WriteTabsUpTo(size_t column) {
 
 void ToASCII::Text(std::string_view text) {
   if (!width_) {
-    WriteBytes(text);
+    out_ << text;
     line_.column += text.size();
     return;
   }
@@ -304,51 +286,30 @@ void ToASCII::AddLetterWithWrapping(std::string_view letter) {
   if (++line_.column <= width_) return;
   line_.blanks = 0;
   if (line_.letters == line_.column) {  // a word wider than the line
-    WriteBytes(std::string_view(line_.word).substr(0, line_.word.size() - letter.size()));
+    out_ << std::string_view(line_.word).substr(0, line_.word.size() - letter.size());
     line_.word = letter;
     line_.letters = 1;
   }
   line_.column = line_.letters;
-  WriteBytes(lineEnd_);
+  out_ << lineEnd_;
 }
 
 void ToASCII::FlushWord() {
-  WriteBytes(std::string(std::exchange(line_.blanks, 0), ' ') + line_.word);
+  out_ << std::string(std::exchange(line_.blanks, 0), ' ') + line_.word;
   line_.word.clear();
   line_.letters = 0;
 }
 
 void ToASCII::WriteTab() {
   FlushWord();
-  WriteBytes("\t");
+  out_ << "\t";
   line_.column += tabSize_;
 }
 
 void ToASCII::EndLine(std::string_view lineEnd) {
   FlushWord();
-  WriteBytes(lineEnd);
+  out_ << lineEnd;
   line_.column = 0;
-}
-
-// ASCII text is the same in Windows-1252 and UTF-8, so it can be written before one of them has been chosen.
-void ToASCII::WriteBytes(std::string_view text) {
-  if (isUtf8_ == true || (heldText_.empty() && IsAscii(text))) {
-    out_ << text;
-  } else if (!isUtf8_) {
-    heldText_ += text;
-    if (!IsAscii(text) && CountForeign(text))
-      SetEncoding(true);
-    else if (heldText_.size() > kMaxHeldSize)
-      SetEncoding(false);
-  } else {
-    replacedCount_ += CountForeign(text);
-    out_ << platform::FromUtf8(text);
-  }
-}
-
-void ToASCII::SetEncoding(bool isUtf8) {
-  isUtf8_ = isUtf8;
-  WriteBytes(std::exchange(heldText_, {}));
 }
 
 }  // namespace plain

@@ -1,9 +1,6 @@
-// Writes text without formats, with or without line wrapping. Each row of a table becomes a line with tabs
-// between the cells. The text of a popup is written after its link, and the text of a note after its
-// paragraph, both in brackets.
-//
-// The file is encoded in Windows-1252, or in UTF-8 if the text contains characters that Windows-1252 lacks.
-// Internally, all text is in UTF-8.
+// Writes text without formats in UTF-8, with or without line wrapping. Each row of a table becomes a line
+// with tabs between the cells. The text of a popup is written after its link, and the text of a note after
+// its paragraph, both in brackets.
 #pragma once
 
 #include "filters/kit/cell_columns.h"
@@ -39,8 +36,6 @@ class ToASCII final : public flt::FileWriter {
   void FlushWord();
   void WriteTab();
   void EndLine(std::string_view lineEnd);
-  void WriteBytes(std::string_view text);
-  void SetEncoding(bool isUtf8);
 
   const size_t width_, tabSize_;  // `width_` is 0 if lines aren't wrapped.
   const std::string lineEnd_;
@@ -74,11 +69,6 @@ class ToASCII final : public flt::FileWriter {
     bool cellHasText = false, needsSpace = false;
   };
   std::optional<Table> table_;
-
-  std::optional<bool> isUtf8_;  // nullopt until the encoding has been chosen
-  // All text from the first non-ASCII character on, which is held back until the encoding has been chosen.
-  std::string heldText_;
-  size_t replacedCount_ = 0;
 };
 
 }  // namespace plain
