@@ -18,6 +18,8 @@ class CellColumns {
   // above.
   size_t CountInRow() const;
   void EndRow();
+  // Returns the number of columns in the widest row so far.
+  size_t GetWidth() const { return width_; }
 
   // Reports whether cells from the rows above cover all columns. Infobases don't store such rows, so the next
   // cell belongs to a later row.

@@ -36,9 +36,8 @@ void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std:
   }
 }
 
-// Ends a cell whose text begins at `start` in `out`. Breaks and tabs in this text become spaces, because each
-// row must remain a single line. Positions that merged cells cover become empty cells.
-void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
+// Replaces breaks and tabs in the text from `start` on with spaces.
+void JoinLines(size_t start, std::string& out) {
   std::string text;
   bool needsSpace = false;
   for (const char c : std::string_view(out).substr(start)) {
@@ -50,7 +49,13 @@ void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
     }
   }
   out.replace(start, out.npos, text);
+}
 
+// Ends a cell whose text begins at `start` in `out`. Each row must remain a single line, so that the columns
+// can be told apart. A table with one column keeps its lines, because it is usually a box around text such as
+// an address or a code example. Positions that merged cells cover become empty cells.
+void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
+  if (table.Columns() > 1) JoinLines(start, out);
   const Sequence<Cell>& cells = table.Cells();
   const uint32_t column = cells[index].column;
   if (!table.EndsRow(index)) {

@@ -29,7 +29,8 @@ bool HasHardSpace(const CharLook& look);
 std::string MarkHardSpaces(View& view, std::string text);
 
 // Appends the selected part of a record as UTF-8, without hidden text. If a whole table is selected, each row
-// becomes a line, and each cell is followed by a tab. Merged cells are followed by further empty cells.
+// becomes a line, and each cell is followed by a tab. Merged cells are followed by further empty cells. If
+// the table has only one column, its text keeps all lines.
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out);
 

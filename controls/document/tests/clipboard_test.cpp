@@ -110,6 +110,13 @@ TEST_F(ClipboardTest, PlainTextHasOneLineForEachTableRow) {
   EXPECT_EQ(Clip_GetData(CF_TEXT), "\na b c d\t\te\t\nf\tg\t\t\nh\t\ti\t\n\t\tj\t\nk");
 }
 
+TEST_F(ClipboardTest, PlainTextKeepsLinesOfBox) {
+  ShowRecords({"{table}{t}a{n}b{p}{p}c{r}d{/table}"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\n\ta\nb\n\nc\t\nd\t\n");
+}
+
 TEST_F(ClipboardTest, KeepsSelectionIfNoCharacterCanBeStored) {
   ShowRecords({"one", "{table}a{c}b{/table}two"});
   const Texts first = DescribeStoredRecords();

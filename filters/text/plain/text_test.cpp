@@ -142,6 +142,13 @@ TEST_F(TextTest, ExportsEachTableRowAsLine) {
     EXPECT_EQ(Write<ToASCII>("RECORD_NEW BEGIN_TABLE "s + cells + " END_TABLE", "{Options:CR=0}"), text);
 }
 
+TEST_F(TextTest, ExportsBoxWithItsLines) {
+  const char kText[] =
+      "RECORD_NEW 'x' BEGIN_TABLE 'a' END_LINE TAB 'b' END_PARA 'c' ROWBRK 'd' END_TABLE 'y'";
+  EXPECT_EQ(Write<ToASCII>(kText, "{Options:CR=0}"), "x\na\n\tb\nc\nd\ny");
+  EXPECT_EQ(Write<ToASCII>(kText, "{Options:CR=0;HardWrap=9}"), "x\n\na\n\tb\n\nc\n\nd\n\ny");
+}
+
 TEST_F(TextTest, ExportsUtf8) {
   const std::string latin = "RECORD_NEW '\xE9 \x93' END_LINE ",
                     greek = "CHARFORMAT({font='Arial' charSet=161}) '\xE1\xE2' NOTE 'b' END_NOTE",

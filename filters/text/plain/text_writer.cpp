@@ -34,6 +34,21 @@ std::string InBrackets(std::string text) {
   return text.empty() ? text : " [" + text + ']';
 }
 
+// Replaces the breaks and tabs in a cell with spaces, because each row of a table must remain a single line.
+std::string JoinLines(std::string_view text) {
+  std::string line;
+  bool needsSpace = false;
+  for (const char character : text) {
+    if (character == '\n' || character == '\v' || character == '\t') {
+      needsSpace = !line.empty();
+    } else {
+      if (std::exchange(needsSpace, false)) line += ' ';
+      line += character;
+    }
+  }
+  return line;
+}
+
 }  // namespace
 
 ToASCII::ToASCII(const flt::FilterStartInfo& start)
@@ -41,7 +56,8 @@ ToASCII::ToASCII(const flt::FilterStartInfo& start)
       width_(std::max(FltOptGetInt(start.options, "HardWrap", 0), 0)),
       tabSize_(std::max(FltOptGetInt(start.options, "TabSize", 5), 0)),
       lineEnd_(std::string(FltOptGetInt(start.options, "CR", 1) ? "\r" : "") +
-               (FltOptGetInt(start.options, "LF", 1) ? "\n" : "")) {}
+               (FltOptGetInt(start.options, "LF", 1) ? "\n" : "")),
+      paragraphEnd_(width_ ? lineEnd_ + lineEnd_ : lineEnd_) {}
 
 int32_t ToASCII::BeginFile(const std::string&) {
   line_ = {};
@@ -167,16 +183,7 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
   const bool hadText = line_.hasText;
   line_.hasText |= code.code == TF_RECORD_NEW || flt::GetCodeInfo(code.code).classes & TFCLASS_IN_RECORD;
   if (IsTableCode(code.code)) return WriteTableCode(code);
-  if (table_ && (code.code == TF_TEXT || code.code == TF_HARD_SPACE)) {
-    OpenCell();
-    if (std::exchange(table_->needsSpace, false)) Text(" ");
-    table_->cellHasText = true;
-  } else if (table_ && (code.code == TF_RECORD_NEW || (code.code >= TF_END_PARA && code.code <= TF_TAB))) {
-    // In a table cell, every break becomes a space. This includes new records, which Word documents can
-    // contain inside tables.
-    table_->needsSpace = table_->cellHasText;
-    return 0;
-  }
+  if (table_ && WriteCellCode(code)) return 0;
   switch (code.code) {
     case TF_TEXT:
       Text(code.Text());
@@ -189,7 +196,7 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
       break;
     case TF_RECORD_NEW:
     case TF_END_PARA:
-      if (hadText || code.code == TF_END_PARA) EndLine(width_ ? lineEnd_ + lineEnd_ : lineEnd_);
+      if (hadText || code.code == TF_END_PARA) EndLine(paragraphEnd_);
       break;
     case TF_END_LINE:
       EndLine(lineEnd_);
@@ -203,14 +210,42 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
   return 0;
 }
 
+// Adds a code to the text of the current cell. Returns false for codes that don't belong to the text.
+bool ToASCII::WriteCellCode(const flt::Code& code) {
+  std::string& text = table_->text;
+  switch (code.code) {
+    case TF_TEXT:
+    case TF_HARD_SPACE:
+      OpenCell();
+      text += code.code == TF_TEXT ? code.Text() : " ";
+      return true;
+    case TF_RECORD_NEW:
+      // Word documents can contain new records inside tables.
+      if (!text.empty()) text += '\n';
+      return true;
+    case TF_END_PARA:
+    case TF_PAGE_BREAK:
+      text += '\n';
+      return true;
+    case TF_END_LINE:
+      text += '\v';
+      return true;
+    case TF_TAB:
+      text += '\t';
+      return true;
+    default:
+      return false;
+  }
+}
+
 // Processes a code in a table. Some readers send codes for the beginning of rows and cells, some send codes
 // for the breaks between them, and some send both.
 int32_t ToASCII::WriteTableCode(const flt::Code& code) {
   if (code.code != TF_BEGIN_TABLE && !table_) return TFERR_REFUSED;
   switch (code.code) {
     case TF_BEGIN_TABLE:
-      if (line_.column > 0) EndLine(lineEnd_);
-      table_.emplace();
+      table_.emplace().followsText = line_.column > 0;
+      if (table_->followsText) EndLine(lineEnd_);
       break;
     case TF_END_TABLE:
       if (table_->isRowOpen) EndRow();
@@ -242,17 +277,37 @@ void ToASCII::OpenCell() {
 
 void ToASCII::EndCell() {
   OpenCell();
+  Text(JoinLines(std::exchange(table_->text, {})));
   table_->columns.AddCell(std::exchange(table_->cell, {}));
-  table_->isCellOpen = table_->cellHasText = table_->needsSpace = false;
+  table_->isCellOpen = false;
 }
 
 void ToASCII::EndRow() {
+  OpenCell();
+  const bool isBox =
+      table_->columns.FindNext() == 0 && table_->columns.GetWidth() <= 1 && table_->cell.extraColumns == 0;
+  if (isBox) WriteBoxText(std::exchange(table_->text, {}));
   EndCell();
   WriteTabsUpTo(table_->columns.CountInRow() - 1);
-  EndLine(lineEnd_);
+  EndLine(isBox ? paragraphEnd_ : lineEnd_);
   table_->columns.EndRow();
   table_->isRowOpen = false;
   table_->tabs = 0;
+}
+
+// Writes the text of a cell with all its lines, in the same way as text outside tables.
+void ToASCII::WriteBoxText(std::string_view text) {
+  if (std::exchange(table_->followsText, false) && width_) out_ << lineEnd_;
+  while (!text.empty()) {
+    const size_t length = std::min(text.find_first_of("\n\v\t"), text.size());
+    Text(text.substr(0, length));
+    if (length == text.size()) break;
+    if (text[length] == '\t')
+      WriteTab();
+    else
+      EndLine(text[length] == '\n' ? paragraphEnd_ : lineEnd_);
+    text.remove_prefix(length + 1);
+  }
 }
 
 // Writes tabs until the line reaches this column. Positions that are covered by merged cells become empty

@@ -1,6 +1,7 @@
 // Writes text without formats in UTF-8, with or without line wrapping. Each row of a table becomes a line
-// with tabs between the cells. The text of a popup is written after its link, and the text of a note after
-// its paragraph, both in brackets.
+// with tabs between the cells. A table with one column is usually a box around text such as an address or a
+// code example, so it keeps its lines. The text of a popup is written after its link, and the text of a note
+// after its paragraph, both in brackets.
 #pragma once
 
 #include "filters/kit/cell_columns.h"
@@ -26,10 +27,12 @@ class ToASCII final : public flt::FileWriter {
   void EndPopupText();
   void WriteParagraphNotes();
   void WriteToInnermostText(std::string_view text);
+  bool WriteCellCode(const flt::Code& code);
   int32_t WriteTableCode(const flt::Code& code);
   void OpenCell();
   void EndCell();
   void EndRow();
+  void WriteBoxText(std::string_view text);
   void WriteTabsUpTo(size_t column);
   void Text(std::string_view text);
   void AddLetterWithWrapping(std::string_view letter);
@@ -38,7 +41,7 @@ class ToASCII final : public flt::FileWriter {
   void EndLine(std::string_view lineEnd);
 
   const size_t width_, tabSize_;  // `width_` is 0 if lines aren't wrapped.
-  const std::string lineEnd_;
+  const std::string lineEnd_, paragraphEnd_;
 
   // The state of one text: the main text of the file, or a popup or note that is still open. `texts_` begins
   // with the main text. The open popups and notes follow, from the outermost to the innermost one.
@@ -65,8 +68,10 @@ class ToASCII final : public flt::FileWriter {
     size_t tabs = 0;  // number of tabs in the current line
     flt::CellAttributes cell;
     bool isRowOpen = false, isCellOpen = false;
-    // A break in a cell becomes a space if there is text on both sides.
-    bool cellHasText = false, needsSpace = false;
+    // The text of the current cell, which is written at its end, because only then it is known whether the
+    // table is a box. Contains '\n' for the end of a paragraph, '\v' for a line break, and tabs.
+    std::string text;
+    bool followsText = false;  // whether there is text before the table in the same record
   };
   std::optional<Table> table_;
 };
