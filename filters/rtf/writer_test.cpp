@@ -237,6 +237,12 @@ TEST_F(WriterTest, NotesHeadersAndInformation) {
           R"({\info{\title\{T}{\author A}{\doccomm R}}\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd P x})"));
 }
 
+TEST_F(WriterTest, WritesWordsOfFootnoteOnSameLine) {
+  for (size_t length = 0; length < 254; ++length)
+    EXPECT_THAT(Write<ToRTF>("'" + std::string(length, 'a') + "' NOTE 'b' END_NOTE"),
+                HasSubstr("\\footnote\\ftnalt"));
+}
+
 TEST_F(WriterTest, Pictures) {
   const std::string metafile = ole::test::HalfBlackMetafile(),
                     png = "\x89PNG\r\n\x1A\n" + std::string(99999, 'p');

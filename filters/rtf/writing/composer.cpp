@@ -272,7 +272,8 @@ int32_t RtfDocumentWriter::BeginNote() {
   if (stories_.back().kind == Kind::kNote) {
     Current().BeginInnerNote();
   } else {
-    stories_.emplace_back(Kind::kNote, document_, out.OpenOptionalGroup("footnote").Word("ftnalt"));
+    // LibreOffice finds the second word only if it directly follows the first one, without a line break.
+    stories_.emplace_back(Kind::kNote, document_, out.OpenOptionalGroup("footnote\\ftnalt"));
     NoteMark(Current().Run());
   }
   return 0;
