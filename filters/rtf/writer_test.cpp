@@ -162,6 +162,8 @@ TEST_F(WriterTest, Styles) {
           R"(\deff1 {\fonttbl{\f0\fnil\fcharset2 S\'3b;}{\f1\fswiss\fcharset0 Arial;}})"
           R"({\colortbl;\red255\green255\blue0;}{\stylesheet {\s0\f1 Normal;}{\s1\sa60\outlinelevel0\fs32 H;})"
           R"({\s2\qc\b H:Para;}{\*\cs3\additive\i H:Char;}{\*\cs4\additive a\'3b\};}{\*\cs5\additive\cb1 Y;}})"));
+  EXPECT_THAT(Write<ToRTF>("DEFINE_LEVEL_STYLE('Note', {char={}}) DEFINE_PARA_STYLE('note', {char={}})"),
+              HasSubstr(" note:Para;"));
   EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Wingdings'}) 'a'"), HasSubstr("\\deff1"));
   EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Symbol' charSet=3 bold=1}) 'a=\\xB7' CHARFORMAT({}) 'b'"),
               HasSubstr("{\\b\\f0\\u945?=\\u8226?}b"));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "filters/kit/names.h"
+#include "platform/code_page.h"
 
 namespace rtf {
 namespace {
@@ -57,7 +58,7 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
 
 Style& StyleSheet::Add(StyleKind kind, std::string name) {
   constexpr const char* kSuffixes[] = {":Level", ":Para", ":Char", ":Field", ":Pen", ":Link"};
-  while (!usedNames_.insert(name).second) name += kSuffixes[static_cast<size_t>(kind)];
+  while (!usedNames_.insert(platform::ToLower(name)).second) name += kSuffixes[static_cast<size_t>(kind)];
   return styles_.emplace_back(Style{styles_.size(), kind, std::move(name), {}, {}});
 }
 

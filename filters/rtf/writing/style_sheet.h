@@ -1,6 +1,6 @@
 // Levels and paragraph styles are written as paragraph styles. Character styles, fields, highlighters and
 // link styles are written as character styles. All of them are numbered consecutively, and their names are
-// unique.
+// unique. LibreOffice ignores the case of these names.
 #pragma once
 
 #include <deque>
@@ -45,7 +45,7 @@ class StyleSheet {
   std::deque<Style> styles_;
   size_t levelCount_ = 0;  // not including the normal level
   std::map<std::pair<StyleKind, std::string>, const Style*> byName_;
-  std::set<std::string> usedNames_;
+  std::set<std::string> usedNames_;  // in lowercase
 };
 
 }  // namespace rtf
