@@ -14,6 +14,7 @@
 namespace rtf {
 namespace {
 
+using namespace std::string_literals;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -79,10 +80,16 @@ class WriterTest : public flt::Bench {
   std::string format_;  // the picture format that the writer requested
 };
 
-TEST_F(WriterTest, WritesCompleteDocumentWithoutCodes) {
-  EXPECT_EQ(Short(Write<ToRTF>("")),
-            R"({\rtf1\ansi\ansicpg1252\deff0 {\fonttbl}{\colortbl;}{\stylesheet {\s0 Normal;}}{\info})"
-            R"(\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd })");
+TEST_F(WriterTest, WritesCompleteDocumentWithPaperOfCountry) {
+  for (const auto& [locale, paper] :
+       {std::pair("de_DE.UTF-8", R"(\paperw11906\paperh16838\margl1633\margr1633)"),
+        {"en_US.UTF-8", R"(\paperw12240\paperh15840\margl1800\margr1800)"}}) {
+    setenv("LC_ALL", locale, 1);
+    EXPECT_EQ(Short(Write<ToRTF>("")),
+              R"({\rtf1\ansi\ansicpg1252\deff0 {\fonttbl}{\colortbl;}{\stylesheet {\s0 Normal;}}{\info})"s +
+                  paper + R"(\margt1440\margb1440\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd })");
+  }
+  unsetenv("LC_ALL");
 }
 
 TEST_F(WriterTest, TextAndFormats) {
@@ -235,8 +242,7 @@ TEST_F(WriterTest, NotesHeadersAndInformation) {
   });
   EXPECT_THAT(
       Short(Write<ToRTF>("TITLE('{T') AUTHOR CHARFORMAT({bold=1}) 'A' NOTE END_RESOURCE 'x' REMARK 'R'")),
-      HasSubstr(
-          R"({\info{\title\{T}{\author A}{\doccomm R}}\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd P x})"));
+      HasSubstr(R"({\info{\title\{T}{\author A}{\doccomm R}}\paperw)"));
 }
 
 TEST_F(WriterTest, WritesWordsOfFootnoteOnSameLine) {

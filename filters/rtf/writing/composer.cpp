@@ -59,6 +59,10 @@ void RtfDocumentWriter::FinishDocument() {
   Current().FinishStory();
   body_.Close();
   information_.Close().EndLine();
+  const PageSize page = PageSize::OfPaper();
+  information_.Word("paperw", page.width).Word("paperh", page.height);
+  information_.Word("margl", page.GetSideMargin()).Word("margr", page.GetSideMargin());
+  information_.Word("margt", PageSize::kTopMargin).Word("margb", PageSize::kTopMargin);
   information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
 
   // The styles must be written first, because they may use additional fonts and colors.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/paper.h"
+
 namespace rtf {
 namespace {
 
@@ -88,6 +90,10 @@ void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
 }
 
 }  // namespace
+
+PageSize PageSize::OfPaper() {
+  return platform::IsLetterUsual() ? PageSize{12240, 15840} : PageSize{11906, 16838};
+}
 
 void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format) {
   for (const auto& [bit, member, word] : kSwitches)

@@ -9,8 +9,18 @@
 
 namespace rtf {
 
-// the width of a line of text in twips, to which column widths and tabs are adjusted
+// The width of a line of text in twips. Column widths, tabs and the margins of the page are adjusted to it.
 constexpr int32_t kLineWidth = 8640;
+
+struct PageSize {
+  // Returns the usual paper size in the user's country.
+  static PageSize OfPaper();
+  int32_t GetSideMargin() const { return (width - kLineWidth) / 2; }
+  int32_t GetTextHeight() const { return height - 2 * kTopMargin; }
+
+  static constexpr int32_t kTopMargin = 1440;
+  int32_t width, height;
+};
 
 class FormatWriter {
  public:

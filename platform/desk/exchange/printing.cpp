@@ -5,7 +5,6 @@
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
-#include <QLocale>
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -19,6 +18,7 @@
 #include "platform/desk/toolkit.h"
 #include "platform/error_text.h"
 #include "platform/file_replacement.h"
+#include "platform/paper.h"
 #include "platform/path.h"
 
 namespace desk {
@@ -58,25 +58,11 @@ QList<QPageSize> PageSizes(const QPrinterInfo& printer) {
   return sizes;
 }
 
-// Returns the country that determines the default paper size. `QLocale::system()` can't be used, because it
-// returns the country of the language in which programs are displayed. Many users in Europe set this to
-// American English.
-QLocale::Territory GetPaperTerritory() {
-  for (const char* variable : {"LC_ALL", "LC_PAPER", "LANG"}) {
-    const QString locale = qEnvironmentVariable(variable);
-    if (!locale.isEmpty()) return QLocale(locale).territory();
-  }
-  return QLocale::AnyTerritory;
-}
-
 QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
   for (const QPageSize& size : PageSizes(printer))
     if (size.key() == ToQt(setup.paper)) return size;
   if (printer.defaultPageSize().isValid()) return printer.defaultPageSize();
-  const QLocale::Territory territory = GetPaperTerritory();
-  const bool hasLetter =
-      territory == QLocale::UnitedStates || territory == QLocale::Canada || territory == QLocale::Mexico;
-  return QPageSize(hasLetter ? QPageSize::Letter : QPageSize::A4);
+  return QPageSize(platform::IsLetterUsual() ? QPageSize::Letter : QPageSize::A4);
 }
 
 Sides ToSides(QPrinter::DuplexMode mode) {
