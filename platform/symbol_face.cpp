@@ -1,37 +1,58 @@
 #include "platform/symbol_face.h"
 
+#include <span>
+
 #include "platform/code_page.h"
 
 namespace platform {
 namespace {
 
-char32_t WingdingToUnicode(uint8_t character) {
-  constexpr struct {
-    uint8_t first;
-    std::u32string_view codes;
-  } kRuns[] = {{0x20, U" ✏✂✁"},
-               {0x28, U"☎✆✉✉"},
-               {0x36, U"⌛⌨"},
-               {0x3E, U"✇✍"},
-               {0x41, U"✌"},
-               {0x45, U"☜☞☝☟"},
-               {0x4A, U"☺😐☹"},
-               {0x4E, U"☠⚐"},
-               {0x51, U"✈☼"},
-               {0x54, U"❄"},
-               {0x6C, U"●❍■□□❑❒⬧⧫◆❖⬥⌧"},
-               {0x80, U"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"},
-               {0x9E, U"·•▪○"},
-               {0xA4, U"◉◎"},
-               {0xA7, U"▪◻"},
-               {0xAA, U"✦★✶✴✹✵"},
-               {0xD8, U"➢"},
-               {0xDF, U"←→↑↓↖↗↙↘←➔↑↓"},
-               {0xEF, U"⇦⇨⇧⇩⬄⇳"},
-               {0xFB, U"✗✓☒☑"}};
-  for (const auto& [first, codes] : kRuns)
+// Consecutive characters in a font, and the similar characters in Unicode.
+struct Run {
+  uint8_t first;
+  std::u32string_view codes;
+};
+constexpr Run kWingdings[] = {{0x20, U" ✏✂✁"},
+                              {0x28, U"☎✆✉✉"},
+                              {0x36, U"⌛⌨"},
+                              {0x3E, U"✇✍"},
+                              {0x41, U"✌"},
+                              {0x45, U"☜☞☝☟"},
+                              {0x4A, U"☺😐☹"},
+                              {0x4E, U"☠⚐"},
+                              {0x51, U"✈☼"},
+                              {0x54, U"❄"},
+                              {0x6C, U"●❍■□□❑❒⬧⧫◆❖⬥⌧"},
+                              {0x80, U"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"},
+                              {0x9E, U"·•▪○"},
+                              {0xA4, U"◉◎"},
+                              {0xA7, U"▪◻"},
+                              {0xAA, U"✦★✶✴✹✵"},
+                              {0xD8, U"➢"},
+                              {0xDF, U"←→↑↓↖↗↙↘←➔↑↓"},
+                              {0xEF, U"⇦⇨⇧⇩⬄⇳"},
+                              {0xFB, U"✗✓☒☑"}};
+constexpr Run kWingdings2[] = {
+    {0x20, U" "}, {0x4F, U"✗✓☒☑☒☒"}, {0x69, U"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"}, {0x97, U"•●●"}, {0xA1, U"◾■□"}};
+constexpr Run kWingdings3[] = {{0x20, U" ←→↑↓↖↗↙↘"}, {0x70, U"▲▼△▽◀▶◁▷◣◢◤◥◂▸▴"}, {0x80, U"▾"}};
+
+struct Font {
+  std::string_view face;
+  std::span<const Run> runs;
+};
+constexpr Font kFonts[] = {
+    {"Wingdings", kWingdings}, {"Wingdings 2", kWingdings2}, {"Wingdings 3", kWingdings3}};
+
+char32_t FindCode(std::span<const Run> runs, uint8_t character) {
+  for (const auto& [first, codes] : runs)
     if (character >= first && character < first + codes.size()) return codes[character - first];
-  return character < 0x20 ? 0 : U'•';
+  return 0;
+}
+
+template <size_t font>
+char32_t WingdingToUnicode(uint8_t character) {
+  const char32_t code = FindCode(kFonts[font].runs, character);
+  return code || character < 0x20 ? code : U'•';
 }
 
 // The font "MT Extra" contains additional symbols for formulas.
@@ -73,7 +94,23 @@ char32_t SymbolToUnicode(uint8_t character) {
 SignToUnicode FindSymbolConverter(std::string_view face) {
   if (EqualNoCase(face, "Symbol")) return SymbolToUnicode;
   if (EqualNoCase(face, "MT Extra")) return MathSignToUnicode;
-  return ToLower(face).starts_with("wingdings") ? WingdingToUnicode : nullptr;
+  if (EqualNoCase(face, "Wingdings 2")) return WingdingToUnicode<1>;
+  if (EqualNoCase(face, "Wingdings 3")) return WingdingToUnicode<2>;
+  return ToLower(face).starts_with("wingdings") ? WingdingToUnicode<0> : nullptr;
+}
+
+std::optional<Wingding> FindWingding(char32_t codePoint) {
+  for (const auto& [face, runs] : kFonts)
+    for (const auto& [first, codes] : runs)
+      if (const size_t index = codes.find(codePoint); index != codes.npos)
+        return Wingding{face, static_cast<uint8_t>(first + index)};
+  return std::nullopt;
+}
+
+char32_t FindSimilarCharacter(std::string_view face, uint8_t character) {
+  for (const Font& font : kFonts)
+    if (EqualNoCase(face, font.face)) return FindCode(font.runs, character);
+  return EqualNoCase(face, "Symbol") ? SymbolToUnicode(character) : 0;
 }
 
 }  // namespace platform

@@ -109,6 +109,9 @@ TEST_F(ReaderTest, CharacterFormats) {
            "charSet=1}) "
            "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xB9 \\xFF, ' "
            "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\xE9 x'"},
+          {R"(\f7 \u10003?\u9654? a)",
+           "CHARFORMAT({font='Wingdings' family=1 charSet=3}) '\\xFC' CHARFORMAT({font='Wingdings 3' family=1 "
+           "charSet=3}) 'u' CHARFORMAT({font='Arial' family=2 charSet=1}) ' a'"},
           {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
           {R"(\f2\u8226\'95\u-3913\'b7)",
            "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\x95' "

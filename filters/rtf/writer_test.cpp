@@ -171,9 +171,12 @@ TEST_F(WriterTest, Styles) {
           R"({\s2\qc\b H:Para;}{\*\cs3\additive\i H:Char;}{\*\cs4\additive a\'3b\};}{\*\cs5\additive\cb1 Y;}})"));
   EXPECT_THAT(Write<ToRTF>("DEFINE_LEVEL_STYLE('Note', {char={}}) DEFINE_PARA_STYLE('note', {char={}})"),
               HasSubstr(" note:Para;"));
-  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Wingdings'}) 'a'"), HasSubstr("\\deff1"));
+  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Webdings'}) 'a'"), HasSubstr("\\deff1"));
   EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Symbol' charSet=3 bold=1}) 'a=\\xB7' CHARFORMAT({}) 'b'"),
               HasSubstr("{\\b\\f0\\u945?=\\u8226?}b"));
+  // A folder, which isn't used in lists, remains in its font.
+  EXPECT_THAT(Write<ToRTF>("CHARFORMAT({font='Wingdings' charSet=3}) '\\xFC0\\xA7K' CHARFORMAT({}) 'b'"),
+              HasSubstr("{\\f0\\u10003?{\\f1 0}\\u9642?\\u-10179?\\u-8688?}b"));
   Expect(
       {{"RECORD_NEW LEVEL_STYLE('H') 'a' END_PARA 'b' RECORD_NEW 'c' RECORD_NEW('H') 'd'",
         R"(\pard\plain\s1\outlinelevel0\sa60\fs32 a\par \pard\plain\s1\outlinelevel9\sa60\fs32 b\par P c\par )"

@@ -6,6 +6,7 @@
 
 #include "filters/kit/formats.h"
 #include "filters/kit/names.h"
+#include "platform/symbol_face.h"
 
 namespace rtf::reading {
 namespace {
@@ -188,7 +189,8 @@ std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
     CharacterRun next = ConvertCharacter(code, ownSet, flt::FltForeignCharacterSet(codePage));
     if (next.bytes.empty()) continue;
     if (needsOrdinaryFont && !next.characterSet) next.characterSet = kAnsiCharacters;
-    if (letters.empty() || letters.back().characterSet != next.characterSet) {
+    if (letters.empty() || letters.back().characterSet != next.characterSet ||
+        letters.back().symbolFace != next.symbolFace) {
       letters.push_back(std::move(next));
     } else {
       letters.back().bytes += next.bytes;
@@ -203,6 +205,12 @@ CharacterRun Fonts::ConvertCharacter(char32_t character, uint8_t fontSet, uint8_
     if (std::string bytes = platform::Encode(character, flt::FltForeignCodePage(fontSet)); !bytes.empty())
       return {fontSet, std::move(bytes)};
   std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(character, substituteSet_);
+  // Ticks, arrows and square bullets, as in lists. Windows-1252 contains only round bullets.
+  const bool isOrdinary = foreign || platform::FromUnicode(character, 0);
+  if (const auto sign = isOrdinary ? std::nullopt : platform::FindWingding(character)) {
+    substituteSet_ = 0;
+    return {kSymbolCharacters, std::string{static_cast<char>(sign->character)}, sign->face};
+  }
   std::string form;
   if (!foreign && !platform::AppendTransliterated(character, &form))
     foreign = flt::FltFindForeignCharacter(character, codePageSet);

@@ -28,6 +28,7 @@ struct Font {
 struct CharacterRun {
   uint8_t characterSet = 0;  // 0 if the current font contains these characters
   std::string bytes;
+  std::string_view symbolFace = "Symbol";  // font for `kSymbolCharacters`
 };
 
 class Fonts {
@@ -65,9 +66,9 @@ class Fonts {
   const Font* GetFontOrDefault(const Font* font) const;
   // Returns the code page for text tokens in this font.
   uint32_t GetCodePage(const Font* font) const;
-  // Finds a character set that contains the character, and converts the character to it. Prefers `fontSet`,
-  // the character set of the font, which is 0 for Windows-1252. `codePageSet` is used only if there is no
-  // other way to write the character.
+  // Finds a character set or symbol font that contains the character, and converts the character to it.
+  // Prefers `fontSet`, the character set of the font, which is 0 for Windows-1252. `codePageSet` is used only
+  // if there is no other way to write the character.
   CharacterRun ConvertCharacter(char32_t character, uint8_t fontSet, uint8_t codePageSet);
   std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 

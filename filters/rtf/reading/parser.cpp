@@ -163,15 +163,14 @@ void Parser::ProcessText(const Token& text) {
 void Parser::AddCharacterRun(const CharacterRun& run) {
   CharacterState& characters = CurrentGroup().characters;
   const uint8_t set = run.characterSet;
-  // The characters in this set exist only in the font "Symbol". Other symbol fonts contain different
-  // characters.
+  // Each symbol font contains different characters.
   const bool isSymbol = set == flt::kSymbolCharacterSet;
   if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
     return AddText(run.bytes);
   const CharacterState before = characters;
   const bool hasLetters = characters.font && characters.font->characterSet != kSymbolCharacters;
   const Font& font = hasLetters ? *characters.font : fonts_.DefaultFont();
-  characters.format.setFont(isSymbol ? "Symbol" : font.face, isSymbol ? 1 : font.family, set);
+  characters.format.setFont(isSymbol ? run.symbolFace : font.face, isSymbol ? 1 : font.family, set);
   AddText(run.bytes);
   characters = before;
 }

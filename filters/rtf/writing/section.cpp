@@ -56,6 +56,15 @@ Section& Section::Text(std::string_view text) {
   return *this;
 }
 
+// RTF uses UTF-16 and signed numbers.
+Section& Section::Unicode(char32_t character) {
+  if (character > 0xFFFF) {
+    Unicode(0xD7C0 + (character >> 10));
+    character = 0xDC00 | (character & 0x3FF);
+  }
+  return Word("u", static_cast<int16_t>(character)).AddToLine("?");
+}
+
 Section& Section::Name(std::string_view name) {
   for (size_t end; (end = name.find(';')) != name.npos; name.remove_prefix(end + 1))
     Text(name.substr(0, end)).AddEscaped(';');

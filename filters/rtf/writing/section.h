@@ -21,7 +21,7 @@ class Section {
 
   Section& Text(std::string_view text);
   // Programs without support for Unicode display the question mark instead.
-  Section& Unicode(char32_t character) { return Word("u", character).AddToLine("?"); }
+  Section& Unicode(char32_t character);
   // Writes the name of a font or style. Semicolons are escaped, because they would end the entry in the
   // table.
   Section& Name(std::string_view name);

@@ -4,6 +4,7 @@
 
 #include "filters/kit/note_mark.h"
 #include "platform/code_page.h"
+#include "platform/symbol_face.h"
 
 namespace rtf {
 namespace {
@@ -20,6 +21,10 @@ flt::CFltChar PlainCellCharacters() {
                 TAVCHAR_OUTLINE | TAVCHAR_SHADOW | TAVCHAR_TEXTCOLOR;
   format.setPoints(200);
   return format;
+}
+
+bool IsSymbolFont(const tagTAVCHARA& format) {
+  return format.mask & TAVCHAR_FONT && platform::FindSimilarCharacter(format.fontName, ' ');
 }
 
 }  // namespace
@@ -59,18 +64,22 @@ void Story::Text(std::string_view text) {
   }
   Section& out = Run();
   lastCharacter_ = text.back();
-  if (!isInSymbols_) return void(out.Text(text));
+  if (!symbolFont_) return void(out.Text(text));
   for (const char byte : text) {
-    const char32_t code = platform::SymbolToUnicode(static_cast<uint8_t>(byte));
-    if (code < 0x80)
-      out.Text({&byte, 1});
-    else
+    const char32_t code = platform::FindSimilarCharacter(symbolFont_->fontName, static_cast<uint8_t>(byte));
+    if (code >= 0x80) {
       out.Unicode(code);
   }
 }
 
 Section& Story::GetNoteMarkOutput() {
   const char last = lastCharacter_;
+    } else if (code) {
+      out.Text({&byte, 1});
+    } else {
+      document_.formats.WriteCharacterFormat(out.Open(), *symbolFont_);
+      out.Text({&byte, 1}).Close();
+    }
   Section& out = Run();
   lastCharacter_ = last;
   return out;
@@ -197,13 +206,13 @@ void Story::OpenGroup() {
   }
   format.Merge(state_.characters);
 
-  // On many computers, LibreOffice can't display the font "Symbol". Therefore, its characters are written as
+  // On many computers, LibreOffice can't display symbol fonts. Therefore, their characters are written as
   // Unicode in the font of the surrounding text.
-  isInSymbols_ = format.mask & TAVCHAR_FONT && platform::EqualNoCase(format.fontName, "Symbol");
-  if (isInSymbols_) {
+  symbolFont_.reset();
+  if (IsSymbolFont(format)) {
+    symbolFont_.emplace().setFont(format.fontName, format.fontFamily, format.charSet);
     flt::CFltChar text = GetParagraphCharacterFormat();
-    if (!(text.mask & TAVCHAR_FONT) || platform::EqualNoCase(text.fontName, "Symbol"))
-      text.setFont("Times New Roman", 1, 1);
+    if (!(text.mask & TAVCHAR_FONT) || IsSymbolFont(text)) text.setFont("Times New Roman", 1, 1);
     format.setFont(text.fontName, text.fontFamily, text.charSet);
     beyondHead |= TAVCHAR_FONT;
   }
@@ -219,7 +228,8 @@ void Story::OpenGroup() {
 
 void Story::CloseGroup() {
   if (isGroupOpen_) content_.Close();
-  isInRun_ = isGroupOpen_ = isInSymbols_ = false;
+  isInRun_ = isGroupOpen_ = false;
+  symbolFont_.reset();
 }
 
 void Story::OpenLink() {

@@ -105,7 +105,8 @@ class Story {
   std::optional<Table> table_;
   bool hasContent_ = false;                     // whether the paragraph has visible content
   bool isInRun_ = false, isGroupOpen_ = false;  // Text without a character format has no group.
-  bool isInSymbols_ = false;                    // whether the text uses the font "Symbol"
+  // If the text uses the font "Symbol" or one of the Wingdings fonts: this font, and no other attributes.
+  std::optional<flt::CFltChar> symbolFont_;
   bool isLinkOpen_ = false;
   bool followsTable_ = false;
   bool hasRecord_ = false, isRecordEmpty_ = false;
