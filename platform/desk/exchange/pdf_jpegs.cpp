@@ -1,6 +1,9 @@
 #include "platform/desk/exchange/pdf_jpegs.h"
 
+#include <QCryptographicHash>
 #include <optional>
+
+#include "platform/path.h"
 
 namespace desk {
 namespace {
@@ -39,12 +42,16 @@ std::optional<Frame> ReadFrame(std::string_view file) {
 
 }  // namespace
 
+PdfJpegEmbedder::PdfJpegEmbedder(QFile& document)
+    : document_(document), jpegs_(QFile::decodeName(platform::GetLargeTempPath().c_str()) + "/XXXXXX") {}
+
 bool PdfJpegEmbedder::Draw(QPainter& painter, const QRectF& rect, std::string_view jpegBytes) {
-  auto known = files_.find(jpegBytes);
+  const QByteArray hash = QCryptographicHash::hash(jpegBytes, QCryptographicHash::Sha1);
+  auto known = files_.find(hash);
   if (known == files_.end()) {
-    if (!ReadFrame(jpegBytes)) return false;
-    known = files_.emplace(jpegBytes, Placeholder{QImage(1, 1, QImage::Format_RGB32)}).first;
-    known->second.pixel.fill(Qt::white);
+    Placeholder placeholder;
+    if (!AddFile(jpegBytes, &placeholder)) return false;
+    known = files_.emplace(hash, std::move(placeholder)).first;
   }
   // When an image is drawn for the first time, Qt adds it to the end of the document as a new object. The
   // object starts with its number, as in "7 0 obj".
@@ -58,7 +65,22 @@ bool PdfJpegEmbedder::Draw(QPainter& painter, const QRectF& rect, std::string_vi
   return true;
 }
 
+bool PdfJpegEmbedder::AddFile(std::string_view jpegBytes, Placeholder* placeholder) {
+  const std::optional<Frame> frame = ReadFrame(jpegBytes);
+  if (!frame || (!jpegs_.isOpen() && !jpegs_.open())) return false;
+  placeholder->pixel = QImage(1, 1, QImage::Format_RGB32);
+  placeholder->pixel.fill(Qt::white);
+  placeholder->properties = "/Width " + QByteArray::number(frame->width) + "\n/Height " +
+                            QByteArray::number(frame->height) + "\n/BitsPerComponent 8\n/ColorSpace " +
+                            frame->colors;
+  placeholder->start = jpegs_.size();
+  placeholder->size = std::ssize(jpegBytes);
+  return jpegs_.seek(placeholder->start) &&
+         jpegs_.write(jpegBytes.data(), placeholder->size) == placeholder->size && jpegs_.flush();
+}
+
 bool PdfJpegEmbedder::Append() {
+  constexpr qint64 kBlockSize = 1 << 20;
   constexpr qint64 kMaxTrailerSize = 4096;
   document_.seek(std::max<qint64>(document_.size() - kMaxTrailerSize, 0));
   QByteArray end = document_.readAll();
@@ -74,15 +96,19 @@ bool PdfJpegEmbedder::Append() {
     isComplete &= document_.write(bytes.data(), bytes.size()) == bytes.size();
   };
   QByteArray table = "xref\n";
-  for (const auto& [file, placeholder] : files_) {
+  for (const auto& [hash, placeholder] : files_) {
     if (!placeholder.object) continue;
     table +=
         text(placeholder.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
-    const Frame frame = *ReadFrame(file);
-    write(text(placeholder.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
-          text(frame.width) + "\n/Height " + text(frame.height) + "\n/BitsPerComponent 8\n/ColorSpace " +
-          frame.colors + "\n/Length " + text(file.size()) + "\n/Filter /DCTDecode\n>>\nstream\n");
-    write(file);
+    write(text(placeholder.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n" +
+          placeholder.properties + "\n/Length " + text(placeholder.size) +
+          "\n/Filter /DCTDecode\n>>\nstream\n");
+    isComplete &= jpegs_.seek(placeholder.start);
+    for (qint64 left = placeholder.size; left > 0 && isComplete; left -= std::min(left, kBlockSize)) {
+      const QByteArray block = jpegs_.read(std::min(left, kBlockSize));
+      isComplete &= block.size() == std::min(left, kBlockSize);
+      write(block);
+    }
     write("\nendstream\nendobj\n");
   }
   const QByteArray start = text(document_.size());
