@@ -260,7 +260,7 @@ TEST_F(WriterTest, Pictures) {
   const std::string placeable = platform::WritePlaceableHeader({0, 0, 1440, 720, 1440}) + metafile;
   const std::string start = R"({\pict\wmetafile8\picw2540\pich1270)";
   EXPECT_EQ(Place(false, metafile, {.width = 1440, .height = 720}, 2880),
-            start + R"(\picwgoal2880\pichgoal720 )" + ToHex(metafile) + "}");
+            start + R"(\picwgoal2880\pichgoal1440 )" + ToHex(metafile) + "}");
   EXPECT_EQ(Place(false, placeable, {}), start + R"(\picwgoal1440\pichgoal720 )" + ToHex(metafile) + "}");
   EXPECT_EQ(format_, "WMF");
   const std::pair<FLTOBJECTDEF, const char*> asked[] = {
@@ -274,6 +274,27 @@ TEST_F(WriterTest, Pictures) {
     Place(false, metafile, block);
     EXPECT_EQ(format_, format);
   }
+TEST_F(WriterTest, PicturesAreAsLargeAsInPrint) {
+  WriteTestFile("photo.jpg", "\xFF\xD8\xFF");
+  const std::pair<const char*, const char*> kCases[] = {
+      {"BRIXA_OBJECT('Photo')", "8640 4320"},
+      {"BRIXA_OBJECT('Photo', {width=2000})", "2000 1000"},
+      {"BRIXA_OBJECT('Photo', {width=5000 height=50000})", "1396 13958"},
+      {"PARAFORMAT({leftIndent=640}) BRIXA_OBJECT('Photo')", "8000 4000"},
+      {"BEGIN_TABLE({columns=[2216 1216 1000]}) 'a' COLBRK BRIXA_OBJECT('Photo')", "1000 500"},
+      {"BEGIN_TABLE({columns=[2216 1216 1000]}) 'a' COLBRK BEGIN_CELL(-, 0x1000000) BRIXA_OBJECT('Photo')",
+       "2000 1000"}};
+  setenv("LC_ALL", "de_DE.UTF-8", 1);
+  for (const auto& [codes, size] : kCases) {
+    const std::string body = GetBody(
+        Write<ToRTF>("DEFINE_BRIXA_OBJECT('Photo', {file='photo.jpg' width=40000 height=20000}) "s + codes));
+    int width = 0, height = 0;
+    std::sscanf(body.c_str() + body.find("\\picwgoal"), "\\picwgoal%d\\pichgoal%d", &width, &height);
+    EXPECT_EQ(std::to_string(width) + ' ' + std::to_string(height), size) << codes;
+  }
+  unsetenv("LC_ALL");
+}
+
   EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + ToHex(png) + "}");
   EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
   WriteTestFile("own.jpg", "\xFF\xD8\xFF");

@@ -3,17 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/mul_div.h"
+#include "common/picture_size.h"
 
 namespace document {
 namespace {
 
+using common::ClampPictureMeasure;
+
 constexpr size_t kMaxCachedLooks = 4096;
 constexpr int32_t kMaxFontSize = 32767;
-// Limits in twips. `kMaxDerivedSide` applies to the width or height of a picture if it is calculated from the
-// other dimension. `kMaxPictureMeasure` applies to all measurements of a picture.
-constexpr int64_t kMaxDerivedSide = 31680;
-constexpr int64_t kMaxPictureMeasure = 1 << 24;
 constexpr uint8_t kSingleUnderline = 1;
 
 desk::Font MakeFont(const tagTAVCHARA& format) {
@@ -30,24 +28,14 @@ desk::Font MakeFont(const tagTAVCHARA& format) {
                      .family = hasFamily ? desk::FontFamily{format.fontFamily} : desk::FontFamily::kAny});
 }
 
-int32_t ClampPictureMeasure(int64_t twips) {
-  return static_cast<int32_t>(std::clamp<int64_t>(twips, 0, kMaxPictureMeasure));
-}
-
-ZSIZE GetDisplaySize(const ObjectPtr& object, ContentProvider& provider) {
+// Returns the size of an object before it is reduced to the available space.
+common::PictureSize GetFullSize(const ObjectPtr& object, ContentProvider& provider) {
   if (provider.HasBeenRemoved(object)) return {kPlaceholderSize, kPlaceholderSize};
-  const ZSIZE requested{ClampPictureMeasure(object->picture.width),
-                        ClampPictureMeasure(object->picture.height)};
-  if (requested.width && requested.height) return requested;
-  const ZSIZE natural = provider.GetNaturalSize(object);
-  const int32_t width = natural.width < 1 ? kPlaceholderSize : ClampPictureMeasure(natural.width);
-  const int32_t height = natural.height < 1 ? kPlaceholderSize : ClampPictureMeasure(natural.height);
-  const auto scaled = [](int64_t side, int64_t by, int64_t per) {
-    return static_cast<int32_t>(std::min((side * by + per / 2) / per, kMaxDerivedSide));
-  };
-  if (requested.width) return {requested.width, scaled(height, requested.width, width)};
-  if (requested.height) return {scaled(width, requested.height, height), requested.height};
-  return {width, height};
+  const common::PictureSize requested{object->picture.width, object->picture.height};
+  // Finding out the natural size takes time, because the object must be loaded.
+  const bool needsNaturalSize = requested.width <= 0 || requested.height <= 0;
+  const ZSIZE natural = needsNaturalSize ? provider.GetNaturalSize(object) : ZSIZE();
+  return common::GetPictureSize(requested, {natural.width, natural.height});
 }
 
 }  // namespace
@@ -109,27 +97,21 @@ ObjectBox Typesetter::GetObjectBox(const ObjectPtr& object, ZSIZE maxSize) {
   };
   const auto side = [&](const tagTAVBORDER& border) { return units(border.space) + units(border.width); };
   const tagTAVXPICTURE& format = object->picture;
-  ZSIZE twips = GetDisplaySize(object, provider_);
-  const auto measure = [](const tagTAVBORDER& border) {
-    return ClampPictureMeasure(border.space) + ClampPictureMeasure(border.width);
-  };
-  const int32_t maxPictureWidth = std::min(settings_.maxPictureWidth, maxSize.width) -
-                                  measure(format.leftBorder) - measure(format.rightBorder);
-  if (maxPictureWidth > 0 && twips.width > maxPictureWidth)
-    twips = {maxPictureWidth, std::max(common::MulDiv(twips.height, maxPictureWidth, twips.width), 1)};
+  const int32_t maxWidth =
+      std::min(settings_.maxPictureWidth, maxSize.width) - common::GetPictureFrame(format).width;
   // Calculated in device units, because the edge of a picture that is only one unit too tall would be cut
   // off.
   const int64_t maxFrameHeight =
       int64_t{std::min(settings_.maxPictureHeight, maxSize.height)} * settings_.resolution / kTwipsPerInch;
-  const auto maxPictureHeight =
+  const auto maxHeight =
       static_cast<int32_t>((maxFrameHeight - side(format.topBorder) - side(format.bottomBorder)) *
                            kTwipsPerInch / settings_.resolution);
-  if (maxPictureHeight > 0 && twips.height > maxPictureHeight)
-    twips = {std::max(common::MulDiv(twips.width, maxPictureHeight, twips.height), 1), maxPictureHeight};
+  const auto [width, height] = common::FitPicture(GetFullSize(object, provider_), {maxWidth, maxHeight});
   const ZRECT picture = ZRECT::FromPositionAndSize({side(format.leftBorder), side(format.topBorder)},
-                                                   {units(twips.width), units(twips.height)});
-  return {
-      twips, picture, {picture.right + side(format.rightBorder), picture.bottom + side(format.bottomBorder)}};
+                                                   {units(width), units(height)});
+  return {{width, height},
+          picture,
+          {picture.right + side(format.rightBorder), picture.bottom + side(format.bottomBorder)}};
 }
 
 std::string Typesetter::GetGeneratedText(uint8_t fieldKind) {

@@ -11,6 +11,7 @@
 #include <string>
 #include <tuple>
 
+#include "common/picture_size.h"
 #include "controls/document/layout/definitions.h"
 #include "platform/desk/font.h"
 
@@ -20,8 +21,7 @@ constexpr int32_t kTwipsPerInch = 1440;
 // Width and height, in device units, of a marker, which is a small symbol for a code such as a paragraph end.
 // End marks and line breaks take up this width even if markers aren't shown.
 constexpr int32_t kMarkerSize = 12;
-// Width and height of an object whose size is unknown, in twips.
-constexpr int32_t kPlaceholderSize = 360;
+using common::kPlaceholderSize;
 
 // Provides content that the text only refers to: objects, and generated text such as the page number.
 class ContentProvider {

@@ -70,7 +70,8 @@ int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placem
     WriteBytes(out.OpenOptionalGroup("objdata"), *object.stream);
     out.Close().Open().Word("result");
   }
-  if (object.picture) WritePicture(out, *object.picture, placement ? *placement : tagTAVXPICTURE{});
+  if (object.picture)
+    WritePicture(out, *object.picture, placement ? *placement : tagTAVXPICTURE{}, story.GetPictureSpace());
   if (object.stream) out.Close().Close();
   return 0;
 }
@@ -109,7 +110,9 @@ void Objects::StoreEmbeddedObject(std::string bytes, uint16_t version, Object& o
                        : StorePictureBytes(shown->bytes, width, height);
 }
 
-void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement) {
+// Writes a picture at the size at which it is printed. `space` is the size of the available space.
+void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement,
+                           common::PictureSize space) {
   constexpr std::string_view kFormats[] = {"wmetafile8", "emfblip", "pngblip", "jpegblip", "dibitmap0"};
   FormatWriter& formats = document_.formats;
   out.Open().Word("pict");
@@ -120,11 +123,18 @@ void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPI
   formats.WriteShading(out, "cbpat", placement.shade);
   out.Word(kFormats[static_cast<size_t>(picture.format)]);
 
-  const std::pair<std::string_view, int64_t> sizes[] = {
-      {"picw", ole::TwipsToHimetric(picture.width)},
-      {"pich", ole::TwipsToHimetric(picture.height)},
-      {"picwgoal", placement.width > 0 ? placement.width : picture.width},
-      {"pichgoal", placement.height > 0 ? placement.height : picture.height}};
+  common::PictureSize shown{placement.width, placement.height};
+  if (picture.width && picture.height) {
+    const common::PictureSize frame = common::GetPictureFrame(placement);
+    const common::PictureSize natural{common::ClampPictureMeasure(picture.width),
+                                      common::ClampPictureMeasure(picture.height)};
+    shown = common::FitPicture(common::GetPictureSize(shown, natural),
+                               {space.width - frame.width, space.height - frame.height});
+  }
+  const std::pair<std::string_view, int64_t> sizes[] = {{"picw", ole::TwipsToHimetric(picture.width)},
+                                                        {"pich", ole::TwipsToHimetric(picture.height)},
+                                                        {"picwgoal", shown.width},
+                                                        {"pichgoal", shown.height}};
   for (const auto& [word, size] : sizes)
     if (size > 0) out.Word(word, size);
   WriteBytes(out, picture.bytes);

@@ -41,7 +41,8 @@ class Objects {
 
   std::optional<Picture> StorePictureBytes(std::string_view bytes, int64_t width, int64_t height);
   void StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object);
-  void WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement);
+  void WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement,
+                    common::PictureSize space);
   void WriteBytes(Section& out, Range bytes);
 
   Kind kind_;

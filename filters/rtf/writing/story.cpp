@@ -39,6 +39,11 @@ Section& Story::Run() {
   return content_;
 }
 
+common::PictureSize Story::GetPictureSpace() {
+  const int32_t width = table_ ? table_->GetCellTextWidth() : kLineWidth;
+  return {common::GetMaxPictureWidth(GetParagraphFormat(), width), PageSize::OfPaper().GetTextHeight()};
+}
+
 void Story::EndParagraph() {
   WriteParagraph().Word("par").EndLine();
 }
@@ -69,17 +74,17 @@ void Story::Text(std::string_view text) {
     const char32_t code = platform::FindSimilarCharacter(symbolFont_->fontName, static_cast<uint8_t>(byte));
     if (code >= 0x80) {
       out.Unicode(code);
-  }
-}
-
-Section& Story::GetNoteMarkOutput() {
-  const char last = lastCharacter_;
     } else if (code) {
       out.Text({&byte, 1});
     } else {
       document_.formats.WriteCharacterFormat(out.Open(), *symbolFont_);
       out.Text({&byte, 1}).Close();
     }
+  }
+}
+
+Section& Story::GetNoteMarkOutput() {
+  const char last = lastCharacter_;
   Section& out = Run();
   lastCharacter_ = last;
   return out;
@@ -153,6 +158,13 @@ const Style* Story::GetCharacterStyle() {
   return Current(StyleKind::kLink);
 }
 
+flt::CFltPara Story::GetParagraphFormat() {
+  const Style* const own = Current(StyleKind::kParagraph);
+  flt::CFltPara format = (own ? *own : GetLevel()).paragraph;
+  format.Merge(state_.paragraph);
+  return format;
+}
+
 flt::CFltChar Story::GetParagraphCharacterFormat() {
   flt::CFltChar format = ExpandsStyles() ? PlainCellCharacters() : flt::CFltChar();
   format.Merge(GetLevel().characters);
@@ -182,9 +194,7 @@ Section& Story::WriteParagraph() {
       std::exchange(isRecordEmpty_, false) && !table_ ? GetLevel().outlineNumber : kBodyText;
   if (outlineNumber != kBodyText || style.outlineNumber != kBodyText) out.Word("outlinelevel", outlineNumber);
 
-  flt::CFltPara paragraph = style.paragraph;
-  paragraph.Merge(state_.paragraph);
-  document_.formats.WriteParagraphFormat(out, paragraph);
+  document_.formats.WriteParagraphFormat(out, GetParagraphFormat());
   flt::CFltChar characters = GetParagraphCharacterFormat();
   characters.mask &= ~kOnlyInRuns;
   document_.formats.WriteCharacterFormat(out, characters);
@@ -262,7 +272,7 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
   if (code.code != TF_BEGIN_TABLE && (!table_ || isInInnerNote)) return TFERR_REFUSED;
   switch (code.code) {
     case TF_BEGIN_TABLE:
-      BeginTable(code.DataAs<tagTAVTABLE>());
+      BeginTable(code);
       break;
     case TF_END_TABLE:
       EndTable(code.DataAs<tagTAVTABLE>());
@@ -284,12 +294,12 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
 
 // Ends the previous paragraph first. Otherwise, its text would become part of the first cell of the table.
 // Between two tables, an empty paragraph is written, because they would otherwise become one.
-void Story::BeginTable(const tagTAVTABLE* format) {
+void Story::BeginTable(const flt::Code& code) {
   if (hasContent_ || followsTable_)
     EndParagraph();
   else
     ResetParagraph();
-  table_.emplace(document_.scratch, format);
+  table_.emplace(document_.scratch, code.DataAs<tagTAVTABLE>(), 1 + (code.number & FLTTABLE_COLUMNS));
 }
 
 void Story::ProcessFlatTableCode(TFCODE code) {

@@ -5,6 +5,7 @@
 // the previous group.
 #pragma once
 
+#include "common/picture_size.h"
 #include "filters/rtf/writing/style_sheet.h"
 #include "filters/rtf/writing/table.h"
 
@@ -33,6 +34,8 @@ class Story {
   // Returns the output for invisible content, such as bookmarks.
   Section& GetCodeOutput() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
+  // Returns the width of the current paragraph, or of the cell that contains it, and the height of a page.
+  common::PictureSize GetPictureSpace();
 
   void EndParagraph();
   // Ends the previous paragraph, if there is one, and begins a new record. Before the first record, there is
@@ -80,6 +83,7 @@ class Story {
   const Style& GetLevel();
   const Style* GetCharacterStyle();
   bool ExpandsStyles() const { return table_ && document_.expandsCellStyles; }
+  flt::CFltPara GetParagraphFormat();
   flt::CFltChar GetParagraphCharacterFormat();
   bool IsSuperscript();
   void WritePendingNoteMark();
@@ -91,7 +95,7 @@ class Story {
   void CloseLink();
   void ResetParagraph();
 
-  void BeginTable(const tagTAVTABLE* format);
+  void BeginTable(const flt::Code& code);
   void ProcessFlatTableCode(TFCODE code);
   void EndCell();
   void EndRow();

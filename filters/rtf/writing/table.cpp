@@ -159,13 +159,24 @@ struct RowDefinitions {
 
 }  // namespace
 
-Table::Table(TemporaryFiles& scratch, const tagTAVTABLE* format) : content_(scratch) {
+Table::Table(TemporaryFiles& scratch, const tagTAVTABLE* format, size_t columnCount)
+    : columnCount_(columnCount), content_(scratch) {
   if (format) format_ = *format;
 }
 
 Section& Table::GetCellOutput() {
+  if (!HasOpenRow())
+    while (columns_.IsRowCovered()) columns_.EndRow();
   if (!cell_) cell_ = Cell{.content = {content_.Size()}};
   return content_;
+}
+
+int32_t Table::GetCellTextWidth() {
+  const tagTAVTABLE format = format_.value_or(tagTAVTABLE{});
+  const size_t first = columns_.FindNext(), last = first + (cell_ ? cell_->attributes.extraColumns : 0);
+  const std::vector<int64_t> edges = RightEdges(format, std::max(columnCount_, last + 1));
+  const int64_t gap = format.mask & TAVTABLE_GAP ? format.gap : kDefaultGap;
+  return static_cast<int32_t>(edges[last] - (first ? edges[first - 1] : 0) - 2 * gap);
 }
 
 void Table::FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes) {
@@ -177,11 +188,13 @@ void Table::FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes)
 void Table::EndCell() {
   const uint64_t end = GetCellOutput().Word("cell").EndLine().Size();
   cell_->content.end = end;
+  columns_.AddCell(cell_->attributes);
   row_.cells.push_back(*std::exchange(cell_, std::nullopt));
 }
 
 void Table::EndRow() {
   rows_.push_back(std::exchange(row_, {}));
+  columns_.EndRow();
 }
 
 void Table::Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat) {

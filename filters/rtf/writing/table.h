@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
+#include "filters/kit/cell_columns.h"
 #include "filters/rtf/writing/formats.h"
 
 namespace rtf {
@@ -23,11 +24,15 @@ class Table {
     std::vector<Cell> cells;
   };
 
-  // All formats that are passed to this class can be null.
-  Table(TemporaryFiles& scratch, const tagTAVTABLE* format);
+  // All formats that are passed to this class can be null. `columnCount` can be too small: some senders don't
+  // know the number of columns in advance.
+  Table(TemporaryFiles& scratch, const tagTAVTABLE* format, size_t columnCount);
 
   // Returns the output for the paragraphs of the current cell. Begins a new cell if none is open.
   Section& GetCellOutput();
+  // Returns the width of the text in the current cell, in twips. If the sender hasn't specified the width of
+  // the columns yet, this is an estimate.
+  int32_t GetCellTextWidth();
   void FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes);
   void MarkHeaderRow() { row_.isHeader = true; }
   bool HasOpenCell() const { return cell_.has_value(); }
@@ -40,10 +45,12 @@ class Table {
 
  private:
   std::optional<tagTAVTABLE> format_;
+  const size_t columnCount_;
   Section content_;
   std::vector<Row> rows_;
   Row row_;
   std::optional<Cell> cell_;
+  flt::CellColumns columns_;
 };
 
 }  // namespace rtf

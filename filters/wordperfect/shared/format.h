@@ -47,6 +47,7 @@ constexpr int32_t ToUnits(int32_t twips) {
 // Margins and absolute tab stops are measured from the edge of the page. The margin of the page is assumed to
 // be one inch.
 constexpr int32_t kPageMargin = 1200;
+constexpr int32_t kPageWidth = 10200, kPageHeight = 13200;  // WordPerfect's default paper size
 constexpr int32_t kDefaultTabSpacing = 600;
 
 // The size of a superscript or subscript, as a percentage of the font's size.

@@ -220,6 +220,13 @@ void Story::WriteParagraph(std::optional<Break> end) {
   paragraph_.mask = 0;
 }
 
+flt::CFltPara Story::GetStyleFormat() const {
+  const Style* const base = level_ ? level_ : normal_;
+  flt::CFltPara format = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
+  if (paragraphStyle_) format.Merge(paragraphStyle_->paragraph);
+  return format;
+}
+
 // Begins a line. Writes the formats of the style before the paragraph's own formats. Otherwise, readers
 // wouldn't notice if the paragraph itself changes a value from the style back to the default.
 //
@@ -228,12 +235,9 @@ void Story::WriteParagraph(std::optional<Break> end) {
 // readers.
 void Story::BeginLine(FieldWriter& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
-  flt::CFltPara wanted = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
+  flt::CFltPara wanted = GetStyleFormat();
   paragraphCharacters_ = MakeFullCharacterFormat(base ? &base->characters : nullptr);
-  if (paragraphStyle_) {
-    wanted.Merge(paragraphStyle_->paragraph);
-    paragraphCharacters_.Merge(paragraphStyle_->characters);
-  }
+  if (paragraphStyle_) paragraphCharacters_.Merge(paragraphStyle_->characters);
   const bool isReplaced = encoder_.traits.stylesReplaceFormats && (level_ || paragraphStyle_);
   if (std::exchange(wasStyled_, isReplaced) || isReplaced) {
     WriteFormatChanges(out, MakeFullParagraphFormat());
@@ -317,6 +321,13 @@ void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target) {
   hasBeenAligned_ |= target.alignment != kLeft;
 }
 
+common::PictureSize Story::GetPictureSpace() {
+  flt::CFltPara format = GetStyleFormat();
+  format.Merge(paragraph_);
+  const int32_t width = table_ ? table_->GetCellTextWidth() : ToTwips(kPageWidth - 2 * kPageMargin);
+  return {common::GetMaxPictureWidth(format, width), ToTwips(kPageHeight - 2 * kPageMargin)};
+}
+
 // ---- Tables
 
 int32_t Story::ProcessTableCode(const flt::Code& code) {
@@ -326,7 +337,8 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
   }
   if (code.code == TF_BEGIN_TABLE) {
     if (hasContent_) EndParagraph();
-    table_.emplace(code.DataAs<tagTAVTABLE>());
+    table_.emplace(code.DataAs<tagTAVTABLE>(),
+                   static_cast<uint8_t>(std::min<uint32_t>(code.number & FLTTABLE_COLUMNS, 254) + 1));
     EndCell();
     return 0;
   }

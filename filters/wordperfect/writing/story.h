@@ -5,6 +5,7 @@
 // and the format of the paragraph may come after its text.
 #pragma once
 
+#include "common/picture_size.h"
 #include "filters/wordperfect/writing/encoder.h"
 
 namespace wp {
@@ -36,6 +37,8 @@ class Story {
   void EndStyle(const Style& style);
   void BeginLink(std::string_view destination, const Style* style);
   void EndLink();
+  // Returns the width of the current paragraph, or of the cell that contains it, and the height of a page.
+  common::PictureSize GetPictureSpace();
   // Processes a code that belongs to a table. Returns 0, or an error code for the filter that has sent the
   // code.
   int32_t ProcessTableCode(const flt::Code& code);
@@ -70,6 +73,8 @@ class Story {
     bool isAfterText = false;
   };
 
+  // Returns the format of the current paragraph, without its own changes to the format of its style.
+  flt::CFltPara GetStyleFormat() const;
   flt::CFltChar CurrentCharacterFormat() const;
   bool IsSuperscript() const;
   void WritePendingNoteMark();

@@ -1,6 +1,7 @@
 #include "filters/wordperfect/writing/table.h"
 
 #include <array>
+#include <numeric>
 #include <utility>
 
 #include "filters/wordperfect/shared/format.h"
@@ -10,7 +11,9 @@ namespace {
 
 constexpr uint8_t kMaxColumns = TAVTABLE_MAX_COLUMNS;
 constexpr size_t kMaxRowsSpanned = 127;
-constexpr int32_t kTableWidth = 7800, kWholeShare = 10000;
+constexpr int32_t kTableWidth = kPageWidth - 2 * kPageMargin, kWholeShare = 10000;
+// The space in twips that WordPerfect leaves on both sides of a cell's text.
+constexpr int32_t kMinGap = 120;
 constexpr int32_t kThinLine = 19;  // line width in twips if no format specifies one
 
 // The cells that extend down from the rows above, by their first column.
@@ -153,9 +156,30 @@ void Table::SetFormat(const tagTAVTABLE* format) {
 }
 
 Cell& Table::OpenCell() {
-  if (!std::exchange(isInRow_, true)) rows_.emplace_back();
+  if (!std::exchange(isInRow_, true)) {
+    rows_.emplace_back();
+    while (columns_.IsRowCovered()) columns_.EndRow();
+  }
   if (!std::exchange(isInCell_, true)) rows_.back().emplace_back();
   return rows_.back().back();
+}
+
+void Table::EndCell() {
+  if (std::exchange(isInCell_, false)) columns_.AddCell(rows_.back().back().spans);
+}
+
+void Table::EndRow() {
+  EndCell();
+  if (std::exchange(isInRow_, false)) columns_.EndRow();
+}
+
+int32_t Table::GetCellTextWidth() {
+  const Cell& cell = OpenCell();
+  const size_t first = columns_.FindNext(), end = first + 1 + cell.spans.extraColumns;
+  if (end > kMaxColumns) return 0;
+  const std::vector<int32_t> widths = GetWidths(format_, std::max(columnCount_, static_cast<uint8_t>(end)));
+  const int32_t gap = format_ && format_->mask & TAVTABLE_GAP ? format_->gap : 0;
+  return ToTwips(std::reduce(widths.begin() + first, widths.begin() + end)) - 2 * std::max(gap, kMinGap);
 }
 
 Grid Table::MakeGrid(std::string_view separator) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
+#include "filters/kit/cell_columns.h"
 #include "filters/wordperfect/shared/field_writer.h"
 
 namespace wp {
@@ -41,15 +42,19 @@ struct Grid {
 
 class Table {
  public:
-  explicit Table(const tagTAVTABLE* format) { SetFormat(format); }
+  // `columnCount` can be too small: some senders don't know the number of columns in advance.
+  Table(const tagTAVTABLE* format, uint8_t columnCount) : columnCount_(columnCount) { SetFormat(format); }
 
   // Sets the format of the table. Only the first format is used.
   void SetFormat(const tagTAVTABLE* format);
   // Returns the current cell. If there is none, begins a cell, and also a row if necessary.
   Cell& OpenCell();
   bool HasOpenCell() const { return isInCell_; }
-  void EndCell() { isInCell_ = false; }
-  void EndRow() { isInCell_ = isInRow_ = false; }
+  void EndCell();
+  void EndRow();
+  // Returns the width of the text in the current cell, in twips. If the sender hasn't specified the width of
+  // the columns yet, this is an estimate.
+  int32_t GetCellTextWidth();
 
   // Returns the table as a grid, which refers to the cells of this object. Cells beyond the maximum number of
   // columns are appended to the previous cell, after `separator`.
@@ -61,7 +66,9 @@ class Table {
 
  private:
   std::optional<tagTAVTABLE> format_;
+  const uint8_t columnCount_;
   std::deque<std::deque<Cell>> rows_;
+  flt::CellColumns columns_;
   bool isInRow_ = false, isInCell_ = false;
 };
 

@@ -273,9 +273,16 @@ std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
   const std::string name(code.Name());
   if (code.code == TF_BRIXA_OBJECT) {
     if (document_->rejectedPictures.erase(name)) FltLogMessage(msg::kGraphicLeftOut, {name});
-    const tagTAVXPICTURE* const frame = code.NumberAs<const tagTAVXPICTURE>();
+    const tagTAVXPICTURE* const format = code.NumberAs<const tagTAVXPICTURE>();
+    tagTAVXPICTURE frame = format ? *format : tagTAVXPICTURE{};
+    if (const auto natural = document_->pictureSizes.find(name); natural != document_->pictureSizes.end()) {
+      const common::PictureSize full = common::GetPictureSize({frame.width, frame.height}, natural->second);
+      const common::PictureSize shown = common::FitPicture(full, Current().GetPictureSpace());
+      frame.width = shown.width;
+      frame.height = shown.height;
+    }
     FieldWriter box;
-    encoder.PlacePicture(box, name, frame ? *frame : tagTAVXPICTURE{});
+    encoder.PlacePicture(box, name, frame);
     if (box.Size() > 0) Current().Run().Append(box);
     return 0;
   }
@@ -284,7 +291,11 @@ std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
       Picture::Read(flt::ReadFileStart(std::string(flt::ToStringView(block.file))).value_or(""));
   if (picture && block.width) picture->width = static_cast<int32_t>(block.width);
   if (picture && block.height) picture->height = static_cast<int32_t>(block.height);
-  if (picture && encoder.DefinePicture(name, *picture)) return 0;
+  if (picture && encoder.DefinePicture(name, *picture)) {
+    if (picture->width && picture->height)
+      document_->pictureSizes.try_emplace(name, common::PictureSize{picture->width, picture->height});
+    return 0;
+  }
   document_->rejectedPictures.insert(name);
   return TFERR_NOT_MADE;
 }

@@ -30,6 +30,7 @@ class Writer : public flt::FileWriter {
     std::optional<Story> sideText;
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
+    std::map<std::string, common::PictureSize> pictureSizes;  // natural sizes
     std::set<std::string> rejectedPictures;  // rejected pictures for which no message has been logged yet
     // The number of notes that are open in a rejected header or footer. Only set while the content of this
     // header or footer is being skipped.
