@@ -337,12 +337,17 @@ TEST_F(EditingTest, InsertsFileAsObject) {
 
 TEST_F(EditingTest, LimitsWidthOfInsertedPicture) {
   Sample().AddPicture("Wide", 14400, 7200);
-  ShowRecords({"a"});
-  ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at("Wide"), nullptr));
-  Select(0, 1);
-  tagTAVXPICTURE picture{sizeof picture};
-  EXPECT_EQ(Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr), 1);
-  EXPECT_EQ(picture.width, 8640);
+  for (const auto& [text, width] : {std::pair("a", 8640),
+                                    {"{table cols=2880,2880}a{c}b{/table}", 2664},
+                                    {"{table cols=12000}a{/table}", 8640}}) {
+    ShowRecords({text});
+    SetCaret(0, 0);
+    ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at("Wide"), nullptr));
+    Select(0, 1);
+    tagTAVXPICTURE picture{sizeof picture};
+    EXPECT_EQ(Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr), 1);
+    EXPECT_EQ(picture.width, width) << text;
+  }
 }
 
 TEST_F(EditingTest, HandlesResizePicture) {

@@ -78,13 +78,18 @@ void DocumentWindow::SaveObjects(const Record& record) {
 }
 
 // Returns the format for a new object in the text. If no format was requested, the width of the object is
-// limited, because a photo can be several feet wide at screen resolution.
+// limited, because a photo can be several feet wide at screen resolution. In a table, the object must fit
+// into its cell.
 tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat) {
-  constexpr int32_t kMaxWidth = 6 * 1440;  // in twips; the usual width between page margins
-  tagTAVXPICTURE format = wantedFormat ? *wantedFormat : tagTAVXPICTURE{};
-  if (!wantedFormat &&
-      GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMaxWidth)
-    format.width = kMaxWidth;
+  if (wantedFormat) return *wantedFormat;
+  constexpr int32_t kUsualLineWidth = 6 * 1440;  // in twips; the usual width between page margins
+  tagTAVXPICTURE format{};
+  const Position place = view_.GetSelection().start;
+  const LineBox line = view_.Records().GetLayout(place.record).FindLine(place.offset);
+  const int32_t maxWidth =
+      line.cell ? std::min(line.passage->MaxPictureSize().width, kUsualLineWidth) : kUsualLineWidth;
+  if (GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > maxWidth)
+    format.width = maxWidth;
   return format;
 }
 
