@@ -117,6 +117,15 @@ TEST_F(BuildTest, RebuildsInfobaseFromFlatFileInEveryUnit) {
   }
 }
 
+TEST_F(BuildTest, KeepsPictureThatIsTooLargeToBeDisplayed) {
+  ASSERT_EQ(std::system("pbmmake -white 12000 9000 | pnmtopng 2> /dev/null > large.png"), 0);
+  WriteTestFile("map.def", "<OD:FO:Map,Picture,\"large.png\">");
+  WriteTestFile("map.tmf", "<DI:\"map.def\"><RD><OB:FO:Map>");
+  Build("map.tmf", "map.tav");
+  EXPECT_THAT(Export("map.tav", "out"), HasSubstr(Get("large.png")));
+  EXPECT_THAT(errors_, IsEmpty());
+}
+
 TEST_F(BuildTest, RenamesAndRemovesLevelsBeforeFirstRecord) {
   WriteTestFile("levels.def", "<LN:One,Two,Three><RN:LE:One,Book><XX:LE:Two>");
   WriteTestFile("levels.tmf", "<DI:\"levels.def\"><RD:Book>a<RD:Three>b");

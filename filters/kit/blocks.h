@@ -155,6 +155,9 @@ enum : uint32_t {
   FLTOBJECT_WANTS_SIZE = 0x10000,  // The writer needs `width` and `height`.
   // The object comes from an infobase. The writer keeps it even if it can't be displayed.
   FLTOBJECT_STORED = 0x20000,
+  // The object may come from an infobase. The writer keeps it even if it has too many pixels to be displayed,
+  // but logs a warning.
+  FLTOBJECT_KEEP_LARGE = 0x40000,
 };
 
 // Before a reader defines an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can

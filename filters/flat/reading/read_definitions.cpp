@@ -173,6 +173,8 @@ void From_TMF31::HandleObject(CodeWord) {
   definition.id = PointerOrNull(id);
   if (!isOlder || acceptsVersion31Objects_) definition.format = TextOrNull(format);
   if (kind != "CL"_w) definition.handler = TextOrNull(second);
+  // Only this handler stores image files unchanged, so the writer can store them without its help.
+  if (second == "Picture") definition.flags |= FLTOBJECT_KEEP_LARGE;
 
   const FLTOBJECTNAME classAndName{.className = kind == "DL"_w ? kDataClass : second.c_str(),
                                    .name = name.c_str()};

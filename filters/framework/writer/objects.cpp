@@ -174,8 +174,10 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
                       const FLTOBJECTDEF& definition, tagTAVID* id) {
   const char* const file = NullToEmpty(definition.file);
   int32_t loaded = handler.LoadFromFile(infobase_, storedName, definition.id, definition.format, file);
-  if (loaded == kObjTooManyPixels && definition.flags & FLTOBJECT_STORED)
+  if (loaded == kObjTooManyPixels && definition.flags & (FLTOBJECT_STORED | FLTOBJECT_KEEP_LARGE)) {
+    if (definition.flags & FLTOBJECT_KEEP_LARGE) LogHandlerFailure(handler, definition);
     loaded = StoreLargePicture(storedName, definition, id);
+  }
   if (loaded == TFERR_NOT_HANDLED) {
     host_.Log(msg::kHandlerCannotLoad, definition.handler, name);
     return TFERR_NOT_MADE;
