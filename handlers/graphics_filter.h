@@ -54,6 +54,9 @@ struct PICTINFO {
   Image picture;
   ZRECT box;
   int32_t unitsPerInch = 0;
+  // Whether the pixels in the file must be rotated or mirrored to display the picture. `box` and `picture`
+  // describe the result.
+  bool isTurned = false;
 };
 
 }  // namespace handlers

@@ -37,8 +37,8 @@ struct Image {
   int32_t height = 0;
   bool opaque = false;                     // true if the picture is known to have no transparency
   std::shared_ptr<const uint32_t> pixels;  // same format as in `platform::Raster`
-  // The original JPEG file, which is used for printing. Set only if `pixels` has the full size of the
-  // original and wasn't rotated.
+  // A JPEG file with the same pixels, which is used for printing and exporting. This is the original file, or
+  // an upright copy if the original is stored sideways. Set only if `pixels` has the full size.
   std::shared_ptr<const std::string> jpeg;
 };
 

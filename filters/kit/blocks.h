@@ -160,6 +160,10 @@ enum : uint32_t {
   FLTOBJECT_KEEP_LARGE = 0x40000,
 };
 
+// A value for FLTOBJECTDEF::format. The object handler chooses a format that word processors can display:
+// JPEG, PNG, WMF or EMF.
+constexpr char kFormatForDocuments[] = "DOCUMENT";
+
 // Before a reader defines an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can
 // store the object. In reply, a writer may set `file`, `format` and FLTOBJECT_WANTS_SIZE. The strings that it
 // sets must remain valid until it has received the definition.
@@ -173,8 +177,9 @@ struct FLTOBJECTDEF {
   const char* type = nullptr;  // "OLE", or a file extension
   // name of the object's handler, such as "Picture", or the type of a data object
   const char* handler = nullptr;
-  const char* format = nullptr;  // file format for the object handler, such as "WMF"; passed to the handler
-                                 // unchanged
+  // file format for the object handler, such as "WMF", which is passed to the handler unchanged; or
+  // kFormatForDocuments
+  const char* format = nullptr;
   uint32_t width = 0, height = 0;
   uint16_t version = 0;  // OLE version: major << 8 | minor
   const FLTOBJECTPROPERTY* properties = nullptr;

@@ -262,18 +262,18 @@ TEST_F(WriterTest, Pictures) {
   EXPECT_EQ(Place(false, metafile, {.width = 1440, .height = 720}, 2880),
             start + R"(\picwgoal2880\pichgoal1440 )" + ToHex(metafile) + "}");
   EXPECT_EQ(Place(false, placeable, {}), start + R"(\picwgoal1440\pichgoal720 )" + ToHex(metafile) + "}");
-  EXPECT_EQ(format_, "WMF");
-  const std::pair<FLTOBJECTDEF, const char*> asked[] = {
-      {{.originalFile = "a.b.PNG", .handler = "Picture"}, "PNG"},
-      {{.type = "jpeg", .handler = "Picture"}, "JPG"},
-      {{.originalFile = "a.emf"}, "EMF"},
-      {{.originalFile = "a.gif"}, "WMF"},
-      {{.originalFile = "a.png", .handler = "Bitmap"}, "WMF"},
-      {{.originalFile = "a.png", .handler = "Metafile"}, ""}};
-  for (const auto& [block, format] : asked) {
-    Place(false, metafile, block);
-    EXPECT_EQ(format_, format);
-  }
+  EXPECT_EQ(format_, kFormatForDocuments);
+  EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + ToHex(png) + "}");
+  EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
+  WriteTestFile("own.jpg", "\xFF\xD8\xFF");
+  EXPECT_EQ(
+      GetBody(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
+      R"(P {\pict\jpegblip ffd8ff})");
+  EXPECT_EQ(TakeLog().size(), 0u);
+  EXPECT_EQ(Place(false, "GIF89a", {}), "100");
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr(flt::GetMessageText(msg::kObjectLeftOut, {"It"}))));
+}
+
 TEST_F(WriterTest, PicturesAreAsLargeAsInPrint) {
   WriteTestFile("photo.jpg", "\xFF\xD8\xFF");
   const std::pair<const char*, const char*> kCases[] = {
@@ -293,17 +293,6 @@ TEST_F(WriterTest, PicturesAreAsLargeAsInPrint) {
     EXPECT_EQ(std::to_string(width) + ' ' + std::to_string(height), size) << codes;
   }
   unsetenv("LC_ALL");
-}
-
-  EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + ToHex(png) + "}");
-  EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
-  WriteTestFile("own.jpg", "\xFF\xD8\xFF");
-  EXPECT_EQ(
-      GetBody(Write<ToRTF>("DEFINE_BRIXA_OBJECT('A', {file='own.jpg'}) BRIXA_OBJECT('A') BRIXA_OBJECT('B')")),
-      R"(P {\pict\jpegblip ffd8ff})");
-  EXPECT_EQ(TakeLog().size(), 0u);
-  EXPECT_EQ(Place(false, "GIF89a", {}), "100");
-  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr(flt::GetMessageText(msg::kObjectLeftOut, {"It"}))));
 }
 
 TEST_F(WriterTest, EmbeddedObjects) {

@@ -33,6 +33,18 @@ void ObjectClass::ExportFile(const StoredObject& object, std::string_view imageT
     WriteFile(path, ims_ConvertToType(file, target == "EMF" ? "WMF" : target, status), status);
 }
 
+void ObjectClass::ExportForDocument(const StoredObject& object, const std::string& path) const {
+  const std::string file = ReadImageFile(object);
+  const std::string type = GetImageType(file, msg::kUnknownStoredType);
+  const std::string target = type == "WMF" || type == "WPG" ? "WMF" : type == "JPG" ? "JPG" : "PNG";
+  bool isTurned = false;
+  // Ignores errors here, so that a photo with too many pixels is exported unchanged.
+  if (type == "JPG")
+    Guarded([&] { isTurned = ims_MeasurePicture(type, file).value_or(PICTINFO()).isTurned; });
+  CObjStatus status;
+  WriteFile(path, type == target && !isTurned ? file : ims_ConvertToType(file, target, status), status);
+}
+
 TwipSize ObjectClass::MeasureObject(const StoredObject& object) const {
   if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;

@@ -62,6 +62,10 @@ class ObjectClass {
   virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const {
     return GetFullExtent(stream);
   }
+  // Writes the object's picture to the file `path`, in a format that all word processors can display. Photos
+  // are upright. Pictures that already fulfill these conditions aren't converted.
+  void ExportForDocument(const StoredObject& object, const std::string& path) const;
+
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
   // Adds to `batch` the settings that register this handler.
   virtual void Register(const uikit::KeyBatch& batch) const;

@@ -33,6 +33,40 @@ QByteArray WithoutTexts(std::string_view png) {
   return kept.append(png.substr(copied));
 }
 
+// Returns an image whose memory uses large pages.
+QImage AllocateImage(QSize size, QImage::Format format) {
+  QImage image(size, format);
+  platform::UseLargePages(image.constBits(), static_cast<size_t>(image.sizeInBytes()));
+  return image;
+}
+
+// Rotates or mirrors an image with 32 bits per pixel. For photos, this is several times faster than Qt, which
+// allocates memory with small pages.
+QImage Turn(const QImage& image, QImageIOHandler::Transformations transformation) {
+  constexpr int kTileSize = 32;  // small enough for the processor's cache
+  const int width = image.width(), height = image.height();
+  const bool isRotated = transformation & QImageIOHandler::TransformationRotate90;
+  QImage turned = AllocateImage(isRotated ? image.size().transposed() : image.size(), image.format());
+  if (turned.isNull()) return turned;
+  auto* const pixels = reinterpret_cast<uint32_t*>(turned.bits());
+  const ptrdiff_t stride = turned.bytesPerLine() / 4;
+  // Returns the new position of a pixel. It is mirrored first, and then rotated clockwise.
+  const auto getPosition = [&](ptrdiff_t x, ptrdiff_t y) {
+    if (transformation & QImageIOHandler::TransformationMirror) x = width - 1 - x;
+    if (transformation & QImageIOHandler::TransformationFlip) y = height - 1 - y;
+    return isRotated ? x * stride + height - 1 - y : y * stride + x;
+  };
+  const ptrdiff_t step = getPosition(1, 0) - getPosition(0, 0);
+  for (int left = 0; left < width; left += kTileSize)
+    for (int y = 0; y < height; ++y) {
+      const auto* const row = reinterpret_cast<const uint32_t*>(image.constScanLine(y));
+      ptrdiff_t position = getPosition(left, y);
+      for (int x = left; x < std::min(left + kTileSize, width); ++x, position += step)
+        pixels[position] = row[x];
+    }
+  return turned;
+}
+
 // Decodes a picture with Qt. Only the Qt plug-in for this image type is used, even if the data looks like
 // another type.
 class Decoder {
@@ -48,7 +82,7 @@ class Decoder {
     reader_.setDevice(&buffer_);
     reader_.setFormat(GetQtFormat(type));
     reader_.setAutoDetectImageFormat(false);
-    reader_.setAutoTransform(true);
+    reader_.setAutoTransform(false);
   }
 
   QSize StoredSize() const { return reader_.size(); }
@@ -60,10 +94,12 @@ class Decoder {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
   }
-  QImage Read() {
-    QImage image = reader_.scaledSize().isValid() ? QImage() : QImage(StoredSize(), reader_.imageFormat());
-    platform::UseLargePages(image.constBits(), static_cast<size_t>(image.sizeInBytes()));
-    return reader_.read(&image) ? image : QImage();
+  Image Read() {
+    QImage image =
+        reader_.scaledSize().isValid() ? QImage() : AllocateImage(StoredSize(), reader_.imageFormat());
+    if (!reader_.read(&image)) return {};
+    Image decoded = FromQImage(std::move(image));
+    return IsUpright() ? decoded : FromQImage(Turn(ToQImage(decoded), reader_.transformation()));
   }
 
  private:
@@ -183,6 +219,7 @@ bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view
   if (size.isEmpty()) return false;
   if (int64_t{size.width()} * size.height() > platform::kMaxPixels) throw TooManyPixels();
   SetPixelBox(size, info);
+  info->isTurned = !decoder.IsUpright();
   if (page.resolution)
     info->SetSize({std::llround(size.width() / page.resolution->width() * kTwipsPerInch),
                    std::llround(size.height() / page.resolution->height() * kTwipsPerInch)});
@@ -212,9 +249,11 @@ bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO
   Decoder decoder(type, bytes);
   if (!MeasureWith(decoder, type, bytes, info)) return false;
   if (type == "JPG") decoder.LimitTo({minSize.width, minSize.height});
-  info->picture = FromQImage(decoder.Read());
-  if (type == "JPG" && !minSize.width && decoder.IsUpright())
-    info->picture.jpeg = std::make_shared<const std::string>(bytes);
+  info->picture = decoder.Read();
+  if (type == "JPG" && !minSize.width && info->picture.pixels) {
+    std::optional<std::string> upright = info->isTurned ? Write("JPG", *info) : std::string(bytes);
+    if (upright) info->picture.jpeg = std::make_shared<const std::string>(std::move(*upright));
+  }
   return info->picture.pixels != nullptr;
 }
 

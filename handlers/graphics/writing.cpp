@@ -119,6 +119,8 @@ std::optional<std::string> Write(std::string_view type, const PICTINFO& info) {
                ? metafile
                : platform::ResizeMetafile(metafile, info.Size());
 
+  if (type == "JPG" && info.picture.jpeg) return *info.picture.jpeg;
+
   const Image image = GetPixels(info, type == "WMF" || type == "WPG" ? kPrintResolution : kPixelsPerInch);
   if (!image.pixels) return std::nullopt;
   if (type == "WMF")

@@ -275,9 +275,43 @@ TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
     EXPECT_EQ(CALL("Picture", Obj_Paint)(object, job, 0, 0, nullptr, job), 0);
   }
   ASSERT_TRUE(desk::Print_FinishDocument(job));
-  EXPECT_EQ(Shell("pdfimages -list a.pdf | awk 'NR > 2 {print $4, $5, $9}'"),
-            "400 200 jpeg\n200 400 image\n");
+  EXPECT_EQ(Shell("pdfimages -list a.pdf | awk 'NR > 2 {print $4, $5, $9}'"), "400 200 jpeg\n200 400 jpeg\n");
   Shell("pdfimages -all a.pdf a && cmp photo.jpg a-000.jpg");
+
+  // `id_` is the rotated photo.
+  ASSERT_EQ(CALL("Picture", Obj_StoreForDocumentA)(tav_, &id_, "upright.jpg"), 0);
+  EXPECT_EQ(Shell("identify -format '%w %h %[orientation]' upright.jpg"), "200 400 Undefined");
+  ASSERT_EQ(Export("Picture", "jpg", "saved.jpg"), "");
+  EXPECT_TRUE(Contents("saved.jpg") == Contents("turned.jpg"));
+}
+
+TEST_F(Handlers, RotatesAndMirrorsPicturesAsTheirFilesSay) {
+  Shell("convert -size 70x40 gradient:red-blue -fill white -draw 'rectangle 0,0 20,5' flag.png");
+  for (const std::string corner : {"TopLeft", "TopRight", "BottomRight", "BottomLeft", "LeftTop", "RightTop",
+                                   "RightBottom", "LeftBottom"}) {
+    Shell("convert flag.png -orient " + corner + " flag.tif && convert flag.tif -auto-orient upright.png");
+    Import("Picture", "flag.tif");
+    ASSERT_EQ(CALL("Picture", Obj_StoreForDocumentA)(tav_, &id_, "out.png"), 0);
+    EXPECT_EQ(Shell("compare -metric AE upright.png out.png null: 2>&1"), "0") << corner;
+  }
+}
+
+TEST_F(Handlers, ExportsPicturesForDocumentsInCommonFormats) {
+  Shell("for t in png gif bmp tif jpg; do convert half.png same.$t; done");
+  Import("Picture", "half.png");
+  Export("Picture", "WMF", "same.wmf");
+  const std::tuple<const char*, const char*, const char*> kCases[] = {
+      {"Picture", "same.png", ""},    {"Picture", "same.jpg", ""},    {"Picture", "same.wmf", ""},
+      {"Picture", "box.emf", ""},     {"Picture", "same.gif", "PNG"}, {"Picture", "same.bmp", "PNG"},
+      {"Picture", "same.tif", "PNG"}, {"Bitmap", "same.png", "PNG"},  {"HyperGraphic", "same.png", ""}};
+  for (const auto& [handler, file, type] : kCases) {
+    Import(handler, file);
+    ASSERT_EQ(CALL(handler, Obj_StoreForDocumentA)(tav_, &id_, "out"), 0) << file;
+    if (*type)
+      EXPECT_EQ(Shell("identify -format '%m %w' out"), type + " 40"s) << file;
+    else
+      EXPECT_TRUE(Contents("out") == Contents(file)) << file;
+  }
 }
 
 TEST_F(Handlers, UsesResolutionOfTiffFilesOnlyAndRotatesPictures) {

@@ -125,6 +125,10 @@ using Obj_LoadFromFileA_Func = int32_t(tagTAV* infobase, const char* name, const
 // a graphics filter, such as "GIF".
 using Obj_StoreToFileA_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* type,
                                       const char* path, ObjProgressProc progress, void* user);
+// Exports an object to a file that will be part of a word processor document. The handler chooses the format:
+// JPEG, PNG, WMF or EMF. Many cameras store the pixels of a photo sideways, together with a note (Exif) that
+// it must be rotated. Word processors ignore this note, so the exported photo must be upright.
+using Obj_StoreForDocumentA_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);
 // Looks for the object's MIME type in `types`, a list of strings that ends with an empty string. `found`
 // receives a pointer to the matching string, or to the empty one at the end if none matches.
 using Obj_QueryMimeType_Func = int32_t(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,
@@ -154,6 +158,7 @@ OBJ_API Obj_EnumVerbsA_Func Obj_EnumVerbsA;
 OBJ_API Obj_AddPages_Func Obj_AddPages;
 OBJ_API Obj_LoadFromFileA_Func Obj_LoadFromFileA;
 OBJ_API Obj_StoreToFileA_Func Obj_StoreToFileA;
+OBJ_API Obj_StoreForDocumentA_Func Obj_StoreForDocumentA;
 OBJ_API Obj_QueryMimeType_Func Obj_QueryMimeType;
 OBJ_API Obj_GetImageDataSize_Func Obj_GetImageDataSize;
 OBJ_API Obj_GetImageData_Func Obj_GetImageData;

@@ -18,6 +18,11 @@ bool Handler::CanStoreToFile() const {
 
 int32_t Handler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* format,
                              const char* path) const {
+  if (platform::EqualNoCase(NullToEmpty(format), kFormatForDocuments)) {
+    if (const auto store = library_->Find<Obj_StoreForDocumentA_Func>("Obj_StoreForDocumentA"))
+      return store(infobase, &id, path);
+    format = "WMF";
+  }
   const auto store = library_->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA");
   return store ? store(infobase, &id, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
 }

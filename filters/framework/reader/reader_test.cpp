@@ -173,11 +173,12 @@ TEST_F(ReaderTest, KeepsAllContentIfOutputIsSplitWithinRecord) {
 
 TEST_F(ReaderTest, LetsWriterChooseFileAndFormatOfObject) {
   AddPictures();
-  getResult_ = [](const flt::Code& code) -> int32_t {
+  const char* format = "WMF";
+  getResult_ = [&](const flt::Code& code) -> int32_t {
     if (code.code != TF_OK_BRIXA_OBJECT) return 0;
     if (code.Name() != "c") return TFERR_TAKEN_WITHOUT_DATA;
     FLTOBJECTDEF& block = *code.NumberAs<FLTOBJECTDEF>();
-    block.file = "chosen", block.format = "WMF", block.flags |= FLTOBJECT_WANTS_SIZE;
+    block.file = "chosen", block.format = format, block.flags |= FLTOBJECT_WANTS_SIZE;
     return 0;
   };
   const std::string codes = ExportCodes();
@@ -185,6 +186,10 @@ TEST_F(ReaderTest, LetsWriterChooseFileAndFormatOfObject) {
                                "handler='Picture' format='WMF' width=30 height=40})"));
   EXPECT_THAT(codes, EndsWith("RECORD_NEW BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
   EXPECT_THAT(files_, ElementsAre("PictureWMF"));
+  EXPECT_EQ(Get("chosen"), "PictureWMF");
+  // The handler in this test doesn't have a function for this format.
+  format = kFormatForDocuments;
+  ExportCodes();
   EXPECT_EQ(Get("chosen"), "PictureWMF");
 }
 

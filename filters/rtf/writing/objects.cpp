@@ -13,29 +13,13 @@ namespace {
 // Objects with this version are stored as an OLE 1 stream, not as a compound file.
 constexpr uint16_t kOle1Version = 0x0100;
 
-// Returns the format in which a picture should be written. Formats that RTF supports are kept, because a
-// photo would be many times larger as a metafile. If the file extension doesn't match the picture's actual
-// format, the object handler converts the picture.
-const char* FormatFor(const FLTOBJECTDEF& block) {
-  constexpr std::pair<std::string_view, const char*> kFormats[] = {
-      {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
-  const std::string_view handler = flt::ToStringView(block.handler);
-  // Metafiles aren't converted, because RTF supports both WMF and EMF.
-  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;
-  const std::string_view name = flt::ToStringView(block.originalFile), type = flt::ToStringView(block.type);
-  const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
-  for (const auto& [known, format] : kFormats)
-    if (platform::EqualNoCase(extension, known) && !platform::EqualNoCase(handler, "Bitmap")) return format;
-  return "WMF";
-}
-
 }  // namespace
 
 void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   Object& object = objects_[std::string(name)];
   if (!block) return;
   block->flags |= FLTOBJECT_WANTS_SIZE;
-  if (kind_ == Kind::kPicture) block->format = FormatFor(*block);
+  if (kind_ == Kind::kPicture) block->format = kFormatForDocuments;
   if (!flt::ToStringView(block->file).empty()) return;  // the sender already has a file
   if (object.path.empty()) object.path = document_.scratch.MakeTemporaryPath();
   block->file = object.path.c_str();

@@ -60,6 +60,10 @@ int32_t Obj_StoreToFileA(tagTAV* infobase, const tagTAVID* id, const char* type,
   });
 }
 
+int32_t Obj_StoreForDocumentA(tagTAV* infobase, const tagTAVID* id, const char* path) {
+  return Guarded([&] { GetObjectClass().ExportForDocument({infobase, *id}, path); });
+}
+
 int32_t Obj_Load(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
   *object = nullptr;
   return Guarded([&] { *object = LoadObject(client, {infobase, *id}).release(); });
