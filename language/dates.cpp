@@ -60,6 +60,13 @@ Token DateFormats::ReadMonth(std::string_view text, size_t letterCount, const Co
   return {0, 0, letterCount};
 }
 
+bool DateFormats::IsMonth(std::string_view word, const Collation& collation) const {
+  return std::ranges::any_of(months_, [&](const Month& month) {
+    return collation.EqualIgnoringCase(month.name, word) ||
+           collation.EqualIgnoringCase(month.abbreviation, word);
+  });
+}
+
 ValueSpan DateFormats::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                             const Collation& collation, Date* date) const {
   auto readToken = [&](std::string_view rest) -> Token {

@@ -25,6 +25,8 @@ class DateFormats {
                  const Collation& collation, Date* date) const;
   std::string Write(const Date& date, size_t formatIndex, const Collation& collation) const;
   const ValueForms& Forms() const { return forms_; }
+  // Reports whether the word is the name or the abbreviation of a month.
+  bool IsMonth(std::string_view word, const Collation& collation) const;
 
  private:
   struct Month {

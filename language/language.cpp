@@ -1,8 +1,26 @@
 #include "language/language.h"
 
+#include <algorithm>
 #include <new>
 
+#include "language/table_reader.h"
+
 namespace language {
+
+namespace {
+
+constexpr size_t kMaxWordBeforeValue = 49;
+
+// Reads a list of words. An empty word ends the list.
+std::vector<std::string> ReadWords(common::Bytes table) {
+  std::vector<std::string> words;
+  common::ByteReader reader(table);
+  for (std::string word; !(word = ReadText(reader, kMaxWordBeforeValue)).empty();)
+    words.push_back(std::move(word));
+  return words;
+}
+
+}  // namespace
 
 Language::Language(const FindTable& findTable)
     : collation(findTable("SORT_TABLE")),
@@ -10,6 +28,7 @@ Language::Language(const FindTable& findTable)
       queryBreaker(textBreaker.WithWildcards()),
       equivalents(findTable("EQUIVALENTS_TABLE")),
       commonWords(findTable("DEFAULT_GOWORDS"), collation),
+      wordsBeforeValues(ReadWords(findTable("WORDS_BEFORE_VALUES"))),
       dates(findTable("MONTH_NAMES"),
             ValueForms(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
       times(ValueForms(findTable("TIME_KEYWORDS"), findTable("TIME_PARSE_INFO"), false)),
@@ -53,6 +72,33 @@ size_t Language::CountWords(std::string_view queryText) const {
   WordBreaker::Word word;
   for (WordIterator walk(queryBreaker, queryText, true); walk.Next(&word);) ++count;
   return count;
+}
+
+bool Language::CanPrecedeValue(std::string_view text, bool canBePlace) const {
+  constexpr char kSeparators[] = " \t\r\n,";
+  text.remove_prefix(std::min(text.find_first_not_of(kSeparators), text.size()));
+  // Remove the last word until a word changes the meaning.
+  for (size_t end; (end = text.find_last_not_of(kSeparators) + 1) > 0;) {
+    const bool endsWithComma = text.find(',', end) != text.npos;
+    text = text.substr(0, end);
+    const size_t start = text.find_last_of(kSeparators) + 1;
+    std::string_view word = text.substr(start);
+    if (word.ends_with('.')) word.remove_suffix(1);
+    if (std::ranges::none_of(wordsBeforeValues, [&](const std::string& allowed) {
+          return collation.EqualIgnoringCase(allowed, word);
+        }))
+      return canBePlace && endsWithComma && IsPlace(text);
+    text = text.substr(0, start);
+  }
+  return true;
+}
+
+bool Language::IsPlace(std::string_view text) const {
+  if (!collation.IsUpper(static_cast<uint8_t>(text[0])) || std::ranges::any_of(text, IsDigit)) return false;
+  WordBreaker::Word word;
+  for (WordIterator walk(textBreaker, text, true); walk.Next(&word);)
+    if (dates.IsMonth(text.substr(word.start, word.length), collation)) return false;
+  return true;
 }
 
 }  // namespace language

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "common/bytes.h"
 #include "language/collation.h"
@@ -26,6 +29,11 @@ struct Language {
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                     uint32_t* resumeOffset, uint32_t* wordCount) const;
   size_t CountWords(std::string_view queryText) const;
+  // Implements NL_CanPrecedeValue.
+  bool CanPrecedeValue(std::string_view text, bool canBePlace) const;
+  // Reports whether a text looks like the name of a place: it begins with a capital letter, and contains no
+  // digits or months.
+  bool IsPlace(std::string_view text) const;
 
   const WordBreaker& GetWordBreaker(uint32_t flags) const {
     return flags & NL_QUERY ? queryBreaker : textBreaker;
@@ -35,6 +43,7 @@ struct Language {
   WordBreaker textBreaker, queryBreaker;
   EquivalentSpellings equivalents;
   CommonWords commonWords;
+  std::vector<std::string> wordsBeforeValues;  // words that don't change the meaning of the value after them
   DateFormats dates;
   TimeFormats times;
   NumberFormats wholeNumbers, decimalNumbers;

@@ -146,6 +146,11 @@ typedef void NL_ParseLong_Func(const char* text, uint32_t length, uint32_t flags
 typedef void NL_ParseDouble_Func(const char* text, uint32_t length, uint32_t flags, double* value,
                                  uint32_t* start, uint32_t* matched, uint32_t* decimals);
 
+/* Reports whether a query can contain this text before a value because it doesn't change the value's meaning,
+   such as "on Sunday," or "EUR". If `canBePlace` is nonzero, the text can also begin with the name of a place
+   and a comma, such as "Berlin," in a letterhead. */
+typedef int32_t NL_CanPrecedeValue_Func(const char* text, uint32_t length, int32_t canBePlace);
+
 /* If there is no picture with this number, the text is empty. */
 typedef void NL_RenderDate_Func(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
                                 uint32_t textSize);
@@ -238,6 +243,7 @@ NL_API NL_ParseTime_Func NL_ParseTime;
 NL_API NL_ParseLong_Func NL_ParseLong;
 NL_API NL_ParseDouble_Func NL_ParseDouble;
 NL_API NL_ParseUser_Func NL_ParseUser;
+NL_API NL_CanPrecedeValue_Func NL_CanPrecedeValue;
 NL_API NL_RenderDate_Func NL_RenderDate;
 NL_API NL_RenderTime_Func NL_RenderTime;
 NL_API NL_RenderLong_Func NL_RenderLong;

@@ -111,6 +111,26 @@ TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
   }
 }
 
+TEST(Values, KeepTheirMeaningAfterCertainWords) {
+  const LoadedModule english("tavenu4"), british("taveng4"), german("tavdeu4");
+  const struct {
+    const LoadedModule& module;
+    std::vector<std::string> allowed, others;
+  } cases[] = {
+      {english,
+       {"", ", ", "EUR ", "on Sunday, ", "No. ", "Sat., ", "New York, ", "Paris, on "},
+       {"- ", "since ", "March to ", "Since Monday, ", "March, ", "4 July, ", "New York ", "? "}},
+      {british, {"\x80 "}, {"under "}},
+      {german, {"am Sonntag, dem ", "Nr. ", "Frankfurt am Main, den ", "im Jahr "}, {"unter ", "um "}}};
+  for (const auto& [module, allowed, others] : cases) {
+    for (const std::string& text : allowed)
+      EXPECT_TRUE(NL(module, CanPrecedeValue)(text.data(), text.size(), 1)) << text;
+    for (const std::string& text : others)
+      EXPECT_FALSE(NL(module, CanPrecedeValue)(text.data(), text.size(), 1)) << text;
+  }
+  EXPECT_FALSE(NL(english, CanPrecedeValue)("Paris, ", 7, 0));
+}
+
 TEST(Values, AreAlwaysInsideText) {
   const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);

@@ -136,8 +136,14 @@ std::string CQueryBuilder::GetErrorText() const {
   char text[kMaxErrorText + 1];
   // This query was translated from what the user typed, so users don't know it, and a position in it wouldn't
   // help them. If a name or value is wrong, the message quotes it instead.
-  if (error == kLevelNotFound || error == kHeadingNotFound ||
-      (error >= kInvalidDate && error <= kInvalidUser)) {
+  if (error == kInvalidDouble) {
+    engine::FIELDVALUE example;
+    example.decimal = -1234.5;
+    const std::string typed = GetText(start, std::min(length, kMaxName));
+    SetErrorString(text, sizeof text, TAV_FAILED, msg::kNotANumber,
+                   {typed, language_.RenderField(engine::kDoubleType, example, 0)});
+  } else if (error == kLevelNotFound || error == kHeadingNotFound ||
+             (error >= kInvalidDate && error <= kInvalidUser)) {
     const std::string named = GetText(start, std::min(length, kMaxName));
     SetErrorString(text, sizeof text, TAV_FAILED, GetMessageNumber(error), {named});
   } else {
@@ -534,18 +540,12 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     engine::FIELDVALUE value;
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
-    // In "June 12 1897", the language module recognizes only the year, and in "June 12 to June 14, 1897" only
-    // the last day. The query would then find the wrong days, so this is an error if there is a number before
-    // the recognized text. Words without numbers, as in "Saturday, June 12, 1897", are allowed unless one of
-    // them may be the month.
-    bool isIncomplete = false;
-    if (field.type == engine::kDateType && skipped > 0) {
-      const std::string before =
-          language_.ParsePhrase(std::string_view(text).substr(at, skipped), NL_QUERY, kMaxName);
-      const bool hasMonth = (value.integer & kParts[1]) != kParts[1];
-      isIncomplete = hasMonth ? before.find_first_of("0123456789") != before.npos : !before.empty();
-    }
-    if (length == 0 || isIncomplete) {
+    // The language module skips the text before a value, but this text can change the meaning, as in "since
+    // March 2015". It can also be a part of the value that the module doesn't recognize, as in "June 12
+    // 1897". The query would then find the wrong records, so this is an error.
+    const bool hasMonth = field.type == engine::kDateType && (value.integer & kParts[1]) != kParts[1];
+    if (length == 0 || (skipped > 0 && language_.NL_CanPrecedeValue &&
+                        !language_.NL_CanPrecedeValue(text.data() + at, skipped, hasMonth))) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       // If only the first part of a value is valid, as in "1.5" for an integer field, report the entire
       // value.

@@ -213,6 +213,10 @@ int32_t NL_ParseUser(NL_UserValueProc*, void*, int32_t, const char*, uint32_t le
   return 0;
 }
 
+int32_t NL_CanPrecedeValue(const char* text, uint32_t length, int32_t canBePlace) {
+  return GetLanguage().CanPrecedeValue({text, length}, canBePlace != 0);
+}
+
 void NL_RenderDate(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
                    uint32_t textSize) {
   CopyText("", text, textSize);
