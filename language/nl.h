@@ -62,10 +62,12 @@ enum {
   NL_STOPWORD = 64, /* passed to NL_WordProc if the word is a stop word */
 
   /* Dates, times and numbers */
-  NL_FROM_START = 2,      /* a value can be at the start of the text; otherwise only after a blank or a
-                             bracket */
-  NL_WILDCARDS = 4,       /* a sequence of wildcards can replace any part of a value, which is then -1 */
-  NL_YEARS_FROM_2000 = 32 /* two-digit years 0 to 49 are 2000 to 2049 */
+  NL_FROM_START = 2,       /* a value can be at the start of the text; otherwise only after a blank or a
+                              bracket */
+  NL_WILDCARDS = 4,        /* a sequence of wildcards can replace any part of a value, which is then -1 */
+  NL_YEARS_FROM_2000 = 32, /* two-digit years 0 to 49 are 2000 to 2049 */
+  NL_EXACT_GROUPS = 128    /* a number isn't recognized if its separators don't divide it into groups of three
+                              digits, as in "99,95" */
 };
 
 /* In query words and match patterns, these two bytes replace "?" and "*". */

@@ -60,9 +60,19 @@ NumberFormats::NumberFormats(Kind kind, ValueForms forms) : kind_(kind), forms_(
   }
 }
 
+// Reports whether the separators divide the digits before the decimal point into groups of three.
+bool NumberFormats::HasExactGroups(std::string_view number) const {
+  std::string_view whole = number.substr(0, kind_ == kDecimal ? number.find(point_) : number.npos);
+  if (number.find(separator_, whole.size()) != number.npos) return false;
+  if (whole.find(separator_) == whole.npos) return true;
+  for (size_t at; (at = whole.rfind(separator_)) != whole.npos; whole = whole.substr(0, at))
+    if (whole.size() - at - separator_.size() != 3) return false;
+  return whole.size() <= 3 && !whole.starts_with('0');
+}
+
 // Reads the digits of a number, which can be grouped, and the fraction of a decimal number. A separator is
 // only part of the number if a digit comes after it.
-Token NumberFormats::ReadNumber(std::string_view text) const {
+Token NumberFormats::ReadNumber(std::string_view text, uint32_t flags) const {
   std::string digits;
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
@@ -93,13 +103,14 @@ Token NumberFormats::ReadNumber(std::string_view text) const {
   double value = 0;
   const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
   const bool fits = result.ec == std::errc() && (kind_ == kDecimal || value <= kMaxInteger);
-  return {fits ? number::kDigits | separated : 0, value, end, decimals};
+  const bool isGrouped = !(flags & NL_EXACT_GROUPS) || HasExactGroups(text.substr(0, end));
+  return {fits && isGrouped ? number::kDigits | separated : 0, value, end, decimals};
 }
 
 ValueSpan NumberFormats::Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                               const Collation& collation, double* value, uint32_t* decimals) const {
   auto readToken = [&](std::string_view rest) -> Token {
-    if (const Token number = ReadNumber(rest); number.length > 0) return number;
+    if (const Token number = ReadNumber(rest, flags); number.length > 0) return number;
     const Run run = GetFirstRun(rest, breaker);
     // The mask of the group separator contains the bit for digits. This bit is removed, because a separator
     // alone isn't a number.

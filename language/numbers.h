@@ -24,7 +24,8 @@ class NumberFormats {
   const ValueForms& Forms() const { return forms_; }
 
  private:
-  Token ReadNumber(std::string_view text) const;
+  Token ReadNumber(std::string_view text, uint32_t flags) const;
+  bool HasExactGroups(std::string_view number) const;
   std::string FormatDigits(double magnitude, Mask element) const;
 
   Kind kind_ = kWhole;

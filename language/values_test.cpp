@@ -111,6 +111,28 @@ TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
   }
 }
 
+TEST(Numbers, InQueriesHaveGroupsOfThreeDigits) {
+  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const struct {
+    const LoadedModule& module;
+    const char* text;
+    double value;  // 0 if the number isn't recognized
+  } cases[] = {{english, "1,234,567.891", 1234567.891},
+               {english, "99,95", 0},
+               {english, "0,125", 0},
+               {english, "1234,567", 0},
+               {english, "1.234,567", 0},
+               {german, "99.95", 0},
+               {german, "-1.234,5", -1234.5}};
+  for (const auto& c : cases) {
+    double value = 0;
+    uint32_t start = 0, length = 0, decimals = 0;
+    NL(c.module, ParseDouble)
+    (c.text, strlen(c.text), kCompleteText | NL_EXACT_GROUPS, &value, &start, &length, &decimals);
+    EXPECT_EQ(length ? value : 0, c.value) << c.text;
+  }
+}
+
 TEST(Values, KeepTheirMeaningAfterCertainWords) {
   const LoadedModule english("tavenu4"), british("taveng4"), german("tavdeu4");
   const struct {
@@ -143,7 +165,7 @@ TEST(Values, AreAlwaysInsideText) {
     for (int round = 0; round < 20000; ++round) {
       std::string text;
       for (size_t count = random() % 10; count > 0; --count) text += pieces[random() % std::size(pieces)];
-      const uint32_t flags = random() % 64;
+      const uint32_t flags = random() % 256;
       const char* begin = text.data();
       const uint32_t size = text.size();
       int32_t a = 0, b = 0, c = 0;

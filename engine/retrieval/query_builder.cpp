@@ -534,7 +534,7 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
 
 void CQueryBuilder::AddValues(const std::string& text, const SourceRange& sourceRange) {
   const engine::FieldDefinition& field = GetContext().searched.definition;
-  const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS |
+  const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS | NL_EXACT_GROUPS |
                          (field.options & engine::kIndexYearsFrom2000 ? NL_YEARS_FROM_2000 : 0);
   for (size_t at = 0; (at = text.find_first_not_of(kBlanks, at)) != text.npos;) {
     engine::FIELDVALUE value;

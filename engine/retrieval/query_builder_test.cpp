@@ -124,6 +124,7 @@ TEST_F(QueryBuilderTest, ReportsErrorsAndTheirPositions) {
       {"[field,Day:March to May 2015]", "'March to May 2015' is not a date"},
       {"[field,Day:London, 1897]", "'London, 1897' is not a date"},
       {"[field,Price:- 1.5]", "'- 1.5' is not a number. Write numbers like -1234.5"},
+      {"[field,Price:[>:99,95]]", "'99,95' is not a number"},
       {"[field,Day:[<:*/3/1999]]", "Wildcards cannot be used in compare operator"},
       {"[field,Name:[<:a*]]", "Wildcards cannot be used in compare operator"},
       {"[field,Count:[windowprox,3:1 2]]", "Proximity operator may not be used in non-text"},
