@@ -30,8 +30,11 @@ struct Plain {
 };
 
 // Returns kStem if the term ends with "%", and kThesaurus if it ends with "$". Otherwise, returns kWord.
+// After a digit, "%" is part of a number.
 QUERYTOKEN GetForm(std::string_view term) {
   if (term.size() < 2) return kWord;
+  const char last = term[term.size() - 2];
+  if (term.back() == '%' && last >= '0' && last <= '9') return kWord;
   return term.back() == '%' ? kStem : term.back() == '$' ? kThesaurus : kWord;
 }
 

@@ -45,6 +45,7 @@ TEST(ServerText, TranslatesValidQueries) {
       {"x-ray | scan", "[or:[and:x-ray] scan]"},
       {"[Field City: Rome | Paris | Ulm%]", "[field,City:[or:[and:Rome] [and:Paris] [stem:Ulm]]]"},
       {"[Field Date: May 12, 1999]", "[field,Date:[and:May 12, 1999]]"},
+      {"[Field Rate: 36,7%]", "[field,Rate:[and:36,7%]]"},
       {"[fi A.b c: >= 1.5 <'x y'][F 'a*,'][H y*:]",
        R"([and:[field,A\.b c:[and:[>=:1.5] [<:x y]]] [field,a\*\,] [highlighter,y*]])"},
       {"[Note][Po: a|b][G My Group]", "[and:[field,Note] [field,Popup:[or:a b]] [group,My Group]]"},
