@@ -111,6 +111,8 @@ TEST_F(PageSetsTest, SortsByFieldValues) {
   price.isAscending = false;
   EXPECT_THAT(sort({price}), ElementsAre(13, 11, 12, 14, 15));
   EXPECT_THAT(sort({lastName, price}), ElementsAre(12, 13, 11, 15, 14));
+  add(11, "The Oak", ""), add(12, "The Ash Tree", ""), add(13, "The Ash", ""), add(15, "Then", "");
+  EXPECT_THAT(sort({{.field = {10}}}), ElementsAre(13, 12, 11, 15, 14));
 }
 
 }  // namespace

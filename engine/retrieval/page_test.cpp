@@ -170,9 +170,9 @@ TEST_F(PageTest, SortsByFieldsAndLimitsTheNumberOfRecords) {
   const struct {
     const char *sort, *records;
   } kCases[] = {
-      {"[fieldsort,Title]", "b a c C1 C2 d "},
+      {"[fieldsort,Title]", "b c a C1 C2 d "},
       {"[fieldsort,Title,D]", "a c b C1 C2 d "},
-      {"[fieldsort,Title][fieldsort,Title,ASC,2]", "b c a C1 C2 d "},
+      {"[fieldsort,Title,ASC,2][fieldsort,Title]", "c a b C1 C2 d "},
       {"[fieldsort,Price,DESC][fieldsort,Title]", "C2 a d b c C1 "},
       {"[fieldsort,Price]", "b a d C2 C1 c "},
   };
@@ -189,7 +189,7 @@ TEST_F(PageTest, SortsByFieldsAndLimitsTheNumberOfRecords) {
     Srv_DestroyBinder(binder);
   }
   tagSRVBINDER* binder = OpenBinder("cat", {"[sort,3:[fieldsort,Title]][include:[hitrecords][heading]]"});
-  EXPECT_EQ(names(), "b a c ");
+  EXPECT_EQ(names(), "b c a ");
   Srv_DestroyBinder(binder);
   // Chapters are sorted by the first price in each of them.
   binder = OpenBinder("[partition,Chapter]cat",

@@ -42,6 +42,8 @@ void SortParseInfo::Clear() {
   missing_ = parts_.size();
   for (Part& part : parts_) {
     part.isFilled = false;
+    part.words.clear();
+    part.lastWord = 0;
     key_[part.offset] = kNoValue;
   }
 }
@@ -63,9 +65,23 @@ void SortParseInfo::Field(const STAVID& field, uint32_t wordNumber) {
     if (part.field->field == field) part.begin = wordNumber;
 }
 
+void SortParseInfo::FieldEnd(const STAVID& field, uint32_t) {
+  for (Part& part : parts_)
+    if (part.field->field == field && !part.isFilled && !part.words.empty()) Fill(part, part.words);
+}
+
 void SortParseInfo::Term(common::Bytes key, const engine::TextPosition& position, uint32_t,
                          const STAVID* field) {
-  if (field) UpdateKey(*field, position.word, {reinterpret_cast<const char*>(key.data()), key.size()});
+  if (!field) return;
+  for (Part& part : parts_) {
+    // The parser can report the parts of a word after the whole word, and the value of a field after its
+    // words.
+    if (!part.Needs(*field, position.word) || position.word <= part.lastWord) continue;
+    if (!part.words.empty()) part.words += '\0';
+    part.words.append(key.begin(), key.end());
+    part.lastWord = position.word + std::max(position.wordCount, 1u) - 1;
+    if (part.words.size() >= part.field->GetKeyWidth()) Fill(part, part.words);
+  }
 }
 
 void SortParseInfo::Long(int32_t value, const engine::TextPosition& position, uint32_t, const STAVID& field) {
@@ -80,16 +96,17 @@ void SortParseInfo::Double(double value, const engine::TextPosition& position, u
 }
 
 void SortParseInfo::UpdateKey(const STAVID& field, uint32_t word, std::string_view value) {
-  for (Part& part : parts_) {
-    if (part.isFilled || part.field->field != field || !part.field->IncludesWord(word - part.begin + 1))
-      continue;
-    const auto begin = key_.begin() + part.offset, end = begin + part.field->GetKeyWidth();
-    std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
-    if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });
-    *begin = 0;
-    part.isFilled = true;
-    --missing_;
-  }
+  for (Part& part : parts_)
+    if (part.Needs(field, word)) Fill(part, value);
+}
+
+void SortParseInfo::Fill(Part& part, std::string_view value) {
+  const auto begin = key_.begin() + part.offset, end = begin + part.field->GetKeyWidth();
+  std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
+  if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });
+  *begin = 0;
+  part.isFilled = true;
+  --missing_;
 }
 
 }  // namespace retrieval

@@ -16,14 +16,9 @@ struct SortField {
   STAVID field{};
   uint16_t type = engine::kTextType;  // engine::FieldType
   bool isAscending = true;
-  uint32_t wordNumber = 1;  // number of the word to sort by, counted in the field and starting with 1
+  uint32_t wordNumber = 1;  // number of the first word to sort by, counted in the field and starting with 1
   friend bool operator==(const SortField&, const SortField&) = default;
 
-  // Reports whether to sort by the word with this number. Numbers and dates can come after other words, so
-  // for these types, the first value at or after `wordNumber` is used.
-  bool IncludesWord(uint32_t number) const {
-    return type == engine::kTextType ? number == wordNumber : number >= wordNumber;
-  }
   size_t GetKeyWidth() const;
 };
 
@@ -39,6 +34,7 @@ class SortParseInfo final : private engine::ParseInfo {
 
  private:
   void Field(const STAVID& field, uint32_t wordNumber) override;
+  void FieldEnd(const STAVID& field, uint32_t wordNumber) override;
   void Term(common::Bytes key, const engine::TextPosition& position, uint32_t flags,
             const STAVID* field) override;
   void Long(int32_t value, const engine::TextPosition& position, uint32_t flags,
@@ -47,15 +43,23 @@ class SortParseInfo final : private engine::ParseInfo {
               const STAVID& field) override;
   bool IsFinished() const override { return IsKeyComplete(); }
 
-  void UpdateKey(const STAVID& field, uint32_t word, std::string_view value);
-  void Clear();
-
   struct Part {
     const SortField* field;
     size_t offset;
     uint32_t begin = 1;  // first word of the current occurrence of the field
+    std::string
+        words{};  // the keys of the words that have been read in a text field, separated by zero bytes
+    uint32_t lastWord = 0;  // number of the last of these words
     bool isFilled = false;
+
+    // Reports whether the key still needs a word or value at this position.
+    bool Needs(const STAVID& id, uint32_t word) const {
+      return !isFilled && field->field == id && word - begin + 1 >= field->wordNumber;
+    }
   };
+  void UpdateKey(const STAVID& field, uint32_t word, std::string_view value);
+  void Fill(Part& part, std::string_view value);
+  void Clear();
 
   engine::ParseSif parser_;
   std::vector<Part> parts_;
