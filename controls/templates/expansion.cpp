@@ -29,6 +29,26 @@ std::optional<Directive> TakeDirective(std::string_view& text) {
   return Directive{letter, number + kDirectiveOffset};
 }
 
+// Reports whether the rest of a template, which follows the #Rn of this control, belongs to the control. If
+// it contains the control's text, the range could also end before any words that follow the text or its
+// brackets, as in "#R2[Field City:#E2] draft".
+bool IsRestOfRange(std::string_view text, int id) {
+  int depth = 0;  // number of open brackets
+  bool hasText = false;
+  while (!text.empty()) {
+    if (const std::optional<Directive> directive = TakeDirective(text)) {
+      if (directive->id != id) return false;
+      hasText = true;
+      continue;
+    }
+    const char c = text.front();
+    text.remove_prefix(1);
+    if (hasText && depth == 0 && c != ' ') return false;
+    depth += (c == '[' || c == '(') - (c == ']' || c == ')');
+  }
+  return true;
+}
+
 }  // namespace
 
 Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
@@ -62,13 +82,18 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
 
 std::optional<int> FindRangeWithoutEnd(std::string_view text) {
   std::vector<int> open;
+  std::string_view rest;  // the text after the last #Rn that began a range; if the range ended, this text
+                          // contains its end
   while (!text.empty()) {
     const std::optional<Directive> directive = TakeDirective(text);
     if (!directive) text.remove_prefix(1);
-    if (directive && directive->letter == 'r' && std::erase(open, directive->id) == 0)
+    if (directive && directive->letter == 'r' && std::erase(open, directive->id) == 0) {
       open.push_back(directive->id);
+      rest = text;
+    }
   }
-  return open.empty() ? std::nullopt : std::optional(open.front() - kDirectiveOffset);
+  if (open.empty() || (open.size() == 1 && IsRestOfRange(rest, open[0]))) return std::nullopt;
+  return open.front() - kDirectiveOffset;
 }
 
 }  // namespace templates

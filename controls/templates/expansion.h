@@ -33,7 +33,8 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
                          int editedId = 0);
 
 // Returns the n of the first #Rn ... #Rn whose end is missing, or nullopt if there is none. Everything after
-// such an #Rn is left out if the control is empty.
+// such an #Rn is left out if the control is empty. If it all belongs to the control anyway, the end isn't
+// missing.
 std::optional<int> FindRangeWithoutEnd(std::string_view text);
 
 }  // namespace templates

@@ -89,9 +89,10 @@ TEST(Expansion, OmitsPartsWithoutInput) {
 }
 
 TEST(Expansion, FindsRangeWithoutEnd) {
-  for (const char* text : {"", "#E1#R2 #R1a#R1 #R2", "#R1a#r01#R1b#R1", "#R #Rx"})
+  for (const char* text : {"", "#E1#R2 #R1a#R1 #R2", "#R1a#r01#R1b#R1", "#R #Rx",
+                           "#R1a#R1#R2 and [Field City: #E2 | Rome]", "#E1 #R101 not draft"})
     EXPECT_FALSE(FindRangeWithoutEnd(text)) << text;
-  for (const char* text : {"#R2", "#R1#R2a#R1b", "#R2a#R2#R2#R3a#R3"})
+  for (const char* text : {"#R2[Field City: #E2] draft", "#R2#E2 #E1", "#R1#R2a#R1b", "#R2a#R2#R2#R3a#R3"})
     EXPECT_EQ(FindRangeWithoutEnd(text), 2) << text;
 }
 
