@@ -122,8 +122,8 @@ TEST_F(BuildTest, KeepsPictureThatIsTooLargeToBeDisplayed) {
   WriteTestFile("map.def", "<OD:FO:Map,Picture,\"large.png\">");
   WriteTestFile("map.tmf", "<DI:\"map.def\"><RD><OB:FO:Map>");
   Build("map.tmf", "map.tav");
+  EXPECT_THAT(errors_, testing::ElementsAre(HasSubstr("large.png: The picture is too large.")));
   EXPECT_THAT(Export("map.tav", "out"), HasSubstr(Get("large.png")));
-  EXPECT_THAT(errors_, IsEmpty());
 }
 
 TEST_F(BuildTest, RenamesAndRemovesLevelsBeforeFirstRecord) {

@@ -101,31 +101,32 @@ TEST_F(ReaderTest, LogsEachProblemOnce) {
 }
 
 TEST_F(ReaderTest, CharacterFormats) {
-  Expect({{R"({\b a{\i\b0 b}}c)",
-           "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
-          {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
-          {R"(\f7 \u8721?=\u1055?\u1088? \u8470? \u1103?, \u233? x)",
-           "CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({font='Arial' family=2 "
-           "charSet=1}) "
-           "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xB9 \\xFF, ' "
-           "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\xE9 x'"},
-          {R"(\f7 \u10003?\u9654? a)",
-           "CHARFORMAT({font='Wingdings' family=1 charSet=3}) '\\xFC' CHARFORMAT({font='Wingdings 3' family=1 "
-           "charSet=3}) 'u' CHARFORMAT({font='Arial' family=2 charSet=1}) ' a'"},
-          {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
-          {R"(\f2\u8226\'95\u-3913\'b7)",
-           "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\x95' "
-           "CHARFORMAT({font='Sym' charSet=3}) '\\xB7'"},
-          {R"(\f31506 a\f99 b)",
-           "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
-          {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
-           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
-           "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
-          {R"(\ulthd\chcbpat2 a)", "CHARFORMAT({underline=1 backColor=0xFFFFFF}) 'a'"},
-          {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",
-           "CHARFORMAT({color=0xFF backColor=0xFFFFFF}) 'a' CHARFORMAT({color=0x1000000}) 'b' "
-           "CHARFORMAT({color=0x1000000 backColor=0x1FFFFFF}) 'c'"}},
-         kTables);
+  Expect(
+      {{R"({\b a{\i\b0 b}}c)",
+        "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
+       {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
+       {R"(\f7 \u8721?=\u1055?\u1088? \u8470? \u1103?, \u233? x)",
+        "CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({font='Arial' family=2 "
+        "charSet=1}) "
+        "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xB9 \\xFF, ' "
+        "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\xE9 x'"},
+       {R"(\f7 \u10003?\u9654? a)",
+        "CHARFORMAT({font='Wingdings' family=1 charSet=3}) '\\xFC' CHARFORMAT({font='Wingdings 3' family=1 "
+        "charSet=3}) 'u' CHARFORMAT({font='Arial' family=2 charSet=1}) ' a'"},
+       {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
+       {R"(\f2\u8226\'95\u-3913\'b7)",
+        "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\x95' "
+        "CHARFORMAT({font='Sym' charSet=3}) '\\xB7'"},
+       {R"(\f31506 a\f99 b)",
+        "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
+       {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
+        "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
+        "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
+       {R"(\ulthd\chcbpat2 a)", "CHARFORMAT({underline=1 backColor=0xFFFFFF}) 'a'"},
+       {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",
+        "CHARFORMAT({color=0xFF backColor=0xFFFFFF}) 'a' CHARFORMAT({color=0x1000000}) 'b' "
+        "CHARFORMAT({color=0x1000000 backColor=0x1FFFFFF}) 'c'"}},
+      kTables);
   EXPECT_EQ(Codes("\\highlight7 a"), "CHARFORMAT({backColor=0xFFFF}) 'a'");
 }
 

@@ -247,10 +247,12 @@ TEST_F(WriterTest, EmbedsOnlyWpgPictures) {
   };
   ExpectOfBoth(
       "NOTE 'g' DEFINE_BRIXA_OBJECT('One', {file='one.wpg'}) 'h' END_NOTE BRIXA_OBJECT('One') "
-      "BRIXA_OBJECT('One', {width=360}) BRIXA_OBJECT('One', {width=14400}) BEGIN_TABLE({columns=[1000 2000]}) "
+      "BRIXA_OBJECT('One', {width=360}) BRIXA_OBJECT('One', {width=14400}) BEGIN_TABLE({columns=[1000 "
+      "2000]}) "
       "'g' COLBRK BRIXA_OBJECT('One', {width=4000 height=2000})",
-      ContainsRegex("NOTE 'gh' END_NOTE.*width=1440 height=720.*width=360 height=180.*width=936. height=4680.*"
-                    "'g'.*width=17.. height=8[78].")));
+      ContainsRegex(
+          "NOTE 'gh' END_NOTE.*width=1440 height=720.*width=360 height=180.*width=936. height=4680.*"
+          "'g'.*width=17.. height=8[78]."));
 }
 
 TEST_F(WriterTest, MovesLongNotesIntoTheText) {

@@ -286,13 +286,14 @@ TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
 }
 
 TEST_F(Handlers, RotatesAndMirrorsPicturesAsTheirFilesSay) {
-  Shell("convert -size 70x40 gradient:red-blue -fill white -draw 'rectangle 0,0 20,5' flag.png");
+  Shell("convert -size 70x40 gradient:red-blue -fill white -draw 'rectangle 0,0 20,5' -depth 8 flag.png");
   for (const std::string corner : {"TopLeft", "TopRight", "BottomRight", "BottomLeft", "LeftTop", "RightTop",
                                    "RightBottom", "LeftBottom"}) {
+    SCOPED_TRACE(corner);
     Shell("convert flag.png -orient " + corner + " flag.tif && convert flag.tif -auto-orient upright.png");
     Import("Picture", "flag.tif");
     ASSERT_EQ(CALL("Picture", Obj_StoreForDocumentA)(tav_, &id_, "out.png"), 0);
-    EXPECT_EQ(Shell("compare -metric AE upright.png out.png null: 2>&1"), "0") << corner;
+    Shell("compare -metric AE upright.png out.png null:");  // fails if the pictures are different
   }
 }
 
@@ -303,7 +304,7 @@ TEST_F(Handlers, ExportsPicturesForDocumentsInCommonFormats) {
   const std::tuple<const char*, const char*, const char*> kCases[] = {
       {"Picture", "same.png", ""},    {"Picture", "same.jpg", ""},    {"Picture", "same.wmf", ""},
       {"Picture", "box.emf", ""},     {"Picture", "same.gif", "PNG"}, {"Picture", "same.bmp", "PNG"},
-      {"Picture", "same.tif", "PNG"}, {"Bitmap", "same.png", "PNG"},  {"HyperGraphic", "same.png", ""}};
+      {"Picture", "same.tif", "PNG"}, {"Bitmap", "same.png", "PNG"},  {"Metafile", "same.wmf", ""}};
   for (const auto& [handler, file, type] : kCases) {
     Import(handler, file);
     ASSERT_EQ(CALL(handler, Obj_StoreForDocumentA)(tav_, &id_, "out"), 0) << file;

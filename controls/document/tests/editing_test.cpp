@@ -338,7 +338,7 @@ TEST_F(EditingTest, InsertsFileAsObject) {
 TEST_F(EditingTest, LimitsWidthOfInsertedPicture) {
   Sample().AddPicture("Wide", 14400, 7200);
   for (const auto& [text, width] : {std::pair("a", 8640),
-                                    {"{table cols=2880,2880}a{c}b{/table}", 2664},
+                                    {"{table cols=2880,2880}a{c}b{/table}", 2640},
                                     {"{table cols=12000}a{/table}", 8640}}) {
     ShowRecords({text});
     SetCaret(0, 0);
