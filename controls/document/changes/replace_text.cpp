@@ -93,22 +93,38 @@ std::span<const Mark> GetMarksAtEnd(const Record& record) {
   return last.GetMarksBetween(last.Length() - 1, last.Length());
 }
 
-Fragment CopyRange(std::span<const Record> records, uint32_t from, uint32_t to) {
+// Copies the text from the offset `from` in the first record to the offset `to` in the last one. `endMarks`
+// are added at the end of the copy.
+Fragment CopyRange(std::span<const Record> records, uint32_t from, uint32_t to,
+                   std::span<const Mark> endMarks) {
   Fragment fragment;
   fragment.reserve(records.size());
   for (const Record& record : records) {
     const bool isLast = &record == &records.back();
     TextJoiner joiner;
     joiner.Add(record, std::exchange(from, 0), isLast ? to : record.Length());
-    if (isLast) joiner.Add(*EmptyParagraph(), 0, 1);
+    if (isLast) {
+      joiner.AddMarks(endMarks);
+      joiner.Add(*EmptyParagraph(), 0, 1);
+    }
     fragment.push_back(joiner.TakeRecord(record));
   }
   return fragment;
 }
 
+// Returns the marks that are moved from the text after the replaced range to the start of the new text.
+std::span<const Mark> GetMovedMarks(const Record& tail, const Replacement& replacement) {
+  const TextLocation next = tail.Locate(replacement.to.offset);
+  if (next.table || replacement.fragment.front().blocks[0].table) return {};
+  const uint32_t at = next.offset - next.paragraphStart;
+  const std::span<const Mark> marks = next.paragraph->GetMarksBetween(at, at + 1);
+  return marks.first(std::min(replacement.movedMarkCount, marks.size()));
+}
+
 // Adds the text after the replaced range, up to the end of the record. In the first paragraph of this text,
-// changes the note and removes the marks as specified in the replacement.
-void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacement) {
+// changes the note and removes the first `removedMarkCount` marks.
+void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacement,
+             size_t removedMarkCount) {
   uint32_t to = replacement.to.offset;
   const TextLocation location = tail.Locate(to);
   const bool hasOtherNote = replacement.note && *replacement.note != location.paragraph->note;
@@ -120,11 +136,11 @@ void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacem
     };
     return joiner.Add(TransformParagraphs(tail, {to, to + 1}, setNote), to, tail.Length());
   }
-  if (!location.table && (hasOtherNote || replacement.removedMarkCount > 0)) {
+  if (!location.table && (hasOtherNote || removedMarkCount > 0)) {
     Paragraph rest{.attributes = location.paragraph->attributes,
                    .note = replacement.note.value_or(location.paragraph->note)};
     rest.Append(*location.paragraph, to - location.paragraphStart, location.paragraph->Length());
-    const size_t removed = std::min(replacement.removedMarkCount, rest.GetMarksBetween(0, 1).size());
+    const size_t removed = std::min(removedMarkCount, rest.GetMarksBetween(0, 1).size());
     rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(removed));
     joiner.Add(rest, 0, rest.Length());
     to = location.ParagraphEnd();
@@ -138,6 +154,8 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   ReplaceResult result;
   TextJoiner joiner;
   joiner.Add(head, 0, replacement.from.offset);
+  const std::span<const Mark> movedMarks = GetMovedMarks(tail, replacement);
+  joiner.AddMarks(movedMarks);
   if (fragment.front().blocks[0].table && joiner.IsInParagraph()) {
     const TextLocation before = head.Locate(replacement.from.offset - 1);
     joiner.Add(*MakeEmptyParagraphLike(*before.paragraph, *before.run), 0, 1);
@@ -151,7 +169,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   result.end = {replacement.from.record + static_cast<uint32_t>(result.records.size()), joiner.Length()};
   const TextLocation next = tail.Locate(replacement.to.offset);
   const bool entersTable = next.table && joiner.IsInParagraph();
-  AddRest(joiner, tail, replacement);
+  AddRest(joiner, tail, replacement, replacement.removedMarkCount + movedMarks.size());
   result.records.push_back(joiner.TakeRecord(tail));
   result.records.back().id = fragment.back().id;
   result.records.back().isTagged = fragment.back().isTagged;
@@ -167,7 +185,8 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
     inverse.note = next.paragraph->note;
     inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
   }
-  inverse.fragment = CopyRange(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset);
+  inverse.fragment =
+      CopyRange(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset, movedMarks);
   return result;
 }
 
@@ -190,20 +209,6 @@ ReplaceResult ReplaceInCell(const Record& record, Replacement replacement) {
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement) {
   return replacement.isInCell ? ReplaceInCell(records.front(), replacement)
                               : ReplaceBlocks(records, replacement);
-}
-
-std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to) {
-  const TextLocation next = record.Locate(to);
-  const uint32_t end = to - next.paragraphStart;
-  // Marks such as comments apply to the text up to the next mark or change of attributes. Only the last marks
-  // before `to` can therefore apply to characters that aren't deleted.
-  const std::span<const Mark> deleted =
-      next.paragraph->GetMarksBetween(std::max(from, next.runStart) - next.paragraphStart, end);
-  std::vector<Mark> remaining;
-  if (!next.paragraph->GetMarksBetween(end, end + 1).empty()) return remaining;
-  for (const Mark& mark : deleted)
-    if (mark.offset == deleted.back().offset && IsNone(mark.id)) remaining.push_back(mark);
-  return remaining;
 }
 
 Record MakeFragment(std::initializer_list<Block> blocks) {

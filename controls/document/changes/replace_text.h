@@ -26,9 +26,11 @@ struct Replacement {
 
   // Changes to the paragraph that contains `to`. `note` is its new note. If `note` is null, the note is
   // removed, and if `note` has no value, the note stays. `removedMarkCount` is the number of marks at `to`
-  // that are removed, starting with the first one.
+  // that are removed, starting with the first one. `movedMarkCount` is the number of marks at `to` that are
+  // moved before the new text instead. Marks aren't moved before or out of a table.
   std::optional<LinkPtr> note;
   size_t removedMarkCount = 0;
+  size_t movedMarkCount = 0;
 };
 
 struct ReplaceResult {
@@ -43,11 +45,6 @@ struct ReplaceResult {
 // end is therefore inserted before this table. If a table follows the range, the unfinished paragraph before
 // the table is moved into the table's first cell instead.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
-
-// Returns the marks that must be kept when the text before `to` is deleted. `from` is where the deletion
-// starts in this record. A destination or bookmark is deleted together with the character after it. Other
-// marks, such as comments, apply to a whole run, and are deleted only with the last character of the run.
-std::vector<Mark> GetRemainingMarks(const Record& record, uint32_t from, uint32_t to);
 
 // Returns a record that can be used as a fragment to insert exactly these blocks (paragraphs and tables). The
 // record also contains an empty paragraph at its end, which isn't inserted.

@@ -34,9 +34,15 @@ Cell MakeEmptyCellLike(const Cell& like) {
   return cell;
 }
 
-void ClearCell(Cell& cell) {
+// Removes the text of the cell. Keeps its destinations and bookmarks if `keepsNamedMarks` is true.
+void ClearCell(Cell& cell, bool keepsNamedMarks = false) {
   const Paragraph& last = *cell.paragraphs.back();
   auto end = std::make_shared<Paragraph>(Paragraph{.attributes = last.attributes, .note = last.note});
+  for (const ParagraphPtr& paragraph : cell.paragraphs) {
+    const uint32_t to = paragraph.get() == &last ? last.Length() - 1 : paragraph->Length();
+    for (const Mark& mark : paragraph->GetMarksBetween(0, keepsNamedMarks ? to : 0))
+      if (!IsNone(mark.id)) end->marks.emplace_back(mark).offset = 0;
+  }
   end->Append(last, last.Length() - 1, last.Length());
   cell.paragraphs = {};
   cell.paragraphs.Append(std::move(end));
@@ -183,8 +189,8 @@ TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format) {
   return std::make_shared<const Table>(format, CopyCells(table));
 }
 
-TablePtr ClearTableCells(const Table& table, const CellRange& range) {
-  return ChangeTableCells(table, range, ClearCell);
+TablePtr ClearTableCells(const Table& table, const CellRange& range, bool keepsNamedMarks) {
+  return ChangeTableCells(table, range, [&](Cell& cell) { ClearCell(cell, keepsNamedMarks); });
 }
 
 }  // namespace document

@@ -33,7 +33,8 @@ TablePtr SplitTableCell(const Table& table, size_t cellIndex);
 TablePtr ChangeTableCells(const Table& table, const CellRange& range,
                           const std::function<void(Cell&)>& change);
 TablePtr ChangeTableFormat(const Table& table, const tagTAVTABLE& format);
-// Removes the text of the cells in the range. In each cell, only the last end mark remains.
-TablePtr ClearTableCells(const Table& table, const CellRange& range);
+// Removes the text of the cells in the range. In each cell, only the last end mark remains. If
+// `keepsNamedMarks` is true, the destinations and bookmarks in the cell are moved there.
+TablePtr ClearTableCells(const Table& table, const CellRange& range, bool keepsNamedMarks);
 
 }  // namespace document

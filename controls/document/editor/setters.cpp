@@ -113,7 +113,7 @@ void CheckTypingItemsExist(Editor& editor) {
   View& view = editor.GetView();
   if (!view.HasTypingRun()) return;
   const Run run = GetTypingRun(view);
-  view.MoveCaret(view.GetSelection().caret, false);  // resets the attributes for typed text
+  view.ResetTypingRun();
   const CharAttributes &chosen = *run.attributes, &around = *view.GetReportedLocation().run->attributes;
   if (chosen.style != around.style)
     CheckExist(editor, Tav_GetCharStyleNameA, {&chosen.style, 1}, msg::kStyleDeletedByOtherUser);

@@ -72,7 +72,7 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   const TextLocation first = view.Records().Locate(view.GetSelection().start);
   if (IsInsertingInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
-  DeleteSelection(editor);
+  DeleteSelection(editor, DeletionKind::kDelete);
   editor.LockSelectedRecords();
   Position at = view.GetSelection().caret;
   const TextLocation place = view.Records().Locate(at);

@@ -27,13 +27,26 @@ void RemoveHitHighlighting(Editor& editor, uint32_t index, const TextLocation& p
   layout.SetText(TransformRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.isHit = false; }));
 }
 
-void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
+bool HasMark(const Fragment& fragment, const Mark& mark) {
+  return std::ranges::any_of(fragment, [&](const Record& record) {
+    return !record.ForEachParagraph(0, record.Length(), [&](const TextLocation& place) {
+      return std::ranges::none_of(place.paragraph->marks, [&](const Mark& other) {
+        return other.kind == mark.kind && other.id == mark.id;
+      });
+    });
+  });
+}
+
+void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, DeletionKind kind,
+                 const Fragment& newText = {}) {
   if (from.record != to.record && !editor.GetHost().MayJoinRecords())
     Fail(ZRCTRL_FAILED, msg::kHiddenRecordsBetween);
   const Record& tail = editor.Records().Text(to.record);
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
-  end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);
+  end->marks = GetRemainingMarks(editor.Records(), from, to, kind);
+  std::erase_if(end->marks, [&](const Mark& mark) { return !IsNone(mark.id) && HasMark(newText, mark); });
   for (Mark& mark : end->marks) mark.offset = 0;
+  const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, end->marks.size());
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID and the position of the last record. If nothing is left of the last record, the joined record
   // keeps the ID and the position of the first one instead, unless the page may hide records between the two.
@@ -50,6 +63,7 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
     replacement.note =
         last.paragraph->note ? JoinNotes(first.paragraph->note, last.paragraph->note) : first.paragraph->note;
   editor.Replace(UndoKind::kDelete, replacement);
+  editor.GetView().SetDeletedText(deleted);
 }
 
 bool IsWholeTable(View& view) {
@@ -58,16 +72,23 @@ bool IsWholeTable(View& view) {
   return selection.cells == CellRange{0, 0, first.table->Rows(), first.table->Columns()};
 }
 
-void EmptyCells(Editor& editor) {
+void EmptyCells(Editor& editor, DeletionKind kind) {
   const Selection selection = editor.GetView().GetSelection();
   const TextLocation first = editor.Records().Locate(selection.start);
   const uint32_t index = selection.start.record;
+  // New text goes into the first cell.
+  const bool isEmpty = first.cellStart + 1 == first.CellEnd();
+  const DeletedText deleted =
+      isEmpty ? DeletedText{}
+              : DescribeDeletedText(editor.GetView(), selection.start, {index, first.CellEnd() - 1}, 0);
+  const TablePtr cleared = ClearTableCells(*first.table, selection.cells, kind != DeletionKind::kCut);
   editor.Replace(UndoKind::kDelete,
                  {.from = {index, first.blockStart},
                   .to = {index, first.TableEnd()},
-                  .fragment = {MakeFragment({{.table = ClearTableCells(*first.table, selection.cells)}})}},
+                  .fragment = {MakeFragment({{.table = cleared}})}},
                  selection.start);
   editor.GetView().Select(selection.start, selection.start);
+  editor.GetView().SetDeletedText(deleted);
 }
 
 void DeleteCharacter(Editor& editor, Position at) {
@@ -84,7 +105,7 @@ void DeleteCharacter(Editor& editor, Position at) {
     editor.GetStore().Lock(at.record, next.record);
     RemoveHitHighlighting(editor, at.record, place);
   }
-  DeleteRange(editor, at, next, isInCell);
+  DeleteRange(editor, at, next, isInCell, DeletionKind::kDelete);
 }
 
 // Returns a replacement that inserts the fragment at the caret. Usually, the first record of the fragment
@@ -104,7 +125,11 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
   (isBelow ? fragment.back() : fragment.front()).id = record.id;
-  return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
+  const TextLocation place = record.Locate(caret.offset);
+  Replacement replacement{caret, caret, place.cell != nullptr};
+  replacement.fragment = std::move(fragment);
+  replacement.movedMarkCount = CountMarksBeforeNewText(editor.GetView());
+  return replacement;
 }
 
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
@@ -171,11 +196,10 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
     Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
 
-// Deletes the selection, and returns the attributes for the text that replaces it. They are usually the same
-// as those of the text before the selection.
+// Deletes the selection, and returns the attributes for the text that replaces it.
 Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
-  DeleteSelection(editor);
+  DeleteSelection(editor, DeletionKind::kReplace);
   const uint32_t record = view.GetSelection().caret.record;
   editor.GetStore().Lock(record, record, view.HasTypingRun());
   CheckTypingItemsExist(editor);
@@ -195,33 +219,34 @@ bool IsInsertingInCell(View& view) {
   return selection.isInTable && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
 }
 
-void DeleteSelection(Editor& editor) {
+void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText) {
   View& view = editor.GetView();
   const Selection selection = view.GetSelection();
   if (selection.IsEmpty()) return;
-  if (selection.kind == Selection::Kind::kCells && !IsWholeTable(view)) return EmptyCells(editor);
-  DeleteRange(editor, selection.start, selection.end, selection.isInCell);
+  if (selection.kind == Selection::Kind::kCells && !IsWholeTable(view)) return EmptyCells(editor, kind);
+  DeleteRange(editor, selection.start, selection.end, selection.isInCell, kind, newText);
 }
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   View& view = editor.GetView();
   editor.GetUndoSteps().JoinWithPreviousDeletion(view.GetSelection());
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
-  DeleteSelection(editor);
+  DeleteSelection(editor, DeletionKind::kDelete);
   for (; count > 0; --count) {
     const Position caret = view.GetSelection().caret;
     const std::optional<Position> at = forward ? FindVisiblePositionFrom(view.Records(), caret)
                                                : FindVisiblePositionBefore(view.Records(), caret);
     if (!at) Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
     DeleteCharacter(editor, *at);
-    view.MoveCaret(FindVisiblePositionFrom(view.Records(), view.GetSelection().caret), false);
+    const Position visible = FindVisiblePositionFrom(view.Records(), view.GetSelection().caret);
+    if (visible != view.GetSelection().caret) view.MoveCaret(visible, false);
   }
 }
 
 void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
-    return DeleteSelection(editor);
+    return DeleteSelection(editor, DeletionKind::kDelete);
   const Run run = PrepareTyping(editor);
   CheckRecordBreaksAllowed(editor, text);  // deleting the selection may have moved the caret into a table
   const Position caret = editor.GetView().GetSelection().caret;
@@ -263,10 +288,11 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
 
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
   const bool isForCell = IsInsertingInCell(editor.GetView());
-  DeleteSelection(editor);
+  DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   RemoveDuplicateMarks(editor, fragment);
+  AddToSurroundings(editor.GetView(), fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is

@@ -1,6 +1,7 @@
 // Functions that insert text or objects in place of the selection, and functions that delete text.
 #pragma once
 
+#include "controls/document/editor/deleted_text.h"
 #include "controls/document/editor/editor.h"
 
 namespace document {
@@ -15,8 +16,9 @@ Run GetTypingRun(View& view);
 bool IsInsertingInCell(View& view);
 
 // Deletes the selected text as a separate undo step. Selected cells are only emptied, unless the whole table
-// is selected.
-void DeleteSelection(Editor& editor);
+// is selected. `newText` is the fragment that replaces the text, if it is already known. Destinations and
+// bookmarks that it contains don't stay in the text.
+void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText = {});
 // Deletes characters next to the caret, each as a separate undo step. If text is selected, deleting it counts
 // as the first character.
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward);

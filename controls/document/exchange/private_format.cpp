@@ -208,7 +208,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
 
 void PastePlainText(Editor& editor, std::string_view utf8) {
   // Delete the selection first, because the character set depends on the position where the text is inserted.
-  DeleteSelection(editor);
+  DeleteSelection(editor, DeletionKind::kReplace);
   const EncodedText encoded = EncodeUtf8(utf8, GetTypingCharacterSet(editor.GetView()));
   if (encoded.text.empty()) {
     const uint32_t reason = utf8.empty() ? msg::kEmptyClipboard : msg::kCharactersLeftOut;

@@ -94,26 +94,68 @@ struct Model {
     return index;
   }
 
-  void Delete(bool isSelected = true) {
+  bool BeginsRecord(size_t index) const { return index == 0 || list[index - 1].c == kRecordEnd; }
+
+  // What new text takes over from the text that it replaces.
+  struct Replaced {
+    std::optional<uint32_t> like;  // attributes for the new text
+    bool hadDestination = false;
+  };
+
+  Replaced Delete(bool isSelected = true, bool isReplaced = false, bool keepsDestination = true) {
+    if (from == to) return history.push_back(list), Replaced{};
+    // A destination stays if a part of its paragraph is left, or if new text replaces it.
+    const size_t firstEnd = EndOfParagraph(from);
+    const bool isInParagraph = firstEnd >= to;
+    Replaced replaced;
+    for (size_t at = from; keepsDestination && at < to; ++at) {
+      const bool isLeft = isInParagraph || (at <= firstEnd && (isReplaced || !BeginsParagraph(from))) ||
+                          (EndOfParagraph(at) >= to && (isReplaced || !list[to].EndsParagraph()));
+      replaced.hadDestination |= isLeft && list[at].flags & kDestination;
+    }
+    if (!list[from].EndsParagraph()) {
+      replaced.like = list[from].flags & kOfCharacter;
+      const uint32_t before = BeginsParagraph(from) ? 0 : list[from - 1].flags;
+      size_t last = to - 1;  // without blanks at the end
+      while (last > from && (list[last].c == ' ' || list[last].EndsParagraph())) --last;
+      for (const Flag flag : {kInField, kLinked})
+        if (!((list[last].flags | before) & flag)) *replaced.like &= ~flag;
+    }
     // If one of the joined paragraphs has a note, the result has a note. A selected paragraph is deleted
     // together with its note.
-    const bool hasNote =
-        !(isSelected && BeginsParagraph(from)) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
+    const bool hasNote = !(isSelected && BeginsParagraph(from)) && (list[firstEnd].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
     if (hasNote) Set(EndOfParagraph(from), kNoted, true);
     history.push_back(list);
+    if (replaced.hadDestination) history.back()[from].flags |= kDestination;
+    if (!isReplaced) list = history.back();
+    return replaced;
   }
   void Paste(List piece) {
-    Delete();
+    const auto hasDestination = [](const Character& c) { return (c.flags & kDestination) != 0; };
+    const Replaced replaced = Delete(true, true, std::ranges::none_of(piece, hasDestination));
     // If the destination is still in the text, it isn't copied.
-    if (std::ranges::any_of(list, [](const Character& c) { return c.flags & kDestination; }))
+    if (replaced.hadDestination || std::ranges::any_of(list, hasDestination))
       for (Character& copied : piece) copied.flags &= ~kDestination;
+    const uint32_t around = replaced.like        ? *replaced.like
+                            : BeginsRecord(from) ? 0
+                                                 : list[from - 1].flags & list[from].flags;
+    for (Character& copied : piece) copied.flags |= around & (kInField | kLinked);
+    Insert(std::move(piece), replaced);
+  }
+  void Insert(List piece, const Replaced& replaced) {
+    if (piece.empty()) return;
+    // At the end of a paragraph, new text is inserted after the destination.
+    const bool isAtEnd = list[from].EndsParagraph() && list[from].flags & kDestination;
+    if (isAtEnd) Set(from, kDestination, false);
+    if (isAtEnd || replaced.hadDestination) piece[0].flags |= kDestination;
     list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
   }
   void Type(std::string_view text, uint32_t ofRecordEnd = 0) {
-    Delete();
-    const uint32_t like = list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter;
+    const Replaced replaced = Delete(true, true);
+    const uint32_t like =
+        replaced.like.value_or(list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter);
     uint32_t& paragraph = list[EndOfParagraph(from)].flags;
     const bool hadNote = paragraph & kNoted;
     List piece;
@@ -125,7 +167,7 @@ struct Model {
       if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | ofRecordEnd;
     }
     const bool isNoteAbove = hadNote && !(paragraph & kNoted);
-    Paste(piece);
+    Insert(piece, replaced);
     if (isNoteAbove) split.emplace(EndOfParagraph(from), EndOfParagraph(from + piece.size()));
   }
   void TakeNoteFrom(const List& shown) {
@@ -256,7 +298,7 @@ class PlainListTest : public EditingTest {
       case 14:
         return m.SetLink(on), Document_SetLink(w, on ? &link : nullptr, nullptr);
       case 15:
-        return m.Set(m.from, kDestination, on), Document_SetDestination(w, id("Here"));
+        return m.Set(m.from, kDestination, on), SetDestination(w, id("Here"));
       case 16:
         return m.SetParagraphs(kCentered, on), Document_SetParaFormat(w, &centered);
       case 17:
@@ -284,6 +326,15 @@ class PlainListTest : public EditingTest {
   bool hasOtherUsers_ = false;
 
  private:
+  // After a deletion, a character can have the same destination several times. Each call removes one.
+  static int32_t SetDestination(ZWND window, const tagTAVID* destination) {
+    tagTAVID id;
+    int32_t code = Document_SetDestination(window, destination);
+    while (code == 0 && !destination && Document_GetDestination(window, &id))
+      code = Document_SetDestination(window, nullptr);
+    return code;
+  }
+
   int32_t DeleteOne(ZWND window, bool forward) {
     const bool isSelected = model_.from < model_.to;
     if (!isSelected) {

@@ -60,8 +60,10 @@ void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> change
     }
   });
   // The attributes for typed text may refer to the deleted definition. Reset them.
-  if (view.HasTypingRun() && std::ranges::any_of(changes, IsDeletion))
-    view.MoveCaret(view.GetSelection().caret, false);
+  if (std::ranges::any_of(changes, IsDeletion)) {
+    view.ResetTypingRun();
+    view.SetDeletedText({});
+  }
 }
 
 }  // namespace document

@@ -74,13 +74,16 @@ void View::ChangeLayout(const std::function<void()>& change) {
 void View::Select(Position anchor, Position caret) {
   selection_ = Selection::Between(records_, records_.ClampPosition(anchor), records_.ClampPosition(caret));
   mixedAttributes_.reset();
-  typingRun_.reset();
+  typing_ = {};
   isFound_ = false;
 }
 
 TextLocation View::GetReportedLocation() {
   TextLocation location = document::GetReportedLocation(records_, selection_);
-  if (typingRun_) location.run = &*typingRun_;
+  if (typing_.chosenRun)
+    location.run = &*typing_.chosenRun;
+  else if (typing_.deleted.run)
+    location.run = &*typing_.deleted.run;
   return location;
 }
 

@@ -14,6 +14,13 @@ struct CaretGoal {
   int64_t y = 0;  // from the top of the window
 };
 
+// What new text at the caret takes over from text that was deleted there (see editor/deleted_text.h).
+struct DeletedText {
+  std::optional<Run> run;          // attributes for the new text; usually the same as `first`
+  std::optional<Run> first, last;  // attributes at the start and at the end of the deleted text
+  size_t markCount = 0;            // number of marks at the caret that stay before the new text
+};
+
 class View {
  public:
   explicit View(ContentProvider& provider) : typesetter_(provider) {}
@@ -63,15 +70,19 @@ class View {
   // Returns the visible part of the caret in the window, or nothing if it is out of view.
   std::optional<ZRECT> CaretRect();
 
-  // `Select` resets the following two settings: the attributes for text that the user types, and whether the
-  // selected text was found by a search. `UpdateRecordCount` keeps the attributes, and so does
-  // `ReloadRecords` if the caret stays in the same record.
-  void SetTypingRun(const Run& run) { typingRun_ = run; }
-  bool HasTypingRun() const { return typingRun_.has_value(); }
+  // `Select` resets the following three settings: the attributes that the user has chosen for typed text,
+  // what typed text takes over from deleted text, and whether the selected text was found by a search.
+  // `UpdateRecordCount` keeps the first two, and so does `ReloadRecords` if the caret stays in the same
+  // record.
+  void SetTypingRun(const Run& run) { typing_.chosenRun = run; }
+  bool HasTypingRun() const { return typing_.chosenRun.has_value(); }
+  void ResetTypingRun() { typing_.chosenRun.reset(); }
+  void SetDeletedText(const DeletedText& deleted) { typing_.deleted = deleted; }
+  const DeletedText& GetDeletedText() const { return typing_.deleted; }
   void MarkSelectionAsFound() { isFound_ = true; }
   bool IsSelectionFound() const { return isFound_; }
-  // Like the function in attributes.h, but returns the attributes for typed text if `SetTypingRun` was
-  // called.
+  // Like the function in attributes.h, but returns the attributes for typed text if the user has chosen some
+  // or has deleted text at the caret.
   TextLocation GetReportedLocation();
 
   // The last position that the user reached with a command such as "Next Hit".
@@ -110,7 +121,10 @@ class View {
   Viewport viewport_{records_, typesetter_};
   Selection selection_;
   std::optional<MixedAttributes> mixedAttributes_;
-  std::optional<Run> typingRun_;
+  struct {
+    std::optional<Run> chosenRun;
+    DeletedText deleted;
+  } typing_;
   bool isFound_ = false;
   CaretGoal goal_;
   VisitedHit visitedHit_;

@@ -99,9 +99,9 @@ void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
 
 void View::UpdateRecordCount() {
   records_.UpdateRecordCount();
-  const std::optional<Run> typingRun = typingRun_;
+  const auto typing = typing_;
   Select(selection_.anchor, selection_.caret);
-  typingRun_ = typingRun;
+  typing_ = typing;
   viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.DistanceIntoTopRecord());
 }
 
@@ -123,10 +123,10 @@ void View::ReloadRecords() {
       now.offset = FindNewOffset(now.offset, GetCharacters(*text), GetCharacters(records_.Text(now.record)));
     return now;
   };
-  const std::optional<Run> typingRun = typingRun_;
+  const auto typing = typing_;
   Select(find(viewPosition.anchorRecord, before.anchor, anchorText),
          find(viewPosition.caretRecord, before.caret, caretText));
-  if (GetRecordId(selection_.caret.record) == viewPosition.caretRecord) typingRun_ = typingRun;
+  if (GetRecordId(selection_.caret.record) == viewPosition.caretRecord) typing_ = typing;
   // If the record is now shorter than the distance from its top to the view, show its start, so that the view
   // doesn't move to the next record.
   const uint32_t index = std::min(top.record, records_.Count() - 1);

@@ -74,7 +74,7 @@ void DocumentWindow::CutToClipboard() {
     Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
-    Edit(Right::kText, DeleteSelection);
+    Edit(Right::kText, [](Editor& editor) { DeleteSelection(editor, DeletionKind::kCut); });
     std::move(whole).SaveAsLastCut(editor_);
   });
 }

@@ -1,0 +1,132 @@
+#include "controls/document/editor/deleted_text.h"
+
+#include "controls/document/changes/restyling.h"
+
+namespace document {
+namespace {
+
+bool IsInField(const Run& run, const tagTAVID& field) {
+  return std::ranges::count(run.attributes->fields, field) > 0;
+}
+
+// Removes the run from all fields for which `isLeft` returns false, and from its link if `isLeft` returns
+// false for the link. `isLeft` gets a function that returns whether another run has the same field or link.
+template <class IsLeft>
+void KeepFieldsAndLink(Run& run, IsLeft isLeft) {
+  CharAttributes attributes = *run.attributes;
+  std::erase_if(attributes.fields, [&](const tagTAVID& field) {
+    return !isLeft([&](const Run& other) { return IsInField(other, field); });
+  });
+  if (run.link && !isLeft([&](const Run& other) { return IsSameLink(other.link, run.link); })) {
+    run.link = nullptr;
+    attributes.linkStyle = {};
+  }
+  run.attributes = Interned(attributes);
+}
+
+Run CopyAttributes(const Run& run) {
+  return {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading};
+}
+
+// Returns a run with the fields and the link that new text at the caret gets in any case.
+Run GetSurroundings(View& view) {
+  if (view.GetDeletedText().run) return *view.GetDeletedText().run;
+  const Position caret = view.GetSelection().caret;
+  if (caret.offset == 0) return {};
+  const Record& record = view.Records().Text(caret.record);
+  Run run = CopyAttributes(*record.Locate(caret.offset - 1).run);
+  const Run& after = *record.Locate(caret.offset).run;
+  KeepFieldsAndLink(run, [&](auto hasSame) { return hasSame(after); });
+  return run;
+}
+
+// Returns the attributes of the last deleted character, without blanks and paragraph ends at the end. When
+// users select a word with the keyboard, they also select the blank after it. Returns nothing if the text
+// contains nothing else.
+std::optional<Run> FindLastWordRun(LoadedRecords& records, Position from, Position to) {
+  for (Position at = to; at != from;) {
+    at = at.offset > 0 ? Position{at.record, at.offset - 1}
+                       : Position{at.record - 1, records.Text(at.record - 1).Length() - 1};
+    const TextLocation place = records.Locate(at);
+    if (place.Character() != ' ' && place.Character() != kEndMark) return CopyAttributes(*place.run);
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Position to, DeletionKind kind) {
+  const TextLocation first = records.Locate(from), next = records.Locate(to);
+  const bool isInParagraph = from.record == to.record && first.paragraphStart == next.paragraphStart;
+  const uint32_t start = first.offset - first.paragraphStart, end = next.offset - next.paragraphStart;
+  const bool isFirstLeft = isInParagraph || kind == DeletionKind::kReplace || start > 0;
+  const bool isLastLeft =
+      isInParagraph || kind == DeletionKind::kReplace || end + 1 < next.paragraph->Length();
+  std::vector<Mark> remaining;
+  const auto addNamed = [&](const Paragraph& paragraph, uint32_t markFrom, uint32_t markTo) {
+    for (const Mark& mark : paragraph.GetMarksBetween(markFrom, markTo))
+      if (!IsNone(mark.id)) remaining.push_back(mark);
+  };
+  if (kind != DeletionKind::kCut) {
+    if (isFirstLeft) addNamed(*first.paragraph, start, isInParagraph ? end : first.paragraph->Length());
+    if (isLastLeft && !isInParagraph) addNamed(*next.paragraph, 0, end);
+  }
+  // Other marks, such as comments, apply to the text up to the next mark or change of attributes. Only the
+  // last marks before `to` can therefore apply to characters that aren't deleted.
+  if (!next.paragraph->GetMarksBetween(end, end + 1).empty()) return remaining;
+  const uint32_t runStart = next.runStart - next.paragraphStart;
+  const std::span<const Mark> deleted =
+      next.paragraph->GetMarksBetween(isInParagraph ? std::max(start, runStart) : runStart, end);
+  for (const Mark& mark : deleted)
+    if (mark.offset == deleted.back().offset && IsNone(mark.id)) remaining.push_back(mark);
+  return remaining;
+}
+
+DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t markCount) {
+  LoadedRecords& records = view.Records();
+  const TextLocation start = records.Locate(from);
+  DeletedText deleted{.last = FindLastWordRun(records, from, to), .markCount = markCount};
+  if (start.Character() != kEndMark) deleted.first = CopyAttributes(*start.run);
+  const DeletedText& former = view.GetDeletedText();
+  const Position caret = view.GetSelection().caret;
+  if (from == caret && former.first) deleted.first = former.first;
+  if (from == caret && !deleted.last) deleted.last = former.last;
+  if (to == caret && former.last) deleted.last = former.last;
+  if (to == caret) deleted.markCount += former.markCount;
+  deleted.run = deleted.first;
+  if (!deleted.run || !deleted.last) return deleted;
+  const bool isAtStart = from.offset == records.Locate(from).paragraphStart;
+  const Run before = isAtStart ? Run{} : *records.Locate({from.record, from.offset - 1}).run;
+  KeepFieldsAndLink(*deleted.run, [&](auto hasSame) { return hasSame(*deleted.last) || hasSame(before); });
+  return deleted;
+}
+
+size_t CountMarksBeforeNewText(View& view) {
+  const TextLocation place = view.Records().Locate(view.GetSelection().caret);
+  const uint32_t at = place.offset - place.paragraphStart;
+  size_t count = view.GetDeletedText().markCount;
+  if (place.paragraph->text[at] != kEndMark) return count;
+  const std::span<const Mark> marks = place.paragraph->GetMarksBetween(at, at + 1);
+  for (size_t index = count; index < marks.size(); ++index)
+    if (!IsNone(marks[index].id)) count = index + 1;
+  return count;
+}
+
+void AddToSurroundings(View& view, Fragment& pasted) {
+  const Run around = GetSurroundings(view);
+  if (!around.link && around.attributes->fields.empty()) return;
+  for (Record& record : pasted) {
+    record = TransformRuns(record, {}, [&](const Paragraph&, Run& run) {
+      CharAttributes attributes = *run.attributes;
+      for (const tagTAVID& field : around.attributes->fields)
+        if (!IsInField(run, field)) attributes.fields.push_back(field);
+      if (!run.link && around.link) {
+        run.link = around.link;
+        attributes.linkStyle = around.attributes->linkStyle;
+      }
+      run.attributes = Interned(attributes);
+    });
+  }
+}
+
+}  // namespace document

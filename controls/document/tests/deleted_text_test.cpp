@@ -1,0 +1,150 @@
+// Tests what stays when text is deleted or replaced: fields, links, formats, destinations and bookmarks.
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+class DeletedTextTest : public EditingTest {
+ protected:
+  DeletedTextTest() {
+    for (const char* field : {"Year", "Place"}) Sample().AddField(field, "");
+    for (const char* name : {"Here", "There"}) Sample().AddDestination(name);
+    Sample().AddBookmark("Mine");
+    Sample().AddLinkStyle("Web", "underline=1");
+  }
+
+  Texts Describe(const Texts& markup) {
+    Texts texts;
+    for (const std::string& record : markup)
+      texts.push_back(DescribeRecord(ParseRecord(record, Sample().names)));
+    return texts;
+  }
+  // Describes the records above those from the previous test cases.
+  Texts DescribeStored() {
+    Texts texts;
+    for (const Record& record : FlushAndReadRecords()) texts.push_back(DescribeRecord(record));
+    texts.resize(texts.size() - former_);
+    return texts;
+  }
+
+  void ShowAbove(const Texts& records) {
+    former_ = sample_->page ? FlushAndReadRecords().size() : 0;
+    ShowRecords(records);
+  }
+
+  size_t former_ = 0;
+
+  static void Press(uint32_t key, uint32_t count = 1) {
+    for (; count > 0; --count) PressAndReleaseKey(key);
+  }
+};
+
+TEST_F(DeletedTextTest, NewTextTakesThePlaceOfTheOldText) {
+  const struct {
+    const char* before;
+    uint32_t from, to;  // the replaced text
+    const char* after;
+  } cases[] = {{"in {field Year}1453{/field Year}", 3, 7, "in {field Year}new{/field Year}"},
+               {"in {field Year}1453{/field Year}.", 5, 7, "in {field Year}14new{/field Year}."},
+               {"in {field Year}1453{/field Year} AD", 5, 10, "in {field Year}14new{/field Year}"},
+               {"in {field Year}1453{/field Year} AD", 3, 10, "in new"},
+               {"in {field Year}1453{/field Year} AD", 3, 8, "in {field Year}new{/field Year}AD"},
+               {"{field Place}Rome{/field Place}{field Year}1453{/field Year}", 4, 8,
+                "{field Place}Rome{/field Place}{field Year}new{/field Year}"},
+               {"{field Year}1453{/field Year} was", 4, 8, "{field Year}1453{/field Year}new"},
+               {"see {link Jump j Web}here{/link}", 4, 8, "see {link Jump j Web}new{/link}"},
+               {"see {link Jump j Web}here{/link} or", 4, 11, "see new"},
+               {"see {popup Text}it{/link} or", 4, 6, "see {popup Text}new{/link} or"},
+               {"a {char bold=1}bold{char} word", 2, 6, "a {char bold=1}new{char} word"},
+               {"a {char bold=1}bold{char} word", 2, 11, "a {char bold=1}new{char}"},
+               {"{dest Here}Title of", 0, 5, "{dest Here}new of"},
+               {"a {dest Here}Title {bookmark Mine}of", 2, 8, "a {dest Here}new{bookmark Mine}of"},
+               {"a T{dest Here}it{bookmark Mine}le", 2, 7, "a {dest Here}{bookmark Mine}new"}};
+  const struct {
+    const char* name;
+    std::function<void(uint32_t from, uint32_t to)> replace;
+  } ways[] = {
+      {"typed over", [&](auto from, auto to) { Select(from, to), TypeCharacters("new"); }},
+      {"deleted and typed",
+       [&](auto from, auto to) { Select(from, to), Press(VK_DELETE), TypeCharacters("new"); }},
+      {"Delete",
+       [&](auto from, auto to) { SetCaret(0, from), Press(VK_DELETE, to - from), TypeCharacters("new"); }},
+      {"Backspace",
+       [&](auto from, auto to) { SetCaret(0, to), Press(VK_BACK, to - from), TypeCharacters("new"); }},
+  };
+  for (const auto& [before, from, to, after] : cases) {
+    for (const bool isInCell : {false, true}) {
+      const auto place = [&](const std::string& text) {
+        return isInCell ? "{table}" + text + "{c}b{/table}" : text;
+      };
+      for (const auto& [name, replace] : ways) {
+        SCOPED_TRACE(std::string(name) + (isInCell ? " in a cell: " : ": ") + before);
+        ShowAbove({place(before)});
+        const Texts first = DescribeStoredRecords();
+        replace(from, to);
+        EXPECT_EQ(DescribeStored(), Describe({place(after)}));
+        UndoAll();
+        EXPECT_EQ(DescribeStoredRecords(), first);
+      }
+    }
+  }
+}
+
+TEST_F(DeletedTextTest, EditsKeepMarks) {
+  const auto type = [](const char* text) { return [=] { TypeCharacters(text); }; };
+  const auto press = [](uint32_t key) { return [=] { PressAndReleaseKey(key); }; };
+  const auto insert = [&](const char* text) { return [=, this] { Document_InsertA(window_, text, 0); }; };
+  const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
+  const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
+  const struct {
+    Texts before;
+    Position from, to;
+    std::function<void()> edit;
+    Texts after;
+  } cases[] = {
+      {{"{dest Here}Title"}, {0, 0}, {0, 1}, press(VK_DELETE), {"{dest Here}itle"}},
+      {{"{dest Here}Title"}, {0, 0}, {0, 1}, cut, {"itle"}},
+      {{"{dest Here}Title"}, {0, 0}, {0, 5}, press(VK_DELETE), {"{dest Here}"}},
+      {{"{dest Here}one{p}two"}, {0, 0}, {0, 4}, press(VK_DELETE), {"two"}},
+      {{"{dest Here}one{p}t{dest There}wo"}, {0, 0}, {0, 6}, type("x"), {"{dest Here}{dest There}xo"}},
+      {{"one{p}{dest Here}two"}, {0, 3}, {0, 7}, press(VK_DELETE), {"one"}},
+      {{"{table}{dest Here}a{c}b{c}c{/table}"},
+       {0, 0},
+       {0, 2},
+       press(VK_DELETE),
+       {"{table}{dest Here}{c}{c}c{/table}"}},
+      {{"{table}{dest Here}a{c}b{c}c{/table}"}, {0, 0}, {0, 2}, cut, {"{table}{c}{c}c{/table}"}},
+
+      {{"one{dest Here}"}, {0, 3}, {0, 3}, type(" two"), {"one{dest Here} two"}},
+      {{"one{dest Here}{p}two"}, {0, 3}, {0, 3}, insert("\x0Ex"), {"one{dest Here}{p}x{p}two"}},
+      {{"one{dest Here}"}, {0, 3}, {0, 3}, insert("\fx"), {"one{dest Here}", "x"}},
+      {{"{dest Here}one"}, {0, 0}, {0, 0}, type("x"), {"x{dest Here}one"}},
+
+      {{"in {field Year}1453{/field Year}", "{char bold=1}new"},
+       {0, 3},
+       {0, 7},
+       paste,
+       {"in {field Year}{char bold=1}new{char}{/field Year}", "{char bold=1}new"}},
+      {{"in {field Year}1453{/field Year}", "{char bold=1}new"},
+       {0, 5},
+       {0, 5},
+       paste,
+       {"in {field Year}14{char bold=1}new{char}53{/field Year}", "{char bold=1}new"}}};
+  for (const auto& [before, from, to, edit, after] : cases) {
+    SCOPED_TRACE(before[0] + " -> " + after[0]);
+    ShowAbove(before);
+    const Texts first = DescribeStoredRecords();
+    if (before.size() == 2) {
+      Document_SetSelection(window_, 1, 3, 1, 0);
+      ASSERT_DONE(Document_Copy(window_));
+    }
+    Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+    edit();
+    EXPECT_EQ(DescribeStored(), Describe(after));
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
+}  // namespace
+}  // namespace document
