@@ -1,6 +1,7 @@
 #include "controls/document/changes/replace_text.h"
 
 #include "controls/document/changes/restyling.h"
+#include "controls/document/text/overrides.h"
 
 namespace document {
 namespace {
@@ -148,6 +149,20 @@ void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacem
   joiner.Add(tail, to, tail.Length());
 }
 
+void SetRecordEnd(Record& record, const RecordEnd& end) {
+  const Extent lastCharacter{record.Length() - 1, record.Length()};
+  record.level = end.level;
+  record.groups = end.groups;
+  record = TransformRuns(record, lastCharacter, [&](const Paragraph&, Run& run) {
+    run.attributes = end.run.attributes;
+    run.link = end.run.link;
+    run.isHeading = end.run.isHeading;
+  });
+  record = TransformParagraphs(record, lastCharacter, [&](const ParagraphPtr& paragraph, uint32_t) {
+    return ChangeParaAttributes(paragraph, [&](ParaAttributes& attributes) { attributes = *end.paragraph; });
+  });
+}
+
 ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& replacement) {
   const Record &head = records.front(), &tail = records.back();
   const Fragment& fragment = replacement.fragment;
@@ -171,6 +186,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   const bool entersTable = next.table && joiner.IsInParagraph();
   AddRest(joiner, tail, replacement, replacement.removedMarkCount + movedMarks.size());
   result.records.push_back(joiner.TakeRecord(tail));
+  if (replacement.recordEnd) SetRecordEnd(result.records.back(), *replacement.recordEnd);
   result.records.back().id = fragment.back().id;
   result.records.back().isTagged = fragment.back().isTagged;
 
@@ -185,6 +201,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
     inverse.note = next.paragraph->note;
     inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
   }
+  if (replacement.recordEnd) inverse.recordEnd = GetRecordEnd(tail, *tail.blocks.back().paragraph);
   inverse.fragment =
       CopyRange(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset, movedMarks);
   return result;
@@ -209,6 +226,10 @@ ReplaceResult ReplaceInCell(const Record& record, Replacement replacement) {
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement) {
   return replacement.isInCell ? ReplaceInCell(records.front(), replacement)
                               : ReplaceBlocks(records, replacement);
+}
+
+RecordEnd GetRecordEnd(const Record& record, const Paragraph& paragraph) {
+  return {record.level, record.groups, paragraph.attributes, paragraph.runs.back()};
 }
 
 Record MakeFragment(std::initializer_list<Block> blocks) {

@@ -13,6 +13,16 @@
 
 namespace document {
 
+// The attributes of a record and its last paragraph that belong to the end mark of the record.
+struct RecordEnd {
+  tagTAVID level{};
+  std::vector<tagTAVID> groups;
+  Interned<ParaAttributes> paragraph;
+  Run run;
+};
+// Returns the attributes that the end mark gets if the record ends with this paragraph of the record.
+RecordEnd GetRecordEnd(const Record& record, const Paragraph& paragraph);
+
 struct Replacement {
   // The range to replace. Either both positions are in the same cell, or each of them is outside tables or at
   // the start of a table.
@@ -31,6 +41,8 @@ struct Replacement {
   std::optional<LinkPtr> note;
   size_t removedMarkCount = 0;
   size_t movedMarkCount = 0;
+  // The new attributes of the end mark of the record that contains `to`. If this has no value, they stay.
+  std::optional<RecordEnd> recordEnd;
 };
 
 struct ReplaceResult {

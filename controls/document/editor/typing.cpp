@@ -48,13 +48,20 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   for (Mark& mark : end->marks) mark.offset = 0;
   const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, end->marks.size());
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
-  // the ID and the position of the last record. If nothing is left of the last record, the joined record
-  // keeps the ID and the position of the first one instead, unless the page may hide records between the two.
-  const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
-                           editor.Records().Page() && editor.GetStore().ShowsAllRecords();
-  Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
+  // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
+  // joined record keeps those of the first one instead. Only its position is always that of the last record
+  // if the page may hide records between the two.
+  const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length();
+  const bool keepsFirstId = isFirstLeft && editor.Records().Page() && editor.GetStore().ShowsAllRecords();
+  Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
+  if (isFirstLeft) {
+    const Record& head = editor.Records().Text(from.record);
+    const TextLocation place = head.Locate(from.offset);
+    replacement.recordEnd =
+        GetRecordEnd(head, place.table ? *head.blocks.back().paragraph : *place.paragraph);
+  }
   // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
   // together with its note.
   const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);

@@ -7,9 +7,11 @@ namespace {
 class DeletedTextTest : public EditingTest {
  protected:
   DeletedTextTest() {
+    Sample().AddLevel("Chapter", "bold=1", "align=2");
     for (const char* field : {"Year", "Place"}) Sample().AddField(field, "");
     for (const char* name : {"Here", "There"}) Sample().AddDestination(name);
     Sample().AddBookmark("Mine");
+    Sample().AddGroup("Some");
     Sample().AddLinkStyle("Web", "underline=1");
   }
 
@@ -90,12 +92,13 @@ TEST_F(DeletedTextTest, NewTextTakesThePlaceOfTheOldText) {
   }
 }
 
-TEST_F(DeletedTextTest, EditsKeepMarks) {
+TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto type = [](const char* text) { return [=] { TypeCharacters(text); }; };
   const auto press = [](uint32_t key) { return [=] { PressAndReleaseKey(key); }; };
   const auto insert = [&](const char* text) { return [=, this] { Document_InsertA(window_, text, 0); }; };
   const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
   const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
+  const std::string title = "{level Chapter}{group Some}{para align=2}{heading}Title{/heading}";
   const struct {
     Texts before;
     Position from, to;
@@ -119,6 +122,10 @@ TEST_F(DeletedTextTest, EditsKeepMarks) {
       {{"one{dest Here}{p}two"}, {0, 3}, {0, 3}, insert("\x0Ex"), {"one{dest Here}{p}x{p}two"}},
       {{"one{dest Here}"}, {0, 3}, {0, 3}, insert("\fx"), {"one{dest Here}", "x"}},
       {{"{dest Here}one"}, {0, 0}, {0, 0}, type("x"), {"x{dest Here}one"}},
+
+      {{title, "", "z"}, {1, 0}, {1, 0}, press(VK_BACK), {title, "z"}},
+      {{title, "", "z"}, {0, 5}, {0, 5}, press(VK_DELETE), {title, "z"}},
+      {{"", title}, {0, 0}, {0, 0}, press(VK_DELETE), {title}},
 
       {{"in {field Year}1453{/field Year}", "{char bold=1}new"},
        {0, 3},

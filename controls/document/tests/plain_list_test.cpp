@@ -121,6 +121,12 @@ struct Model {
       for (const Flag flag : {kInField, kLinked})
         if (!((list[last].flags | before) & flag)) *replaced.like &= ~flag;
     }
+    // If nothing is left of the last record, the first one keeps its attributes.
+    if (EndOfRecord(from) < to && !BeginsRecord(from) && list[to].c == kRecordEnd) {
+      list[to].flags = (list[to].flags & (kNoted | kPageBreak | kDestination)) |
+                       (list[firstEnd].flags & (kOfCharacter | kCentered)) |
+                       (list[EndOfRecord(from)].flags & kGrouped);
+    }
     // If one of the joined paragraphs has a note, the result has a note. A selected paragraph is deleted
     // together with its note.
     const bool hasNote = !(isSelected && BeginsParagraph(from)) && (list[firstEnd].flags & kNoted) != 0;
