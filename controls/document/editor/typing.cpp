@@ -134,6 +134,18 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   (isBelow ? fragment.back() : fragment.front()).id = record.id;
   const TextLocation place = record.Locate(caret.offset);
   Replacement replacement{caret, caret, place.cell != nullptr};
+  if (fragment.size() > 1 && !record.groups.empty()) {
+    // Records that contain old text stay in the groups of the divided record. Records that are only added
+    // don't join them.
+    std::vector<tagTAVID>& groups = fragment.front().groups;
+    const auto isNew = [&](const tagTAVID& group) { return std::ranges::count(groups, group) == 0; };
+    if (!isAtStart || (isAtEnd && !isBelow))
+      std::ranges::copy_if(record.groups, std::back_inserter(groups), isNew);
+    if (isAtEnd && !isBelow) {
+      replacement.recordEnd = GetRecordEnd(record, *record.blocks.back().paragraph);
+      replacement.recordEnd->groups.clear();
+    }
+  }
   replacement.fragment = std::move(fragment);
   replacement.movedMarkCount = CountMarksBeforeNewText(editor.GetView());
   return replacement;
@@ -145,7 +157,7 @@ class TypedText {
  public:
   TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
       : run_(run), open_{.attributes = place.paragraph->attributes}, isAtStart_(place.offset == 0) {
-    fragment_.push_back({.level = record.level, .groups = record.groups});
+    fragment_.push_back({.level = record.level});
     if (takesNote) open_.note = place.paragraph->note;
   }
 
@@ -160,7 +172,7 @@ class TypedText {
 
   void EndRecord(bool hasPageBreak) {
     EndParagraph();
-    Record next{.level = fragment_.back().level, .groups = fragment_.back().groups};
+    Record next{.level = fragment_.back().level};
     Record& ended = fragment_.back();
     ended.hasPageBreak = hasPageBreak;
     // A page break before a heading leaves an empty record above the heading. Make sure that this record

@@ -127,6 +127,11 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
       {{title, "", "z"}, {0, 5}, {0, 5}, press(VK_DELETE), {title, "z"}},
       {{"", title}, {0, 0}, {0, 0}, press(VK_DELETE), {title}},
 
+      {{"{group Some}one"}, {0, 3}, {0, 3}, insert("\fx\fy"), {"{group Some}one", "x", "y"}},
+      {{"{group Some}one"}, {0, 1}, {0, 1}, insert("\fx\f"), {"{group Some}o", "x", "{group Some}ne"}},
+      {{"{group Some}one"}, {0, 0}, {0, 0}, insert("x\f"), {"x", "{group Some}one"}},
+      {{"{group Some}"}, {0, 0}, {0, 0}, insert("\f"), {"{group Some}", ""}},
+
       {{"in {field Year}1453{/field Year}", "{char bold=1}new"},
        {0, 3},
        {0, 7},

@@ -152,6 +152,13 @@ struct Model {
   }
   void Insert(List piece, const Replaced& replaced) {
     if (piece.empty()) return;
+    // The two halves of a divided record stay in the group, but new records don't join it.
+    const size_t end = EndOfRecord(from);
+    const auto firstEnd = std::ranges::find(piece, kRecordEnd, &Character::c);
+    if (firstEnd != piece.end() && list[end].flags & kGrouped) {
+      if (!BeginsRecord(from) || from == end) firstEnd->flags |= kGrouped;
+      if (from == end) Set(end, kGrouped, false);
+    }
     // At the end of a paragraph, new text is inserted after the destination.
     const bool isAtEnd = list[from].EndsParagraph() && list[from].flags & kDestination;
     if (isAtEnd) Set(from, kDestination, false);
@@ -170,7 +177,7 @@ struct Model {
       if (!typed.EndsParagraph()) continue;
       typed.flags |= paragraph & (takesNote ? kCentered | kNoted : kCentered);
       if (std::exchange(takesNote, false)) paragraph &= ~kNoted;
-      if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | ofRecordEnd;
+      if (c == kRecordEnd) typed.flags |= ofRecordEnd;
     }
     const bool isNoteAbove = hadNote && !(paragraph & kNoted);
     Insert(piece, replaced);
