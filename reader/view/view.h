@@ -117,7 +117,9 @@ struct tagTAVVIEW {
   std::shared_ptr<NavigationHistory> trail;  // created when it is first needed
   int32_t popupHit = 0;                      // a value of PopupHit
 
-  tagTAVID highlighter{};
+  // The highlighter that the pen uses. A zero ID removes highlighters. This has no value until the user
+  // chooses a highlighter or the toolbar shows the first one in the infobase.
+  std::optional<tagTAVID> highlighter;
   uint32_t penFlags = 0;  // kPenOn or 0
 
   std::optional<std::string> extStatusText;

@@ -57,7 +57,7 @@ struct tagHIGHLIGHTERCTRL {
   ZWND document = nullptr;
   tagTAV* infobase = nullptr;
   tagTAVEVENT* handler = nullptr;
-  tagTAVID current{};
+  std::optional<tagTAVID> current;  // no value if the infobase has no highlighters yet
   uint32_t flags = 0;
   bool isReadOnly = false;
 };
@@ -69,6 +69,11 @@ Control* GetControl(ZWND window) {
   return Wnd_IsClass(window, kHighlighterClass) ? Wnd_GetDataAs<Control>(window) : nullptr;
 }
 
+// Returns the ID of the pen's highlighter, or a zero ID if it has none.
+tagTAVID GetId(const Control& control) {
+  return control.current.value_or(tagTAVID{});
+}
+
 bool IsActive(const Control& control) {
   return control.infobase && !control.isReadOnly;
 }
@@ -78,21 +83,34 @@ void Show(const Control& control) {
   control.pen->setEnabled(isActive);
   control.arrow->setEnabled(isActive);
   control.pen->setChecked(isActive && control.flags & kPenLatched);
-  control.pen->setAccessibleName(ToQt(GetHighlighterName(control.infobase, control.current)));
+  control.pen->setAccessibleName(ToQt(GetHighlighterName(control.infobase, GetId(control))));
   control.pen->update();
 }
 
-bool IsMissing(const Control& control, const tagTAVID& id) {
+bool IsMissing(const Control& control, const std::optional<tagTAVID>& id) {
   char name[TAV_NAME_SIZE];
-  return !IsNone(id) &&
-         (!control.infobase || Tav_GetHighlighterNameA(control.infobase, &id, name) == TAV_NOT_FOUND);
+  return !IsNone(id.value_or(tagTAVID{})) &&
+         (!control.infobase || Tav_GetHighlighterNameA(control.infobase, &*id, name) == TAV_NOT_FOUND);
 }
 
-void SetCurrent(Control& control, const tagTAVID& id) {
+// Returns nothing if the infobase has no highlighters.
+std::optional<tagTAVID> FindFirstHighlighter(tagTAV* infobase) {
+  std::optional<tagTAVID> first;
+  if (tagTAVITERATOR* iterator = nullptr;
+      infobase && Tav_CreateHighlighterIteratorA(infobase, "*", &iterator) == TAV_OK) {
+    uikit::ForEachName(iterator, [&](const char* name) {
+      tagTAVID id{};
+      if (!first && Tav_GetHighlighterIDA(infobase, name, &id) == TAV_OK) first = id;
+    });
+  }
+  return first;
+}
+
+void SetCurrent(Control& control, const std::optional<tagTAVID>& id) {
   const bool isMissing = IsMissing(control, id);
-  control.current = isMissing ? tagTAVID{} : id;
-  // If the highlighter was deleted, turn the pen off. Otherwise, the pen would now remove highlighters from
-  // all text that the user selects.
+  control.current = id && !isMissing ? id : FindFirstHighlighter(control.infobase);
+  // If the highlighter was deleted, turn the pen off. Otherwise, the pen would now use another highlighter
+  // for all text that the user selects.
   if (isMissing) control.flags &= ~kPenLatched;
   Show(control);
 }
@@ -105,9 +123,10 @@ void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
       ZRECT::FromPositionAndSize({kGap, (box.Height() - kPictureSize) / 2}, {kPictureSize, kPictureSize});
   const ZRECT name{picture.right + kGap, box.top + kGap, box.right - kGap, box.bottom - kGap};
   Draw_Picture(surface, Picture::FromTheme("draw-highlight"), picture, {.disabled = !isEnabled});
-  if (isEnabled && !IsNone(control->current))
-    return DrawHighlighterName(surface, name, Wnd_GetFont(window), control->infobase, control->current);
-  Draw_Label(surface, Wnd_GetFont(window), name, GetHighlighterName(control->infobase, control->current),
+  const tagTAVID id = GetId(*control);
+  if (isEnabled && !IsNone(id))
+    return DrawHighlighterName(surface, name, Wnd_GetFont(window), control->infobase, id);
+  Draw_Label(surface, Wnd_GetFont(window), name, GetHighlighterName(control->infobase, id),
              Style_Color(isEnabled ? SystemColor::kFaceText : SystemColor::kDisabledText), kEllipsis);
 }
 
@@ -115,14 +134,6 @@ bool CanHighlight(ZWND window) {
   Wnd_NotifyParent(window, kPenAboutToMark);
   const Control* const control = GetControl(window);
   return control && IsActive(*control);
-}
-
-// Returns a zero ID if the infobase has no highlighters.
-tagTAVID FindAnyHighlighter(tagTAV* infobase) {
-  tagTAVID id{};
-  if (tagTAVITERATOR* iterator = nullptr; Tav_CreateHighlighterIteratorA(infobase, "*", &iterator) == TAV_OK)
-    uikit::ForEachName(iterator, [&](const char* name) { Tav_GetHighlighterIDA(infobase, name, &id); });
-  return id;
 }
 
 void SelectHighlighter(ZWND window, const tagTAVID& id) {
@@ -135,19 +146,19 @@ void SelectHighlighter(ZWND window, const tagTAVID& id) {
 // highlighter but doesn't choose it for the pen, selects it anyway, so that the next click marks text.
 void AskForFirstHighlighter(ZWND window) {
   Wnd_NotifyParent(window, kPenNeedsHighlighter);
-  if (IsNone(Highlighter_GetSel(window)))
-    SelectHighlighter(window, FindAnyHighlighter(Highlighter_GetInfobase(window)));
+  const std::optional<tagTAVID> added = FindFirstHighlighter(Highlighter_GetInfobase(window));
+  if (added && IsNone(Highlighter_GetSel(window).value_or(tagTAVID{}))) SelectHighlighter(window, *added);
 }
 
 void OnPenClicked(ZWND window) {
   const Control* const clicked = GetControl(window);
   // If the pen is latched, the click must turn it off, even if the infobase has no highlighters.
-  if (!(clicked->flags & kPenLatched) && IsNone(FindAnyHighlighter(clicked->infobase)))
+  if (!(clicked->flags & kPenLatched) && !FindFirstHighlighter(clicked->infobase))
     return AskForFirstHighlighter(window);
   if (!CanHighlight(window)) return;
   Control& control = *GetControl(window);
   if (Document_IsSelection(control.document)) {
-    HighlightSelection(control.document, control.current);
+    HighlightSelection(control.document, GetId(control));
   } else {
     Highlighter_SetFlags(window, control.flags ^ kPenLatched);
   }
@@ -156,8 +167,8 @@ void OnPenClicked(ZWND window) {
 
 void OnArrowClicked(ZWND window) {
   Control& control = *GetControl(window);
-  if (IsNone(FindAnyHighlighter(control.infobase))) return AskForFirstHighlighter(window);
-  control.list = HighlighterList_Open(window, control.infobase, control.current,
+  if (!FindFirstHighlighter(control.infobase)) return AskForFirstHighlighter(window);
+  control.list = HighlighterList_Open(window, control.infobase, GetId(control),
                                       [window](const tagTAVID& id) { Highlighter_Choose(window, id); });
 }
 
@@ -168,7 +179,7 @@ void Highlighter_TavEventProc(void* window, uint32_t event, uintptr_t, uintptr_t
 }
 
 void UpdateAfterChange(Control& control) {
-  const tagTAVID before = control.current;
+  const std::optional<tagTAVID> before = control.current;
   SetCurrent(control, before);
   if (control.current != before) Wnd_NotifyParent(control.window, kPenHighlighterChanged);
 }
@@ -244,14 +255,14 @@ ZWND Highlighter_GetDocument(ZWND pen) {
   return GetControl(pen) ? GetControl(pen)->document : nullptr;
 }
 
-void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
+void Highlighter_SetSel(ZWND pen, const std::optional<tagTAVID>& highlighter) {
   Control* control = GetControl(pen);
   if (control && (control->current != highlighter || IsMissing(*control, highlighter)))
     SetCurrent(*control, highlighter);
 }
 
-tagTAVID Highlighter_GetSel(ZWND pen) {
-  return GetControl(pen) ? GetControl(pen)->current : tagTAVID{};
+std::optional<tagTAVID> Highlighter_GetSel(ZWND pen) {
+  return GetControl(pen) ? GetControl(pen)->current : std::nullopt;
 }
 
 void Highlighter_Choose(ZWND pen, const tagTAVID& highlighter) {

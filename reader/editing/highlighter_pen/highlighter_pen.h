@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "manager/tav.h"
 #include "platform/desk/types.h"
@@ -30,10 +31,14 @@ int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase);
 tagTAV* Highlighter_GetInfobase(ZWND pen);
 void Highlighter_SetDocument(ZWND pen, ZWND document);
 ZWND Highlighter_GetDocument(ZWND pen);
-// Sets the highlighter that the pen uses. With a zero ID, the pen removes highlighters from text. If the
-// infobase doesn't contain the highlighter, uses a zero ID instead, and the pen is no longer latched.
-void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
-tagTAVID Highlighter_GetSel(ZWND pen);
+// Sets the highlighter that the pen uses. With a zero ID, the pen removes highlighters from text. If there is
+// no ID, because the user hasn't chosen a highlighter yet, uses the first one in the infobase instead. Does
+// the same if the infobase doesn't contain the highlighter anymore. In this case, the pen is no longer
+// latched.
+void Highlighter_SetSel(ZWND pen, const std::optional<tagTAVID>& highlighter);
+// Returns the highlighter that the pen uses, or nothing if the infobase has none and the user hasn't chosen
+// "no highlighter".
+std::optional<tagTAVID> Highlighter_GetSel(ZWND pen);
 // Does the same as if the user had chosen this highlighter from the list. If text is selected, highlights
 // this text. Otherwise, latches the pen.
 void Highlighter_Choose(ZWND pen, const tagTAVID& highlighter);

@@ -235,11 +235,38 @@ TEST_F(Formatting, CanceledHighlightingKeepsSelection) {
   EXPECT_EQ(GetStoredRecords(), before);
 }
 
+TEST_F(Formatting, PenUsesFirstHighlighterUntilUserChoosesOne) {
+  Select(kPlain, 0, 3);
+  ClickPen(kPenPart);
+  EXPECT_EQ(GetHighlighter(kPlain, 0, 3), names_["Green"]);
+
+  ClickPen(kArrowPart);
+  PressAndReleaseKey(VK_HOME);  // "No Highlighter"
+  PressAndReleaseKey(VK_RETURN);
+  Select(kMarked, 0, 6);
+  ClickPen(kPenPart);
+  EXPECT_TRUE(IsNone(GetHighlighter(kMarked, 0, 6)));
+
+  SetCaret(kPlain, 0);
+  ClickPen(kPenPart);
+  EXPECT_TRUE(GetViewData().penFlags);
+  tagTAVID blue{};
+  {
+    document::SampleInfobase other("other.tav");
+    other.AddHighlighter("Blue", "bold=1");
+    other.SetRecords({"word"});
+    blue = other.names["Blue"];
+  }
+  ASSERT_TRUE(TavView_Open(View(), "other.tav"));
+  EXPECT_FALSE(GetViewData().penFlags);
+  Select(0, 0, 4);
+  ClickPen(kPenPart);
+  EXPECT_EQ(GetHighlighter(0, 0, 4), blue);
+}
+
 TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   SetCaret(kPlain, 0);
-  ClickPen(kArrowPart);
-  PressAndReleaseKey(VK_DOWN);
-  PressAndReleaseKey(VK_RETURN);
+  ClickPen(kPenPart);
   EXPECT_FALSE(IsEnabled("Web Link"));
   ZRECT place;
   Document_GetRect(Text(), kPlain, 0, kPlain, 3, &place);
@@ -249,7 +276,7 @@ TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   Document_Flush(Text());
   RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Green"));
   ProcessPendingEvents();
-  EXPECT_TRUE(IsNone(GetViewData().highlighter));
+  EXPECT_EQ(GetViewData().highlighter, names_["Yellow"]);
   EXPECT_TRUE(IsEnabled("Web Link"));
   SetCaret(kPlain, 0);
   ClickPen(kPenPart);
@@ -261,6 +288,7 @@ TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
 TEST_F(Formatting, PenAddsFirstHighlighterOfInfobase) {
   SetCaret(kPlain, 0);
   ClickPen(kArrowPart);
+  PressAndReleaseKey(VK_HOME);
   PressAndReleaseKey(VK_RETURN);  // turns the pen on to remove highlighters
   EXPECT_TRUE(GetViewData().penFlags);
   for (const char* name : {"Green", "Yellow"}) RequireSuccess(Tav_RemoveHighlighterA(Infobase(), name));

@@ -86,7 +86,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       OnTextClicked(view->document);
       if (view->penFlags & kPenOn) {
         OnTextAnnotated(view->document);
-        HighlightSelection(view->document, view->highlighter);
+        HighlightSelection(view->document, view->highlighter.value_or(tagTAVID{}));
       }
       break;
     case DOCUMENT_EVENT_CURSOR:

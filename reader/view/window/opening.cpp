@@ -309,7 +309,8 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
     return false;
   }
   if (former.binder) Tav_DestroyBinder(former.binder);
-  view->highlighter = {};
+  view->highlighter.reset();
+  view->penFlags = 0;
   // The toolbars must stop using the previous infobase before it is closed.
   Wnd_Send(window, FM_ACTIVATEDOC, true);
   former.infobase.reset();
