@@ -8,9 +8,9 @@
 //   After the user has written, inserted or formatted something, they go into the text until the next search
 //     or click.
 //
-// In the table of contents, letters and digits also go into the query box after a search or a jump to a hit.
-// After a click or an arrow key there, they are commands: for example, "2" shows two levels. The characters
-// +, - and * always open or close the current branch.
+// In the table of contents, letters and digits also go into the query box after a search or a jump to a hit,
+// even if the user has cleared the query since. After a click or an arrow key there, they are commands: for
+// example, "2" shows two levels. The characters +, - and * always open or close the current branch.
 //
 // Key presses are detected automatically. Everything else is reported through the functions below. `document`
 // is the document window of a view or a popup.

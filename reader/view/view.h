@@ -103,9 +103,10 @@ struct tagTAVVIEW {
     bool isUnchecked = false;
   };
   std::optional<LabeledQuery> lastQuery;
-  // True if the user has clicked or pressed an arrow key in the table of contents since the last search. In
-  // this case, letters and digits that are typed there open branches. Otherwise, they go into the query box.
-  bool isContentsInUse = false;
+  // True if the user has searched, and hasn't clicked or pressed an arrow key in the table of contents since.
+  // In this case, letters and digits that are typed there go into the query box. Otherwise, they open
+  // branches.
+  bool isSearching = false;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
   struct QueryTemplate {

@@ -210,6 +210,18 @@ TEST_F(QueryTypingTest, KeysInTheContentsAreCommandsOnlyAfterAClickOrAnArrow) {
     EXPECT_EQ(Wnd_GetFocus(), contents);
   }
 
+  // Letters still go into the query box after the query was cleared, until another book is opened.
+  RunTypedQuery("pears");
+  RunCommand("Clear Query");
+  TypeCharacters("ab");
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "ab");
+  PressAndReleaseKey(VK_ESCAPE);
+  MakeBook("other.tav");
+  ASSERT_TRUE(TavView_Open(View(), "other.tav"));
+  Wnd_SetFocus(contents);
+  TypeCharacters("1");
+  EXPECT_EQ(Contents_GetHeadingDepth(contents), 1);
+
   RunTypedQuery("pears");
   Wnd_Show(QueryBox(), false);
   TypeCharacters("3");

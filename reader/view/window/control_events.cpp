@@ -136,7 +136,7 @@ int32_t ContentsEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Activate(view, view->contents);
       break;
     case CONTENTS_EVENT_CLICK:
-      view->isContentsInUse = true;
+      view->isSearching = false;
       break;
     case CONTENTS_EVENT_KEYDOWN:
       HandleKeyInContents(view, *reinterpret_cast<const uint32_t*>(first));

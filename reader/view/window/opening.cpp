@@ -311,6 +311,7 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   if (former.binder) Tav_DestroyBinder(former.binder);
   view->highlighter.reset();
   view->penFlags = 0;
+  view->isSearching = false;
   // The toolbars must stop using the previous infobase before it is closed.
   Wnd_Send(window, FM_ACTIVATEDOC, true);
   former.infobase.reset();

@@ -105,7 +105,7 @@ bool OnKey(ZWND window, Keystroke stroke) {
 void OnSearched(ZWND view) {
   tagTAVVIEW* data = TavView_GetViewData(view);
   if (!data) return;
-  data->isContentsInUse = false;
+  data->isSearching = true;
   Targets().erase(data->document);
   Popup_EnumDocumentWindows([](ZWND document) { return Targets().erase(document), true; });
 }
@@ -132,14 +132,14 @@ int32_t HandleTypedText(ZWND view, ZWND document, std::string_view text) {
 }
 
 void HandleKeyInContents(tagTAVVIEW* view, uint32_t key) {
-  if (key == VK_UP || key == VK_DOWN || key == VK_LEFT || key == VK_RIGHT) view->isContentsInUse = true;
+  if (key == VK_UP || key == VK_DOWN || key == VK_LEFT || key == VK_RIGHT) view->isSearching = false;
 }
 
 void HandleCharacterInContents(const tagTAVVIEW* view, uint32_t* character) {
   constexpr std::string_view kBranchCommands = "+-*";
   const auto typed = static_cast<char>(*character);
-  if (view->isContentsInUse || !view->lastQuery || view->lastQuery->text.empty() ||
-      !IsVisibleCharacter(*character) || kBranchCommands.find(typed) != kBranchCommands.npos)
+  if (!view->isSearching || !IsVisibleCharacter(*character) ||
+      kBranchCommands.find(typed) != kBranchCommands.npos)
     return;
   // If there is no query box, the table of contents still receives the character as a command.
   if (QueryTool_TypeText({&typed, 1})) *character = 0;
