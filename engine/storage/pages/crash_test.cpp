@@ -358,6 +358,36 @@ TEST_P(CrashTest, FindsUndoFileOfLastSave) {
   }
 }
 
+// While a user is editing, somebody copies a backup over the infobase. The backup was made after the user had
+// opened the infobase, but before the undo file was created.
+TEST_P(CrashTest, RecoversBackupThatWasCopiedOverInfobase) {
+  std::mt19937 random(9);
+  Make();
+  std::optional<Session> session(std::in_place, *this);
+  const std::string before = Content::Read(session->transaction);
+  std::filesystem::copy(kName, "backup");
+  session->transaction.BackUpItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
+  std::filesystem::copy("backup", kName, std::filesystem::copy_options::overwrite_existing);
+  const DiskFiles start = ReadDisk();
+  std::optional<DiskRecorder> recorder(IsOurs);
+  Change(session->transaction);
+  session->transaction.Commit();
+  const std::string after = Content::Read(session->transaction);
+  const auto events = recorder->GetEvents();
+  recorder.reset();
+  session.reset();
+  for (size_t count = 0; count <= events.size(); ++count) {
+    SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+    CrashedDisk(start, events, count).ForEachState(8 * GetLengthFactor(), random, [&](const DiskFiles& disk) {
+      if (HasFailure()) return;
+      WriteDisk(disk);
+      std::string found;
+      ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+      ASSERT_TRUE(found == before || found == after) << found;
+    });
+  }
+}
+
 // If only the owner may write to an infobase, undo files that other users have put next to it must be
 // ignored.
 TEST_P(CrashTest, IgnoresUndoFileOfAnotherUser) {

@@ -341,18 +341,23 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_ || needsNewBackup_) CreateBackup();
 }
 
-// Creates the undo file for a save. An existing undo file is used again, with two exceptions: it is replaced
-// after a failed save, and if it still has the old name of an infobase that was renamed.
+// Creates the undo file for a save. An existing undo file is used again, except after a failed save, and in
+// two cases in which a recovery would not find it: if it still has the old name of an infobase that was
+// renamed, or if the user table doesn't contain its number. The number is missing if a backup was copied over
+// the infobase.
 void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().undo;
-  if (backup_ && !needsNewBackup_ && backup_->MatchesMask(mask)) return;
+  if (backup_ && !needsNewBackup_ && backup_->MatchesMask(mask) &&
+      LockedUsers(view_).GetUndoNumber(user_) == undoNumber_)
+    return;
   auto newBackup = std::make_unique<CBackupFile>();
   const uint8_t number = newBackup->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
   try {
     WriteItemLocks(*newBackup, itemLocks_);
     newBackup->WriteBufferedRecords();
     LockedUsers users(view_);
+    view_.CheckIsRegistered(users, user_);
     users.SetUndoNumber(user_, number);
     users.Write();
   } catch (...) {
@@ -360,6 +365,7 @@ void CPageFileTransaction::CreateBackup() {
     throw;
   }
   backup_.swap(newBackup);
+  undoNumber_ = number;
   isBackupNamePermanent_ = false;
   DeleteBackup(std::move(newBackup));
 }

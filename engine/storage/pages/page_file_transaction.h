@@ -165,6 +165,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   std::vector<std::unique_ptr<Level>> levels_;
   PageSpace space_;
   std::unique_ptr<CBackupFile> backup_;
+  uint8_t undoNumber_ = kNoUndoFile;  // number of `backup_`
   bool isBackupNamePermanent_ = false;
   bool needsNewBackup_ = false;  // a save has failed; the next one needs a new undo file
   LoggedItemLocks itemLocks_;
