@@ -329,12 +329,7 @@ void CInfobase::Refresh(TavQueryProc progress, void* user) {
     view.TestUserConnections();
     view.AskWhetherToKeepWaiting();
     view.FlushCache(true);
-    // Load all pages again if a backup was copied over the file, and has the same version number as the
-    // cached pages, but different changes. This is possible if a computer's clock was ahead during a save.
-    // The version number is then higher than the current time, and later saves only add 1 to it, so both
-    // copies of the file can reach the same number. This can still happen after the clock has caught up,
-    // because the cached pages keep their old version numbers.
-    if (view.WasVersionAheadOfClock() && view.HasPagesOfOtherSave()) view.FlushCache(true);
+    if (view.MayVersionRepeat() && view.HasPagesOfOtherSave()) view.FlushCache(true);
   }
   RefreshBinders(progress, user);
 }

@@ -464,5 +464,24 @@ TEST_F(RenamedFile, CanBeSavedAfterFileWasRestored) {
   EXPECT_THAT(GetTextsInFile("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
 }
 
+// Comparing all pages with the file takes time, so this must end soon after a colleague has saved whose clock
+// was a few seconds ahead.
+TEST_F(RenamedFile, RefreshStopsComparingPagesWhenClockHasCaughtUp) {
+  MakeLaw(false);
+  for (const bool isFarAhead : {false, true}) {
+    ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
+    const auto& view = open->infobase->GetFileTransaction().GetView();
+    EXPECT_EQ(Edit(0, "mine"), 1);
+    open->infobase->GetFileTransaction().SetMinNextVersion(platform::SecondsSince2000() +
+                                                           (isFarAhead ? 1'000'000 : 30));
+    EXPECT_EQ(Save(), 1);
+    EXPECT_TRUE(view.MayVersionRepeat());
+    clockOffset = 2'000'000;
+    EXPECT_EQ(view.MayVersionRepeat(), isFarAhead);
+    clockOffset = 0;
+    Close();
+  }
+}
+
 }  // namespace
 }  // namespace engine

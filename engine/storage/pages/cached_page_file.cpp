@@ -9,6 +9,11 @@
 #include "platform/clock.h"
 
 namespace storage {
+namespace {
+
+constexpr uint32_t kFarAhead = 60;  // seconds; the clocks of computers often differ by less
+
+}  // namespace
 
 void CachedPageFile::Construct(const std::string& path, const PageFileOptions& options) {
   PageFile::Construct(path, options);
@@ -21,6 +26,10 @@ void CachedPageFile::Construct(const std::string& path, const PageFileOptions& o
 // therefore look like a new one. The function then returns true, although the pages haven't changed.
 bool CachedPageFile::IsNewerThanCached(uint16_t stamp, const TransData& currentState) const {
   return static_cast<uint16_t>(stamp - state_.version - 1) < currentState.version - state_.version;
+}
+
+bool CachedPageFile::MayVersionRepeat() const {
+  return wasVersionFarAheadOfClock_ || state_.version > platform::SecondsSince2000();
 }
 
 bool CachedPageFile::FlushCache() {
@@ -40,7 +49,7 @@ bool CachedPageFile::FlushCache() {
 void CachedPageFile::SetSavedState(const TransData& state) {
   state_ = state;
   knownVersion_ = state.version;
-  wasVersionAheadOfClock_ |= state.version > platform::SecondsSince2000();
+  wasVersionFarAheadOfClock_ |= state.version > platform::SecondsSince2000() + kFarAhead;
   checkedPages_.clear();
 }
 

@@ -36,10 +36,14 @@ class CachedPageFile : public PageFile {
   // suspect a difference, for example after finding damaged data.
   bool HasPagesOfOtherSave();
   uint32_t GetVersion() const { return state_.version; }
-  // Reports whether the file's version number has been ahead of the current time at any moment since the file
-  // was opened. Version numbers are based on the time, so somebody must have saved on a computer whose clock
-  // was ahead.
-  bool WasVersionAheadOfClock() const { return wasVersionAheadOfClock_; }
+  // Reports whether a backup that was copied over the file can have the same version number as the cached
+  // pages, but different changes.
+  //
+  // Version numbers are based on the time. If somebody saves on a computer whose clock is ahead, the number
+  // is higher than the current time. Later saves then only add 1 to it, so both copies of the file can reach
+  // the same number. If the number was at most a minute ahead, this function returns true only until the time
+  // has caught up. Otherwise, it returns true until the file is closed.
+  bool MayVersionRepeat() const;
   const TransData& GetSavedState() const { return state_; }
   const NamedRoots& GetSavedRoots() const { return state_.roots; }
 
@@ -67,7 +71,7 @@ class CachedPageFile : public PageFile {
   bool IsNewerThanCached(uint16_t stamp, const TransData& currentState) const;
 
   TransData state_;
-  bool wasVersionAheadOfClock_ = false;
+  bool wasVersionFarAheadOfClock_ = false;
   std::vector<bool> checkedPages_;  // pages that `CheckBelongsToFile` has checked since the last `FlushCache`
   // Time in microseconds before which `IsReplacedByOtherEdition` doesn't read the file again.
   uint64_t nextEditionCheck_ = 0;
