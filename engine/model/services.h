@@ -49,12 +49,14 @@ class Binder {
   // deleted record was restored at its old position.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
                          const STAVID& predecessor, bool isRestored) = 0;
+  // Called before a record is deleted.
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
   // Called before and after an existing record is stored.
   virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) = 0;
   virtual void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                 const STAVID& newLevel) = 0;
+  virtual void OnHeadingsChanged() = 0;  // called after a heading was deleted
   // Called when any number of records may have changed. `progress` is used in the same way as during a query,
   // so the client can cancel.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;

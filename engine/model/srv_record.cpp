@@ -139,6 +139,7 @@ int32_t Srv_DestroyRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tag
         const storage::CBRecord record = engine::LockRecord(infobase, gone);
         notifyAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
         engine::DeleteRecord(infobase, record);
+        if (!IsNone(record.level)) notifyAll([](Binder& binder) { binder.OnHeadingsChanged(); });
       });
 }
 

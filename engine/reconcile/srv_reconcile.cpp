@@ -19,7 +19,7 @@ int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, u
   CInfobase* infobase = retrieval::GetInfobase(page);
   storage::CTumbler position;
   const int32_t result = engine::RunForChanging(infobase, changeVersion, error, [&](CInfobase& open) {
-    if (!retrieval::Get(*page).GetVisibleRecords().ReadAt(index, position))
+    if (!retrieval::GetUpToDate(*page).GetVisibleRecords().ReadAt(index, position))
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });

@@ -6,7 +6,6 @@
 #include "common/exception.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/changed_hits.h"
-#include "engine/retrieval/contents_update.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
@@ -26,6 +25,7 @@ using storage::Set;
 namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
+constexpr uint32_t kNoLevel = UINT32_MAX;    // depth of ordinary text, which is below all levels
 constexpr size_t kMaxDeletedHits = 100'000;  // more wouldn't be worth the memory
 
 AnySetPtr LimitToVisible(OpenInfobase& searched, Set records) {
@@ -36,7 +36,8 @@ AnySetPtr LimitToVisible(OpenInfobase& searched, Set records) {
 }  // namespace
 
 // Adds a record to the sets of a binder and its pages, or removes it. A set that several pages share is
-// changed only once. The client is notified after all sets have been updated.
+// changed only once. The client is notified after all sets have been updated. It gets no events for a page
+// with an outdated table of contents, because it already knows that this page has changed.
 class CBinder::RecordChange {
  public:
   RecordChange(CBinder& binder, tagSRVPAGE* origin, const CTumbler& record)
@@ -93,7 +94,7 @@ class CBinder::RecordChange {
 
   bool IsOrigin(const CPage& page) const { return &page == origin_; }
   void AddEvent(const std::shared_ptr<CPage>& page, uint32_t event, uint32_t place) {
-    if (!IsOrigin(*page)) events_.push_back({page, event, place});
+    if (!IsOrigin(*page) && !page->AreContentsOutdated()) events_.push_back({page, event, place});
   }
   void SendEvents() {
     const auto kept = binder_.shared_from_this();
@@ -374,6 +375,12 @@ void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
 
 // ---- Updating the sets when records change
 
+// Returns kNoLevel if there is no such level.
+uint32_t CBinder::GetLevelDepth(const STAVID& level) const {
+  const uint32_t depth = IsNone(level) ? 0 : searchedInfobase.GetDepthOfLevel(level);
+  return depth ? depth : kNoLevel;
+}
+
 uint32_t CBinder::GetPartitionDepth() const {
   return IsNone(hits_.partition) ? 0 : searchedInfobase.GetDepthOfLevel(hits_.partition);
 }
@@ -404,9 +411,13 @@ std::optional<double> CBinder::TakeDeletedHit(const CTumbler& record) {
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   const auto kept = shared_from_this();
   RememberDeletedHit(position);
-  ContentsUpdate contents(*this);
-  contents.ShowHeadingsLeavingBranch(position, contents.GetLevelDepth(level), kNoLevel);
   RemoveRecordFromSets(origin, position, level);
+}
+
+void CBinder::OnHeadingsChanged() {
+  const auto kept = shared_from_this();
+  for (const auto& page : Pages(pages_))
+    if (page->MarkContentsOutdated()) NotifyClient(*page, TAV_PAGE_REBUILT, 0, 1);
 }
 
 void CBinder::RemoveRecordFromSets(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
@@ -419,13 +430,17 @@ void CBinder::RemoveRecordFromSets(tagSRVPAGE* origin, const CTumbler& position,
     PageSets sets = page->GetSets();
     if (sets.sortedRecords) sets.sortedRecords = change.RemoveFrom(sets.sortedRecords);
     if (sets.sortedPartitions) sets.sortedPartitions = change.RemoveFrom(sets.sortedPartitions);
-    if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0) {
-      for (AnySetPtr& include : sets.includes) include = change.RemoveFrom(include);
-      sets.view = change.RemoveFrom(sets.view);
-      change.AddEvent(page, TAV_PAGE_REMOVED, place.ordinal);
+    // A table of contents keeps deleted headings until it is updated, because they show which branches are
+    // open.
+    if (!page->HasContents() || (IsNone(level) && !page->AreContentsOutdated())) {
+      if (const SearchResult place = sets.view->FindExactTumbler(position); place.order == 0) {
+        for (AnySetPtr& include : sets.includes) include = change.RemoveFrom(include);
+        sets.view = change.RemoveFrom(sets.view);
+        change.AddEvent(page, TAV_PAGE_REMOVED, place.ordinal);
+      }
+      if (sets.knownHeadings) sets.knownHeadings = change.RemoveFrom(sets.knownHeadings);
+      sets.partitions = change.RemoveFrom(sets.partitions);
     }
-    if (sets.knownHeadings) sets.knownHeadings = change.RemoveFrom(sets.knownHeadings);
-    sets.partitions = change.RemoveFrom(sets.partitions);
     page->CommitSets(std::move(sets));
     page->RemoveChangedRecord(position);
     page->Unlock(position);
@@ -443,11 +458,12 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   const auto kept = shared_from_this();
   // The sets may still contain a record that another user has deleted at this position. Remove it, because
   // the new record is a different one.
-  const auto isShown = [&](const auto& page) { return Contains(page->GetSets().view, position); };
+  const auto isShown = [&](const auto& page) {
+    return !page->AreContentsOutdated() && Contains(page->GetSets().view, position);
+  };
   if (Contains(hits_.records, position) || std::ranges::any_of(pages_, isShown))
     RemoveRecordFromSets(nullptr, position, {});
-  ContentsUpdate contents(*this);
-  const uint32_t depth = contents.GetLevelDepth(level), partitionDepth = GetPartitionDepth();
+  const uint32_t depth = GetLevelDepth(level), partitionDepth = GetPartitionDepth();
   const bool startsPartition = depth == partitionDepth;
   RecordChange change(*this, origin, position);
   const std::optional<double> deletedHit = TakeDeletedHit(position);
@@ -479,9 +495,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (!change.IsOrigin(*page) && clause.IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings))
         restore(sets.includes[i], built.includes[i],
                 clause.IncludesRecordKinds(kHitRecords) || IsNone(hits_.partition));
-      const bool isInContents = contents.IsHeadingShown(clause, sets.includes[i], position, depth, kNoLevel);
-      if (isInContents && depth > clause.depth) sets.KeepBranchesOpen(i);
-      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords) || isInContents)
+      if (change.IsOrigin(*page) || clause.IncludesRecordKinds(kAllRecords))
         sets.includes[i] = change.AddTo(sets.includes[i], predecessor);
     }
     const bool isPlain = sets.partitions == sets.view;
@@ -500,7 +514,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  contents.CompleteBranches(position, depth, kNoLevel);
+  if (depth != kNoLevel) OnHeadingsChanged();
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -509,17 +523,13 @@ void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, cons
     if (page.get() == origin && Contains(page->GetSets().view, position)) page->KeepChangedRecord(position);
   if (oldLevel == newLevel || IsNone(oldLevel)) return;
   const auto kept = shared_from_this();
-  ContentsUpdate contents(*this);
-  contents.ShowHeadingsLeavingBranch(position, contents.GetLevelDepth(oldLevel),
-                                     contents.GetLevelDepth(newLevel));
   DeselectBranch(origin, position);
 }
 
 void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) {
   const auto kept = shared_from_this();
-  ContentsUpdate contents(*this);
-  const uint32_t oldDepth = contents.GetLevelDepth(oldLevel), depth = contents.GetLevelDepth(newLevel);
+  const uint32_t oldDepth = GetLevelDepth(oldLevel), depth = GetLevelDepth(newLevel);
   const uint32_t partitionDepth = GetPartitionDepth();
   RecordChange change(*this, origin, position);
   const auto moveBoundary = [&](AnySetPtr& ranges) {
@@ -531,43 +541,16 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
 
   for (const auto& page : pages_) {
     if (change.IsOrigin(*page)) page->Unlock(position);  // the record was written, so others may edit it
-    const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
-    const SearchResult before = sets.view->FindExactTumbler(position);
-    bool isShown = false;
-    for (size_t i = 0; i < sets.includes.size(); ++i) {
-      const IncludeClause& clause = description.includes[i];
-      if (clause.IncludesRecordKinds(kToc) && !clause.IncludesRecordKinds(kAllRecords) && oldDepth != depth) {
-        const bool was = oldDepth <= clause.depth || (clause.records == kToc && oldDepth != kNoLevel);
-        if (contents.IsHeadingShown(clause, sets.includes[i], position, depth, oldDepth)) {
-          if (depth > clause.depth) sets.KeepBranchesOpen(i);
-          sets.includes[i] = change.AddTo(sets.includes[i]);
-        } else if (was) {
-          sets.includes[i] = change.RemoveFrom(sets.includes[i]);
-        }
-      }
-      isShown |= Contains(sets.includes[i], position);
-    }
-    const bool isPlain = sets.partitions == sets.view;
-    if (before.order == 0 && isShown) {
-      change.AddEvent(page, TAV_PAGE_CHANGED, before.ordinal);
-    } else if (before.order == 0) {
-      sets.view = change.RemoveFrom(sets.view);
-      change.AddEvent(page, TAV_PAGE_REMOVED, before.ordinal);
-    } else if (isShown) {
-      sets.view = change.AddTo(sets.view);
-      change.AddEvent(page, TAV_PAGE_INSERTED, sets.view->FindExactTumbler(position).ordinal);
-    }
-    if (isPlain) {
-      sets.partitions = sets.view;
-    } else {
-      moveBoundary(sets.partitions);
-    }
+    const SearchResult place = sets.view->FindExactTumbler(position);
+    if (place.order == 0) change.AddEvent(page, TAV_PAGE_CHANGED, place.ordinal);
+    if (sets.partitions == sets.view) continue;
+    moveBoundary(sets.partitions);
     page->CommitSets(std::move(sets));
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  contents.CompleteBranches(position, depth, oldDepth);
+  if (depth != oldDepth) OnHeadingsChanged();
 }
 
 void CBinder::OnInfobaseSaved() {

@@ -99,6 +99,7 @@ class CBinder final : public tagSRVBINDER,
   // Evaluates the query again. Hits keep their order, and new ones come last. If a client wants all hits to
   // be sorted again, it must first call `ChangePage` for a page that returns texts, with the description that
   // this page already has. If the client cancels the evaluation, the old hits are kept.
+  void OnHeadingsChanged() override;
   void Refresh(TavQueryProc progress, void* user) override;
   void OnInfobaseSaved() override;
   void OnOtherUsersSaved() { answer_.MarkAllRecordsChanged(); }
@@ -111,6 +112,7 @@ class CBinder final : public tagSRVBINDER,
   void ApplyQueryResult(const std::string& queryText, const storage::CRangeSet& branches,
                         const QueryResult& result, std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged,
                         Query query, storage::ShareTime* work = nullptr);
+  uint32_t GetLevelDepth(const STAVID& level) const;
   uint32_t GetPartitionDepth() const;  // 0 if hits aren't grouped by a level
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);

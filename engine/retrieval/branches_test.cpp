@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "engine/retrieval/handles.h"
+#include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_seed.h"
 
@@ -165,9 +166,9 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
       {"[include:[toc,1][heading]]", {}, nullptr, "B", 2, "A A1 A2 B B1 B2 C D E F"},
       // A chapter with an open branch is now in a part whose branch was closed.
       {"[include:[toc,1][heading]]", {"F"}, nullptr, "F", 2, "A B C D E E1a E2 F F1a"},
-      {"[include:[toc,2][heading]]", {"E", "E"}, "E", "X", 2, "A A1 A2 B B1 B2 C D E X E2 F"},
+      {"[include:[toc,2][heading]]", {"E", "E"}, "E", "X", 2, "A A1 A2 B B1 B2 C D E F"},
       {"[include:[toc,3][heading]]", {"A"}, nullptr, "A2", 3, "A B B1 B2 C D E E1a E2 F F1a"},
-      {"[include:[toc,2][heading]]", {}, "A", "X", 3, "A X A1 A2 B B1 B2 C D E E2 F"},
+      {"[include:[toc,2][heading]]", {}, "A", "X", 3, "A A1 A2 B B1 B2 C D E E2 F"},
   };
   for (const auto& test : kCases) {
     SCOPED_TRACE(test.after);
@@ -199,7 +200,7 @@ TEST_F(BranchesTest, ShowHeadingAboveMovedHeading) {
       Commit(colleague);
       ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     }
-    ExpectContentsAfterChange(user == tav ? "P1 A A1 A2 B B1 B2 C" : "P1 A B B1 B2 C");
+    ExpectContentsAfterChange("P1 A A1 A2 B B1 B2 C");
     Srv_DestroyBinder(binder);
     ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   }
@@ -245,6 +246,42 @@ TEST_F(BranchesTest, ShowNewHeadingsAfterAllOthersWereDeleted) {
 
 using Headings = std::vector<std::pair<CTumbler, uint32_t>>;  // positions and depths
 
+TEST_F(BranchesTest, AreOpenAgainAfterHeadingsWereRestored) {
+  tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]", ""});
+  ASSERT_NO_FATAL_FAILURE(Toggle({"A", "A1"}));
+  const std::string before = GetContents();
+  const std::vector<const char*> names{"A", "A1", "A1a", "A2"};
+  for (const char* name : names) Destroy(tav, ids_[name]);
+  EXPECT_EQ(GetContents(), "B C");
+  STAVID previous{};
+  for (const char* name : names) {
+    tagSRVRECORD* record;
+    ASSERT_EQ(Srv_CreateRecord(tav, pages[1], &previous, &ids_[name], nullptr, &record, &version, error), 0);
+    previous = WriteAndClose(record, std::string("\7") + name + "\7", levels_[strlen(name)]);
+  }
+  ExpectContentsAfterChange(before);
+  Srv_DestroyBinder(binder);
+}
+
+// A client is notified once, and the contents are updated when it reads them.
+TEST_F(BranchesTest, AreUpdatedWhenTheyAreRead) {
+  tagSRVBINDER* const binder = OpenBinder("", {"[include:[toc,1][heading]]", ""});
+  tagSRVPAGE *const contents = pages[0], *const text = pages[1];
+  const auto countContentsEvents = [&] { return std::ranges::count(events, contents, &Event::page); };
+  for (const char* name : {"D", "E"}) {
+    events.clear();
+    AddAfter(last, name);
+    AddAfter(last, name + std::string("1"));
+    Destroy(tav, last);
+    last = ids_[name];
+    Count(text);
+    EXPECT_TRUE(Get(*contents).AreContentsOutdated());
+    EXPECT_EQ(countContentsEvents(), 1);
+    EXPECT_EQ(GetContents(), name == std::string("D") ? "A B C D" : "A B C D E");
+  }
+  Srv_DestroyBinder(binder);
+}
+
 // Computes the expected result of KeepOpenBranches, one branch at a time instead of level by level.
 struct SimpleContents {
   const Headings& headings;
@@ -253,21 +290,27 @@ struct SimpleContents {
   const Set* filter;
   Set result{};
 
-  void AddBranches(size_t first, size_t end, uint32_t parentDepth) {
+  CTumbler GetPosition(size_t heading) const {
+    return heading < headings.size() ? headings[heading].first : CTumbler::AfterAllRecords();
+  }
+  void AddBranches(size_t first, size_t end, uint32_t parentDepth, const CTumbler& parent = kRoot) {
+    // In a branch above `depth`, headings that are deeper than `depth` come before all others.
+    size_t deeperEnd = first;
+    while (deeperEnd < end && headings[deeperEnd].second > depth) ++deeperEnd;
+    const bool areDeeperShown = parentDepth >= depth || shown.GetCount(parent, GetPosition(deeperEnd)) >
+                                                            uint32_t{shown.Contains(parent)};
     for (size_t next; first < end; first = next) {
       const auto& [heading, ownDepth] = headings[first];
       for (next = first + 1; next < end && headings[next].second > ownDepth;) ++next;
-      const CTumbler branchEnd = next < headings.size() ? headings[next].first : CTumbler::AfterAllRecords();
       const auto hasHeadingBelow = [&](const Set& set) {
         return std::any_of(&headings[first] + 1, &headings[first] + (next - first),
                            [&](const auto& below) { return set.Contains(below.first); });
       };
-      const bool wasShown = shown.Contains(heading) || hasHeadingBelow(shown);
-      if (ownDepth > depth && parentDepth < depth && !wasShown) continue;
-      if (filter && filter->GetCount(heading, branchEnd) == 0) continue;
+      if (ownDepth > depth && !areDeeperShown) continue;
+      if (filter && filter->GetCount(heading, GetPosition(next)) == 0) continue;
       result.Add(heading);
       if (hasHeadingBelow(shown) || (ownDepth < depth && !hasHeadingBelow(known)))
-        AddBranches(first + 1, next, ownDepth);
+        AddBranches(first + 1, next, ownDepth, heading);
     }
   }
 };
@@ -313,6 +356,26 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
     ASSERT_EQ(result, 0) << error;
   };
   const auto getShown = [](tagSRVPAGE* page) { return Get(*page).GetVisibleRecords().GetOrderedSet(); };
+  // Compares the tables of contents with what they must show after a change. `before` contains the sets that
+  // the pages had before they were updated.
+  const auto expectSameBranches = [&](const std::vector<PageSets>& before) {
+    const Headings headings = getHeadings(tav);
+    const uint32_t top = headings.empty() ? 1 : std::ranges::min(headings | std::views::values);
+    for (size_t i = 0; i < contents.size(); ++i) {
+      if (!before[i].knownHeadings) continue;
+      const AnySetPtr shownBefore = AddSet(before[i].view, before[i].deletedHeadings);
+      const Set& shown = shownBefore->GetOrderedSet();
+      const Set& hits = Get(*contents[i]).GetBinder().GetHits().records->GetOrderedSet();
+      const bool isFiltered = i == 2 && !hits.Empty();
+      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(),
+                              std::max(kPages[i].second, top), isFiltered ? &hits : nullptr};
+      // The contents stay empty if the client has closed them, but not if there was nothing to show before.
+      const auto isKnown = [&](const auto& heading) { return expected.known.Contains(heading.first); };
+      if (!shown.Empty() || std::ranges::none_of(headings, isKnown))
+        expected.AddBranches(0, headings.size(), 0);
+      ASSERT_EQ(getShown(contents[i]), expected.result) << "page " << i;
+    }
+  };
 
   for (int step = 0; step < 100; ++step) {
     for (tagSRVPAGE* page : contents) {
@@ -325,31 +388,21 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
     const bool isColleague = pick(2);
     tagSRVTAV* const user = isColleague ? colleague : tav;
     ASSERT_EQ(Srv_RefreshInfobase(user, &version, error), 0) << error;
-    const Set shownBefore[] = {getShown(contents[0]), getShown(contents[1])};
-    for (uint32_t changes = isColleague ? 1 + pick(3) : 1; changes > 0; --changes)
-      ASSERT_NO_FATAL_FAILURE(change(user));
+    for (uint32_t changes = 1 + pick(3); changes > 0; --changes) ASSERT_NO_FATAL_FAILURE(change(user));
     std::vector<PageSets> before;
-    for (tagSRVPAGE* page : contents) before.push_back(Get(*page).GetSets());
-    for (const auto& [heading, depth] : getHeadings(tav))
-      for (const size_t i : {0, 1})
-        ASSERT_TRUE(getShown(contents[i]).Contains(heading) || !shownBefore[i].Contains(heading)) << step;
+    const auto remember = [&] {
+      before.clear();
+      for (tagSRVPAGE* page : contents) before.push_back(Get(*page).GetSets());
+    };
+    remember();
+    if (!isColleague && pick(2)) {
+      for (tagSRVPAGE* page : contents) Count(page);
+      ASSERT_NO_FATAL_FAILURE(expectSameBranches(before)) << step;
+      remember();
+    }
     Commit(user);
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
-    const Headings headings = getHeadings(tav);
-    const uint32_t top = headings.empty() ? 1 : std::ranges::min(headings | std::views::values);
-    for (size_t i = 0; i < contents.size(); ++i) {
-      if (!before[i].knownHeadings) continue;
-      const Set &shown = before[i].view->GetOrderedSet(), now = getShown(contents[i]);
-      const Set& hits = Get(*contents[i]).GetBinder().GetHits().records->GetOrderedSet();
-      const bool isFiltered = i == 2 && !hits.Empty();
-      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(),
-                              std::max(kPages[i].second, top), isFiltered ? &hits : nullptr};
-      // The contents stay empty if the client has closed them, but not if there was nothing to show before.
-      const auto isKnown = [&](const auto& heading) { return expected.known.Contains(heading.first); };
-      if (!shown.Empty() || std::ranges::none_of(headings, isKnown))
-        expected.AddBranches(0, headings.size(), 0);
-      ASSERT_EQ(now, expected.result) << "step " << step << ", page " << i;
-    }
+    ASSERT_NO_FATAL_FAILURE(expectSameBranches(before)) << step;
   }
   for (tagSRVBINDER* binder : binders) Srv_DestroyBinder(binder);
 }

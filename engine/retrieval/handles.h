@@ -11,6 +11,12 @@ inline CBinder& Get(tagSRVBINDER& binder) {
 inline CPage& Get(tagSRVPAGE& page) {
   return static_cast<CPage&>(page);
 }
+// Returns the page with an up-to-date table of contents. Use this function if the client reads or changes the
+// records that the page shows.
+inline CPage& GetUpToDate(tagSRVPAGE& page) {
+  Get(page).UpdateContents();
+  return Get(page);
+}
 
 inline engine::CInfobase* GetInfobase(tagSRVBINDER* binder) {
   return binder ? &Get(*binder).infobase : nullptr;

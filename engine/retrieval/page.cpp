@@ -81,13 +81,21 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
 PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& keptRecords,
                           const QueryHits* previousHits) const {
   PageSets sets;
-  QueryHits shown = hits;
   if (!description.sortFields.empty()) {
-    shown.records = sets.sortedRecords = SortHits(description, *hits.records, previousHits);
-    shown.partitions = shown.records;
+    sets.sortedRecords = sets.sortedPartitions = SortHits(description, *hits.records, previousHits);
     if (description.hasPartition && !IsNone(hits.partition))
-      shown.partitions = SortPartitions(description, hits, previousHits);
-    sets.sortedPartitions = shown.partitions;
+      sets.sortedPartitions = SortPartitions(description, hits, previousHits);
+  }
+  AddVisibleRecords(description, hits, keptRecords, sets);
+  return sets;
+}
+
+void CPage::AddVisibleRecords(const PageDescription& description, const QueryHits& hits,
+                              const Set& keptRecords, PageSets& sets) const {
+  QueryHits shown = hits;
+  if (sets.sortedRecords) {
+    shown.records = sets.sortedRecords;
+    shown.partitions = sets.sortedPartitions;
   }
   for (const IncludeClause& clause : description.includes)
     sets.includes.push_back(
@@ -99,23 +107,48 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   }
   sets.view = CombineIncludedRecords(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
-  return sets;
 }
 
 PageSets CPage::BuildSetsWithSameBranches(const QueryHits& hits, const QueryHits* previousHits) const {
   PageSets sets = BuildSets(hits, previousHits);
-  if (!sets_.knownHeadings) return sets;
+  KeepBranches(hits, sets);
+  return sets;
+}
+
+// Opens and closes the branches of the table of contents in `sets` as they are in the page now.
+void CPage::KeepBranches(const QueryHits& hits, PageSets& sets) const {
+  if (!sets_.knownHeadings) return;
   const size_t clause = description_.FindTocClause();
   const IncludeClause& contents = description_.includes[clause];
   const AnySetPtr byDefault = sets.includes[clause];
-  const Set &allHits = hits.records->GetOrderedSet(), &shown = sets_.includes[clause]->GetOrderedSet();
+  const Set& allHits = hits.records->GetOrderedSet();
+  const AnySetPtr shown = AddSet(sets_.includes[clause], sets_.deletedHeadings);
   const bool isFiltered = contents.IncludesRecordKinds(kHitToc) && !allHits.Empty();
-  const Set headings = KeepOpenBranches(binder_.searchedInfobase, shown, sets_.knownHeadings->GetOrderedSet(),
-                                        contents.depth, isFiltered ? &allHits : nullptr);
+  const Set headings =
+      KeepOpenBranches(binder_.searchedInfobase, shown->GetOrderedSet(), sets_.knownHeadings->GetOrderedSet(),
+                       contents.depth, isFiltered ? &allHits : nullptr);
   ReplaceHeadings(sets, clause,
                   MakeSharedSet(Union(headings, Intersection(byDefault->GetOrderedSet(), changed_))),
                   hits.partition);
-  return sets;
+  sets.deletedHeadings = MakeSharedSet(Difference(shown->GetOrderedSet(), headings));
+}
+
+bool CPage::MarkContentsOutdated() {
+  if (!HasContents()) return false;
+  const size_t clause = description_.FindTocClause();
+  if (!sets_.knownHeadings && description_.includes[clause].IncludesOnlyHeadings())
+    sets_.knownHeadings = sets_.includes[clause];
+  return !std::exchange(areContentsOutdated_, true);
+}
+
+void CPage::UpdateContents() {
+  if (!areContentsOutdated_) return;
+  const QueryHits& hits = binder_.GetHits();
+  PageSets sets{.sortedRecords = sets_.sortedRecords, .sortedPartitions = sets_.sortedPartitions};
+  AddVisibleRecords(description_, hits, changed_, sets);
+  KeepBranches(hits, sets);
+  CommitSets(std::move(sets));
+  areContentsOutdated_ = false;
 }
 
 void CPage::Unlock(const storage::CTumbler& record) {

@@ -29,15 +29,12 @@ struct PageSets {
   AnySetPtr partitions;             // partitions of the view if the page needs them, otherwise the view
   // The hits in the order of the page's sort fields; null if it has none.
   AnySetPtr sortedRecords, sortedPartitions;
-  // If the client has opened or closed branches of the table of contents: all headings that the page has
-  // shown, including those in branches that are closed now. Otherwise null.
+  // If the client has opened or closed branches of the table of contents, or has changed headings: all
+  // headings that the page has shown, including those in branches that are closed now. Otherwise null.
   AnySetPtr knownHeadings;
-
-  // Call this before the table of contents shows a heading below the levels that the clause specifies. The
-  // heading is then still shown after the infobase has been refreshed.
-  void KeepBranchesOpen(size_t clause) {
-    if (!knownHeadings) knownHeadings = includes[clause];
-  }
+  // Headings that were shown when they were deleted, or null. If they are restored, their branches are open
+  // again.
+  AnySetPtr deletedHeadings;
 };
 
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
@@ -70,7 +67,23 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // sets, because a deleted record that is restored returns to the position that it has in this copy.
   void ApplyBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
-  void SetDescription(PageDescription description) { description_ = std::move(description); }
+  // Call ApplyBuiltSets afterwards.
+  void SetDescription(PageDescription description) {
+    description_ = std::move(description);
+    areContentsOutdated_ = false;
+  }
+
+  // Reports whether the page is a table of contents, possibly with other records, but not all of them.
+  bool HasContents() const {
+    return description_.IncludesRecordKinds(kToc | kHitToc) && !description_.IncludesRecordKinds(kAllRecords);
+  }
+  // Marks the table of contents as outdated, because headings were added, deleted or moved to other levels.
+  // Returns false if the page has no table of contents, or if it was already outdated.
+  bool MarkContentsOutdated();
+  bool AreContentsOutdated() const { return areContentsOutdated_; }
+  // Updates the table of contents in the same way as a refresh, if it is outdated. Call this before reading
+  // the page for a client.
+  void UpdateContents();
   // Replaces the headings of a clause, because branches of the table of contents were opened or closed.
   void ReplaceHeadings(PageSets& sets, size_t clause, AnySetPtr headings, const STAVID& partition) const;
 
@@ -100,6 +113,11 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   Record ReadRecord(uint32_t index) const;
 
  private:
+  // Builds the sets of records that the page shows. `sets` already contains the sorted hits if the page is
+  // sorted.
+  void AddVisibleRecords(const PageDescription& description, const QueryHits& hits,
+                         const storage::Set& keptRecords, PageSets& sets) const;
+  void KeepBranches(const QueryHits& hits, PageSets& sets) const;
   // `allHits` contains all hits of the query. If the page is sorted, `hits` can contain fewer, because their
   // number is limited.
   AnySetPtr BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
@@ -114,6 +132,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   CBinder& binder_;
   PageDescription description_;
   PageSets sets_, built_;
+  bool areContentsOutdated_ = false;
   storage::Set changed_;
   SetPtr tagged_ = std::make_shared<const storage::Set>();
   SetPtr locked_ = tagged_;

@@ -127,30 +127,19 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
 
   Set result;
   Set above{kRoot};  // the headings of all higher levels
-  // Open headings above the level `depth`. The headings directly below an open heading can be several levels
-  // deeper. They are always shown down to the level `depth`. Deeper ones are only shown if they were shown
-  // before.
-  Set openAboveDepth = above;
-  Set openFromDepth;  // the other open headings, whose branches show everything directly below them
+  Set open = above;
   for (uint32_t i = 1; i <= levels.size(); ++i) {
-    const Set& level = levels[i - 1];
-    Set children = Intersect(level, CRangeSet::FromLevel(openAboveDepth, above));
-    const Set below = Intersect(level, CRangeSet::FromLevel(openFromDepth, above));
-    above = Union(above, level);
-    // If headings were shown before, also show the heading that is above them now, even if it wasn't shown
-    // before. This happens if the level of a heading has changed.
-    if (i > depth)
-      children = Union(below, GetStartsOfRangesWithHits(CRangeSet::FromLevel(children, above), shownBefore));
+    const Set children = Intersect(levels[i - 1], CRangeSet::FromLevel(open, above));
+    above = Union(above, levels[i - 1]);
     CRangeSet branches = CRangeSet::FromLevel(children, above);
     if (filter) branches = RangesWithHits(branches, *filter);
     result = Union(result, branches.Starts());
-    const Set open = GetStartsOfRangesWithHits(branches, Difference(shownBefore, above));
-    if (i < depth) {
-      const Set added = GetStartsOfRangesWithoutHits(branches, Difference(knownBefore, above));
-      openAboveDepth = Union(openAboveDepth, Union(open, added));
-    } else {
-      openFromDepth = Union(openFromDepth, open);
-    }
+    // All other headings are deeper than `depth`. Use `shown` here, because it also contains deleted
+    // headings: the headings that were below them must remain accessible.
+    if (i == depth)
+      open = GetStartsOfRangesWithHits(CRangeSet::FromLevel(open, above), Difference(shown, above));
+    open = Union(open, GetStartsOfRangesWithHits(branches, Difference(shownBefore, above)));
+    if (i < depth) open = Union(open, GetStartsOfRangesWithoutHits(branches, Difference(knownBefore, above)));
   }
   const SetPtr visible = infobase.GetSecuritySet();
   return visible ? Intersection(result, *visible) : result;

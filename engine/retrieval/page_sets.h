@@ -45,9 +45,12 @@ AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const st
 AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
 
 // Returns the headings that a table of contents shows after headings have been added, deleted or moved to
-// other levels. `shown` contains the headings that were shown before, and `known` also those in branches that
-// the client has closed. Open branches stay open and get their new headings, and closed ones stay closed. New
-// branches are open down to the level `depth`. If `filter` isn't null, returns only headings whose branch
+// other levels. `shown` contains the headings that were shown before, including deleted ones. `known` also
+// contains those in branches that the client has closed.
+//
+// Open branches stay open and get their new headings, and closed ones stay closed. New branches are open down
+// to the level `depth`. If a branch above this level directly contains deeper headings, they are shown only
+// if something was shown at their position before. If `filter` isn't null, returns only headings whose branch
 // contains a record from the filter.
 storage::Set KeepOpenBranches(SearchedInfobase& infobase, const storage::Set& shown,
                               const storage::Set& known, uint32_t depth, const storage::Set* filter);

@@ -26,11 +26,11 @@ class PageService final : public engine::PageService {
  public:
   CInfobase& GetInfobase(tagSRVPAGE& page) override { return *retrieval::GetInfobase(&page); }
   const storage::CBasicSet& GetVisibleRecords(tagSRVPAGE& page) override {
-    return Get(page).GetVisibleRecords();
+    return retrieval::GetUpToDate(page).GetVisibleRecords();
   }
   uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
                                const STAVID& after) override {
-    return Get(page).GetBinder().GetIndexOfNewRecord(Get(page).GetVisibleRecords(), position, after);
+    return Get(page).GetBinder().GetIndexOfNewRecord(GetVisibleRecords(page), position, after);
   }
 };
 

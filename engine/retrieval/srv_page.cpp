@@ -29,6 +29,7 @@ using retrieval::CBinder;
 using retrieval::CPage;
 using retrieval::Get;
 using retrieval::GetInfobase;
+using retrieval::GetUpToDate;
 using retrieval::PageSets;
 using storage::CBasicSet;
 using storage::CTumbler;
@@ -97,6 +98,7 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   CBinder& binder = page.GetBinder();
   PageSets sets = page.GetSets();
   page.ReplaceHeadings(sets, clause, std::move(include), binder.GetHits().partition);
+  sets.deletedHeadings = nullptr;
   binder.UpdatePage(page, std::move(sets));
 }
 
@@ -160,7 +162,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
                          uint32_t* changeVersion, char* error) {
   enum : uint32_t { kPartitions, kPartitionHits, kHits, kPartitionHitsInHits };
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
-    const CPage& shown = Get(*page);
+    const CPage& shown = GetUpToDate(*page);
     const CBinder& binder = shown.GetBinder();
     const CBasicSet& hits = binder.GetHitList(shown);
     const CBasicSet* const lists[] = {shown.GetSets().partitions.get(), &binder.GetPartitionHitList(shown),
@@ -180,7 +182,7 @@ int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* locati
                         char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!location) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    const CPage& shown = Get(*page);
+    const CPage& shown = GetUpToDate(*page);
     const CTumbler position = ReadAt(shown.GetVisibleRecords(), index);
     Locate(shown.GetBinder().GetHitList(shown), position, location->hit, location->hitFlag);
     Locate(*shown.GetSets().partitions, position, location->partition, location->partitionFlag);
@@ -192,7 +194,7 @@ int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* locati
 int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* changeVersion,
                         char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
-    SetOutput(id, engine::GetRecord(infobase, ReadAt(Get(*page).GetVisibleRecords(), index)).id);
+    SetOutput(id, engine::GetRecord(infobase, ReadAt(GetUpToDate(*page).GetVisibleRecords(), index)).id);
   });
 }
 
@@ -201,7 +203,8 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     uint32_t place = 0;
     int32_t order = 0;
-    OutputPosition(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
+    OutputPosition(GetUpToDate(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place,
+                   &order);
     // If the record isn't in the page, report its position in relation to the record before it, if there is
     // one.
     const bool follows = order > 0 && place > 0;
@@ -214,14 +217,15 @@ int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint3
                       int32_t* flag, uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!other) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    OutputPosition(Get(*other), ReadAt(Get(*page).GetVisibleRecords(), index), otherIndex, flag);
+    OutputPosition(GetUpToDate(*other), ReadAt(GetUpToDate(*page).GetVisibleRecords(), index), otherIndex,
+                   flag);
   });
 }
 
 int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
     if (!count) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    const CPage& shown = Get(*page);
+    const CPage& shown = GetUpToDate(*page);
     const CBinder& binder = shown.GetBinder();
     const bool hasSelection = binder.GetSelectedBranches().GetCount() != 0;
     count->view = shown.GetVisibleRecords().GetCount();
@@ -243,7 +247,7 @@ int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* ch
 int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first, uint32_t* count,
                                   uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
-    const CPage& shown = Get(*page);
+    const CPage& shown = GetUpToDate(*page);
     const auto branch = shown.GetBinder().searchedInfobase.GetBranch(record ? *record : STAVID{});
     const Set& view = shown.GetVisibleRecords().GetOrderedSet();
     const uint32_t from = view.LowerBound(branch.from);
@@ -292,13 +296,16 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   const std::shared_ptr<CPage> shown = Get(*page).shared_from_this();
   int32_t result = RunForReading(infobase.get(), changeVersion, error, [&](CInfobase&) {
     if (count == 0) return;
+    shown->UpdateContents();
     CheckIndex(shown->GetVisibleRecords(), first);
     count = LimitCount(shown->GetVisibleRecords(), first, count);
   });
   for (uint32_t i = first; result == TAV_OK && count > 0 && !infobase->IsClosed(); --count, ++i) {
     CPage::Record record;
-    result = RunForReading(infobase.get(), changeVersion, error,
-                           [&](CInfobase&) { record = shown->ReadRecord(i); });
+    result = RunForReading(infobase.get(), changeVersion, error, [&](CInfobase&) {
+      shown->UpdateContents();
+      record = shown->ReadRecord(i);
+    });
     if (result != TAV_OK) break;
     if (!proc(user, &record.id, record.text.data(), static_cast<uint32_t>(record.text.size()))) break;
   }
@@ -308,7 +315,7 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
 int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count,
                            uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
-    const CPage& shown = Get(*page);
+    const CPage& shown = GetUpToDate(*page);
     CheckIndex(shown.GetVisibleRecords(), first);
     if (engine::GetLogDrivers().empty()) return;
     count = LimitCount(shown.GetVisibleRecords(), first, count);
@@ -330,7 +337,7 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   }
   bool isOutdated = false;
   const int32_t result = RunForChanging(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
-    CPage& shown = Get(*page);
+    CPage& shown = GetUpToDate(*page);
     const uint32_t lockCount = LimitCount(shown.GetVisibleRecords(), first, count);
     if (lockCount == 0) return;
     Set records;
@@ -355,7 +362,7 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
 int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* changeVersion,
                       char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
-    CPage& shown = Get(*page);
+    CPage& shown = GetUpToDate(*page);
     CheckIndex(shown.GetVisibleRecords(), first);
     Set records;
     for (uint32_t left = LimitCount(shown.GetVisibleRecords(), first, count); left > 0; --left, ++first)
@@ -368,7 +375,7 @@ int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t co
 int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase& infobase) {
     const auto binder = Get(*page).GetBinder().shared_from_this();
-    const auto shown = Get(*page).shared_from_this();
+    const auto shown = GetUpToDate(*page).shared_from_this();
     for (const auto& other : binder->GetPages())
       if (other->GetDescription().IncludesRecordKinds(retrieval::kTocTagged)) other->ClearChangedRecords();
     if (binder->SelectBranch(GetHeading(*shown, index), tag != 0))
@@ -382,7 +389,7 @@ int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t*
 int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* changeVersion,
                         char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
-    CPage& shown = Get(*page);
+    CPage& shown = GetUpToDate(*page);
     CBinder& binder = shown.GetBinder();
     const size_t clause = shown.GetDescription().FindTocClause();
     const AnySetPtr headings = shown.GetSets().includes[clause];
@@ -401,7 +408,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
 
 int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* changeVersion, char* error) {
   return RunForReading(GetInfobase(page), changeVersion, error, [&](CInfobase&) {
-    CPage& shown = Get(*page);
+    CPage& shown = GetUpToDate(*page);
     const size_t clause = shown.GetDescription().FindTocClause();
     const AnySetPtr& headings = shown.GetSets().includes[clause];
     ShowInclude(shown, clause,

@@ -138,7 +138,7 @@ TEST_F(ContentsTest, ShowsFirstLevelThatHasHeadings) {
   Loop_ProcessWindowEvents(nullptr);
   book_.Add(2, "Oaks");
   book_.Add(3, "Red oaks");
-  EXPECT_THAT(getLines(), ElementsAre("Oaks"));
+  EXPECT_THAT(getLines(), ElementsAre("Preface", "Oaks")) << "headings that were shown must not disappear";
   Contents_SetShowHeadingsWithHits(window_, true);  // shows all headings, because there are no hits
   book_.AddLevel("Volume", "Part");
   book_.Save();
