@@ -23,7 +23,10 @@ std::string FromUtf8(std::string_view utf8Text);
 
 // Appends the character or a similar one. The appended text can have several characters, or none if the
 // character can be left out. Returns false if there is nothing similar.
-bool AppendTransliterated(char32_t codePoint, std::string* text);
+//
+// A fraction such as ⅓ is separated from a preceding digit by a blank, because 1⅓ would otherwise become
+// 11/3. If `text` is empty, the preceding character is `previous`.
+bool AppendTransliterated(char32_t codePoint, std::string* text, char previous = '\0');
 // Transliterates a whole string. Characters without a replacement become question marks, and `unmappedCount`
 // is increased by 1 for each of them.
 std::string Transliterate(std::u32string_view text, size_t* unmappedCount = nullptr);

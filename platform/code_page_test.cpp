@@ -14,6 +14,7 @@ TEST(CodePage, TransliteratesAndCountsMissingCharacters) {
   EXPECT_EQ(ToUtf8(Transliterate(U"“Łódź” ﬁne\u2009‒ Ⅳ ⅻ x₂ ≤ ḿ\u200B □▫☐■☒☑ ╰─ Ж中", &missing)),
             "“Lódz” fine – IV xii x2 <= m ooo•xx +- ??");
   EXPECT_EQ(missing, 2u);
+  EXPECT_EQ(Transliterate(U"1⅓ ⅞"), "1 1/3 7/8");
   for (int byte = 0; byte < 256; ++byte) {
     const std::string text(1, static_cast<char>(byte));
     EXPECT_EQ(Transliterate(Decode(ToUtf8(text), kUtf8)), text);

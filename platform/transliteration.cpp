@@ -83,12 +83,14 @@ char GetSingleReplacement(char32_t code) {
 
 }  // namespace
 
-bool AppendTransliterated(char32_t codePoint, std::string* text) {
+bool AppendTransliterated(char32_t codePoint, std::string* text, char previous) {
   if (const uint8_t exact = FromUnicode(codePoint, 0); exact || codePoint == 0) {
     *text += static_cast<char>(exact);
   } else if (const Replacement* replacement =
                  std::ranges::lower_bound(kReplacements, codePoint, {}, &Replacement::last);
              replacement != std::end(kReplacements) && replacement->first <= codePoint) {
+    const bool isFraction = codePoint >= 0x2153 && codePoint <= 0x215E;
+    if (isFraction && IsDigit(text->empty() ? previous : text->back())) *text += ' ';
     *text += replacement->text;
   } else if (codePoint >= 0x2160 && codePoint <= 0x217F) {
     for (const char c : kRoman[codePoint & 15]) *text += codePoint < 0x2170 ? c : ToLower(c);

@@ -91,6 +91,21 @@ std::span<const int32_t> GetColumns(const tagTAVTABLE* format) {
 constexpr std::pair<uint8_t, uint32_t> kForeignPages[] = {
     {161, 1253}, {177, 1255}, {178, 1256}, {204, 1251}, {222, 874}};
 
+// Returns the ordinary character for a superscript or subscript. The superscripts 1, 2 and 3 exist in
+// Windows-1252, so they are converted only after another superscript, as in 10⁻³.
+std::optional<ForeignCharacter> FindScript(char32_t character, uint8_t currentSet) {
+  constexpr char32_t kFirst = 0x2070, kFirstLowered = 0x2080;
+  constexpr std::string_view kScripts = "0i  456789+-=()n0123456789+-=()";
+  constexpr std::u32string_view kOrdinaryRaised = U"¹²³";
+  if (const size_t digit = kOrdinaryRaised.find(character);
+      digit != kOrdinaryRaised.npos && currentSet == kRaisedCharacters)
+    return ForeignCharacter{kRaisedCharacters, static_cast<char>('1' + digit)};
+  const size_t index = size_t{character} - kFirst;
+  if (character < kFirst || index >= kScripts.size() || kScripts[index] == ' ') return std::nullopt;
+  return ForeignCharacter{character < kFirstLowered ? kRaisedCharacters : kLoweredCharacters,
+                          kScripts[index]};
+}
+
 std::map<char32_t, ForeignCharacter> MapForeign() {
   constexpr uint8_t kGreek = 161, kCyrillic = 204;
   std::map<char32_t, ForeignCharacter> characters;
@@ -226,6 +241,7 @@ uint8_t FltForeignCharacterSet(uint32_t codePage) {
 }
 
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet) {
+  if (const auto script = FindScript(character, currentSet)) return script;
   static const auto* const kCharacters = new std::map<char32_t, ForeignCharacter>(MapForeign());
   const auto found = kCharacters->find(character);
   const auto defaultForm = found == kCharacters->end() ? std::nullopt : std::optional(found->second);
@@ -238,7 +254,7 @@ std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint
 uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
                             uint8_t currentSet) {
   if (foreign) return foreign->characterSet;
-  if (currentSet == kSymbolCharacterSet) return 0;
+  if (!FltForeignCodePage(currentSet)) return 0;
   const bool isLetter = character < 0x80 && platform::IsLetter(static_cast<char>(character));
   std::string form;
   return (character < 0x80 && !isLetter) || (platform::AppendTransliterated(character, &form) && form.empty())

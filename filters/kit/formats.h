@@ -51,16 +51,21 @@ uint32_t FltForeignCodePage(uint8_t characterSet);
 // Returns the foreign character set that uses this code page, or 0 if there is none.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
 constexpr uint8_t kSymbolCharacterSet = 3;  // value of tagTAVCHARA::charSet for the font "Symbol"
+// Windows-1252 lacks most superscripts and subscripts. They become ordinary characters above or below the
+// line, such as a raised 6 in 10⁶. These two values stand for this position. Unlike real character sets, they
+// are never stored in a format.
+constexpr uint8_t kRaisedCharacters = 4, kLoweredCharacters = 5;
 // Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with a
-// foreign character set, such as Greek or Cyrillic, or in the font "Symbol".
+// foreign character set, such as Greek or Cyrillic, or in the font "Symbol". For superscripts and subscripts,
+// `characterSet` is kRaisedCharacters or kLoweredCharacters.
 struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-// Finds out whether a character must be stored in a font with a foreign character set or in the font
-// "Symbol". Returns nullopt if it must be written as ordinary text. This is the case if Windows-1252 contains
-// the character or a similar one, or if neither a Greek or Cyrillic font nor the font "Symbol" contains the
-// character. ASCII characters are always ordinary text.
+// Finds out whether a character must be stored in a font with a foreign character set, in the font "Symbol",
+// or above or below the line. Returns nullopt if it must be written as ordinary text. This is the case if
+// Windows-1252 contains the character or a similar one, or if neither a Greek or Cyrillic font nor the font
+// "Symbol" contains the character. ASCII characters are always ordinary text.
 // `currentSet` is the character set of the preceding text. If this set is foreign and contains the character,
 // the character gets this set, even if it could be ordinary text. Therefore, dashes and quotation marks don't
 // split the text into several fonts.
@@ -68,7 +73,8 @@ std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint
 // Returns the character set in which to store the next character. 0 means the ordinary font of the text.
 // `currentSet` is the character set of the preceding text, and `foreign` is the result of
 // FltFindForeignCharacter for the character. In foreign text, blanks, digits, ASCII punctuation and invisible
-// characters keep the foreign font. After text in the font "Symbol", they get the ordinary font.
+// characters keep the foreign font. After text in the font "Symbol" and after superscripts and subscripts,
+// they get the ordinary font.
 uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
                             uint8_t currentSet);
 // Converts a text to uppercase. `characterSet` is the tagTAVCHARA::charSet of its font, which determines the

@@ -109,6 +109,11 @@ TEST_F(Reader6Test, RestoresFontAfterForeignLetters) {
            "'\\xE4' " + greek + "'\\xE1' CHARFORMAT({}) ' gr\\xE4' " + greek + "'\\xE1s'"}});
 }
 
+TEST_F(Reader6Test, SeparatesFractionsFromNumbers) {
+  const std::string third = MakeBytes({0xF0, 64, 4, 0xF0});
+  Expect({{third + MakeBytes({0x80, 0x31}) + third, "'1/3 1 1/3'"}});
+}
+
 TEST_F(Reader6Test, LogsMissingEquations) {
   EXPECT_EQ(Codes(MakeDocument6("g" + Box(2, {1}) + Box(2, {1}) + "h", {MakeTextPacket6("sqrt x")})), "'gh'");
   EXPECT_THAT(TakeLog(), ElementsAre(EndsWith(flt::GetMessageText(msg::kLostEquations, {2}))));

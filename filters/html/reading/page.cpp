@@ -172,21 +172,20 @@ void Page::Close() {
 
 void Page::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
-  const std::string_view original = text;
-  std::string converted;
-  if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
-  const bool isBlank = std::ranges::all_of(text, SeparatesWords);
-  if (isBlank && tables_.IsBetweenCells()) return;
+  const bool isAscii = std::ranges::all_of(text, IsAscii);
+  if (std::ranges::all_of(isAscii ? text : ToInfobaseText(text), SeparatesWords) && tables_.IsBetweenCells())
+    return;
   tables_.EnsureCell();
-  if (converted.find('?') != converted.npos) return WriteForeignText(original);
-  if (isRawText_)
+  if (!isAscii)
+    WriteForeignText(text);
+  else if (isRawText_)
     WriteRawText(text);
   else
     WriteWords(text);
 }
 
-// Characters that Windows-1252 lacks are written in a font with a suitable character set. Blanks between such
-// words are written in the same font.
+// Characters that Windows-1252 lacks are written in a font with a suitable character set, or as superscripts
+// or subscripts. Blanks between words in another font are written in the same font.
 void Page::WriteForeignText(std::string_view text) {
   uint8_t set = 0;
   std::string piece;
@@ -200,17 +199,18 @@ void Page::WriteForeignText(std::string_view text) {
   };
   while (!text.empty()) {
     const std::string_view before = text;
-    const char32_t code = platform::ReadUtf8Character(text).value_or(0);
-    const std::string_view bytes = before.substr(0, before.size() - text.size());
-    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, set);
-    if (const uint8_t needed = flt::FltNextCharacterSet(code, foreign, set); needed != set) {
+    const std::optional<char32_t> code = platform::ReadUtf8Character(text);
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code.value_or(0), set);
+    if (const uint8_t needed = flt::FltNextCharacterSet(code.value_or(0), foreign, set); needed != set) {
       if (!piece.empty()) write();
       set = needed;
     }
     if (foreign)
       piece += foreign->byte;
-    else
-      piece += ToInfobaseText(bytes);
+    else if (!code)
+      piece += before.substr(0, before.size() - text.size());
+    else if (!platform::AppendTransliterated(*code, &piece))
+      piece += '?';
   }
   write();
   formats_.UseCharacterSet(0);

@@ -176,7 +176,9 @@ void CharacterFormats::UseCharacterSet(uint8_t characterSet) {
   if (!characterSet) return;
   flt::CFltChar shown = current_;
   if (isPreformatted_) SetFixedFontFace(fixedFont_, &shown);
-  if (characterSet == flt::kSymbolCharacterSet) {
+  if (characterSet == flt::kRaisedCharacters || characterSet == flt::kLoweredCharacters) {
+    shown.Merge(GetAttributes(characterSet == flt::kRaisedCharacters ? kSup : kSub));
+  } else if (characterSet == flt::kSymbolCharacterSet) {
     shown.setFont("Symbol", 1, characterSet);
   } else {
     const bool hasFace = shown.mask & TAVCHAR_FONT;

@@ -24,7 +24,8 @@ class CharacterFormats {
   // Call this at the start and end of preformatted text, which always uses the fixed-width font.
   void SetPreformatted(bool isPreformatted);
 
-  // Switches to a font with this character set, until the format changes or the function is called with 0.
+  // Switches to a font with this character set, or to superscripts or subscripts (see
+  // `flt::ForeignCharacter`), until the format changes or the function is called with 0.
   void UseCharacterSet(uint8_t characterSet);
 
   const flt::CFltChar& Get() const { return current_; }

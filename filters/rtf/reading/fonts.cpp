@@ -177,6 +177,7 @@ std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
   if (text.kind == Token::Kind::kBytes && keepsBytes && !substituteSet_ && !highSurrogate_) {
     std::string bytes = text.text;
     std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
+    if (!bytes.empty()) lastByte_ = bytes.back();
     return {{ownSet, std::move(bytes)}};
   }
   const bool isSymbolFont = font && font->characterSet == kSymbolCharacters;
@@ -188,6 +189,7 @@ std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
   for (const char32_t code : DecodeText(text, font)) {
     CharacterRun next = ConvertCharacter(code, ownSet, flt::FltForeignCharacterSet(codePage));
     if (next.bytes.empty()) continue;
+    lastByte_ = next.bytes.back();
     if (needsOrdinaryFont && !next.characterSet) next.characterSet = kAnsiCharacters;
     if (letters.empty() || letters.back().characterSet != next.characterSet ||
         letters.back().symbolFace != next.symbolFace) {
@@ -212,12 +214,13 @@ CharacterRun Fonts::ConvertCharacter(char32_t character, uint8_t fontSet, uint8_
     return {kSymbolCharacters, std::string{static_cast<char>(sign->character)}, sign->face};
   }
   std::string form;
-  if (!foreign && !platform::AppendTransliterated(character, &form))
+  if (!foreign && !platform::AppendTransliterated(character, &form, lastByte_))
     foreign = flt::FltFindForeignCharacter(character, codePageSet);
   substituteSet_ = flt::FltNextCharacterSet(character, foreign, substituteSet_);
   const uint8_t latinSet = fontSet ? +kAnsiCharacters : 0;
-  return {substituteSet_ ? substituteSet_ : latinSet,
-          foreign ? std::string{foreign->byte} : ConvertToLatin({&character, 1})};
+  return {substituteSet_ ? substituteSet_ : latinSet, foreign         ? std::string{foreign->byte}
+                                                      : !form.empty() ? form
+                                                                      : ConvertToLatin({&character, 1})};
 }
 
 std::string ToName(std::string_view text) {

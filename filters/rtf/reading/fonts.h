@@ -53,8 +53,8 @@ class Fonts {
   // written in a font with another character set, and so are the blanks between words that consist of such
   // characters.
   std::vector<CharacterRun> Store(const Token& text, const Font* font);
-  // Forgets the character set of the previous word, so that it isn't used for the next one.
-  void EndWord() { substituteSet_ = 0; }
+  // Forgets the previous word, so that it doesn't affect how the next one is stored.
+  void EndWord() { substituteSet_ = 0, lastByte_ = '\0'; }
   // Converts text to Windows-1252.
   std::string ConvertToLatin(std::u32string_view text) {
     return platform::Transliterate(text, &replacedCount_);
@@ -81,6 +81,7 @@ class Fonts {
   // The character set that is used instead of the one of `lastFont_`, because this font lacks the characters
   // in the preceding text. 0 if the font contains them.
   uint8_t substituteSet_ = 0;
+  char lastByte_ = '\0';  // the last byte that `Store` has returned for the current paragraph
   size_t replacedCount_ = 0;
 };
 

@@ -159,7 +159,8 @@ void Parser::ProcessText(const Token& text) {
   }
 }
 
-// Adds characters in a font that has their character set. Uses the current font if possible.
+// Adds characters in a font that has their character set, or as a superscript or subscript. Uses the current
+// font if possible.
 void Parser::AddCharacterRun(const CharacterRun& run) {
   CharacterState& characters = CurrentGroup().characters;
   const uint8_t set = run.characterSet;
@@ -170,7 +171,12 @@ void Parser::AddCharacterRun(const CharacterRun& run) {
   const CharacterState before = characters;
   const bool hasLetters = characters.font && characters.font->characterSet != kSymbolCharacters;
   const Font& font = hasLetters ? *characters.font : fonts_.DefaultFont();
-  characters.format.setFont(isSymbol ? run.symbolFace : font.face, isSymbol ? 1 : font.family, set);
+  if (set == flt::kRaisedCharacters)
+    characters.script = CharacterState::Script::kSuper;
+  else if (set == flt::kLoweredCharacters)
+    characters.script = CharacterState::Script::kSub;
+  else
+    characters.format.setFont(isSymbol ? run.symbolFace : font.face, isSymbol ? 1 : font.family, set);
   AddText(run.bytes);
   characters = before;
 }

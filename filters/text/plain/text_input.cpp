@@ -116,7 +116,10 @@ void TextInput::ConvertBlock() {
     const uint8_t needed = endsLine ? 0 : flt::FltNextCharacterSet(code, foreign, characterSet_);
     if (needed != characterSet_ && !converted_.empty()) return;
     characterSet_ = needed;
-    converted_ += foreign ? std::string{foreign->byte} : platform::Transliterate({&code, 1}, &replacedCount_);
+    if (foreign)
+      converted_ += foreign->byte;
+    else if (!platform::AppendTransliterated(code, &converted_))
+      converted_ += '?', ++replacedCount_;
     unconverted_ = rest;
   }
 }
@@ -128,11 +131,17 @@ void TextSender::SendText(const CharacterRun& text) {
 }
 
 void TextSender::SelectFontForCharacterSet(uint8_t characterSet) {
+  constexpr int32_t kScriptOffset = 60;  // twips
   if (std::exchange(characterSet_, characterSet) == characterSet) return;
   flt::CFltChar format;
   format.setDefault();
   const bool isSymbol = characterSet == flt::kSymbolCharacterSet;
-  if (characterSet) format.setFont(isSymbol ? "Symbol" : "Times New Roman", 1, characterSet);
+  if (characterSet == flt::kRaisedCharacters || characterSet == flt::kLoweredCharacters) {
+    format.setOffset(characterSet == flt::kRaisedCharacters ? -kScriptOffset : kScriptOffset);
+    format.setPoints(format.fontSize * 3 / 4);
+  } else if (characterSet) {
+    format.setFont(isSymbol ? "Symbol" : "Times New Roman", 1, characterSet);
+  }
   flt::Check(next_(TF_CHARFORMAT, &format));
 }
 

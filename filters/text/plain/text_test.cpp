@@ -39,6 +39,9 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
             "family=1 charSet=161}) '\\xE1' CHARFORMAT({}) '<=' CHARFORMAT({font='Symbol' family=1 "
             "charSet=3}) '\\xE5' CHARFORMAT({}) RECORD_NEW '?\\xE9'");
   EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("3123 1 char")));
+  EXPECT_EQ(Read<FromASCII>("10⁻³ m³ 1⅓ x₂"),
+            "RECORD_NEW '10' CHARFORMAT({size=180 offset=-60}) '-3' CHARFORMAT({}) ' m\\xB3 1 1/3 x' "
+            "CHARFORMAT({size=180 offset=60}) '2' CHARFORMAT({})");
   EXPECT_EQ(Read<FromASCII>("é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<FromASCII>("Größe \x96 ü\xC3"), "RECORD_NEW 'Gr\\xF6\\xDFe \\x96 \\xFC\\xC3'");
   EXPECT_EQ(Read<FromASCII>("\x84x\x94", "{Options:ASCII=1;[Remap Char]148=33}"), "RECORD_NEW '\\xE4x!'");

@@ -31,7 +31,7 @@ std::string Output::ToInfobaseText(char32_t character) {
   std::string form;
   if (character <= 0xFF || (character >= kFirstSymbol && character <= kLastSymbol)) {
     form = static_cast<char>(character);
-  } else if (!platform::AppendTransliterated(character, &form)) {
+  } else if (!platform::AppendTransliterated(character, &form, text_.empty() ? '\0' : text_.back())) {
     form = '?';
     ++replacedCount_;
   }

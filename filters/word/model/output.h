@@ -35,7 +35,7 @@ class Output {
   void Write(std::string_view text);
   // Converts a character to the nearest equivalent in Windows-1252. A character from a symbol font keeps its
   // code in that font. If there is no equivalent, returns a question mark and counts it for the message in
-  // `FinishDocument`.
+  // `FinishDocument`. The result can depend on the character that was written last.
   std::string ToInfobaseText(char32_t character);
   void WriteUnicode(char32_t character) { Write(ToInfobaseText(character)); }
   void Flush();

@@ -59,8 +59,8 @@ void Story::WriteCharacter(char16_t character) {
   WriteLetter(code);
 }
 
-// Writes a character. If Windows-1252 doesn't contain it, switches to a font with another character set.
-// Spaces between words in that font are written in the same font.
+// Writes a character. If Windows-1252 doesn't contain it, switches to a font with another character set, or
+// to a superscript or subscript. Spaces between words in another font are written in the same font.
 void Story::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
   if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {
@@ -69,7 +69,11 @@ void Story::WriteLetter(char32_t code) {
       if (run_.ftc < document_.fonts.size()) font = document_.fonts[run_.ftc];
       font.charSet = set;
     }
-    SendCharacterFormat(run_, set ? &font : nullptr);
+    Chp format = run_;
+    const bool isRaised = set == flt::kRaisedCharacters, isLowered = set == flt::kLoweredCharacters;
+    if (isRaised || isLowered)
+      format.Set(Chp::kScript, &Chp::iss, isRaised ? Chp::kSuperscript : Chp::kSubscript);
+    SendCharacterFormat(format, set && !isRaised && !isLowered ? &font : nullptr);
     foreignSet_ = set;
   }
   std::string form = foreign ? std::string{foreign->byte} : out_.ToInfobaseText(code);

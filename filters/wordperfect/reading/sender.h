@@ -17,6 +17,8 @@ class Sender {
     if (IsEnabled()) text_ += text;
   }
   void Text(char character) { Text({&character, 1}); }
+  // Returns the last character since the last code, or '\0' if there is none.
+  char GetLastCharacter() const { return text_.empty() ? '\0' : text_.back(); }
   // Returns TFERR_REFUSED while the sender is disabled.
   int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
   // Does nothing unless the percentage has increased.

@@ -174,7 +174,8 @@ bool DocumentReader::CountProcessedBytes(ByteRange bytes) {
 }
 
 std::string DocumentReader::Map(Character character) {
-  if (std::string text = MapExtended(character, version_); !text.empty()) return text;
+  if (std::string text = MapExtended(character, version_, out_.GetLastCharacter()); !text.empty())
+    return text;
   replacedCount_ += out_.IsEnabled();
   return "?";
 }

@@ -152,25 +152,27 @@ constexpr Letters kLetters[] = {
      U"АаБбВвГгДдЕеЁёЖжЗзИиЙйКкЛлМмНнОоПпРрСсТтУуФфХхЦцЧчШшЩщЪъЫыЬьЭэЮюЯя"
      U"ӘәЃѓҐґҒғЂђЄєЄєҖҗЅѕ  ИиІіЇї  ЈјЌќҚқӃӄҜҝЉљҢңЊњѺѻѠѡЋћЎў"}};
 
-std::string NearestForm(Character character) {
+std::string NearestForm(Character character, char previous) {
   std::string text;
   for (const auto& [set, first, codes] : kSymbols) {
     // The index wraps around to a large number if the character precedes `first`.
     const size_t index = size_t{character.number} - first;
-    if (set == character.set && index < codes.size()) platform::AppendTransliterated(codes[index], &text);
+    if (set == character.set && index < codes.size())
+      platform::AppendTransliterated(codes[index], &text, previous);
   }
   return text;
 }
 
 }  // namespace
 
-std::string MapExtended(Character character, Version version) {
+std::string MapExtended(Character character, Version version, char previous) {
   const auto [set, number] = character;
   if (version == Version::k6) {
     if (set == kAccents) return {};  // in version 6, this is the number of another set
     if (set == kAscii && number > '~') return {static_cast<char>(number)};
   }
-  if (std::string nearest = set == kAscii ? "" : NearestForm(character); !nearest.empty()) return nearest;
+  if (std::string nearest = set == kAscii ? "" : NearestForm(character, previous); !nearest.empty())
+    return nearest;
   const char byte = set < kSets ? static_cast<char>(kBytes[set][number]) : '\0';
   return byte ? std::string(1, byte) : std::string();
 }

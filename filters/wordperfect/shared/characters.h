@@ -15,8 +15,9 @@ enum class Version { k5, k6 };
 constexpr uint8_t kHardSpace = 0xA0, kSoftHyphen = 0xAD;
 
 // Returns the character in Windows-1252, or its nearest equivalent, which may consist of several characters.
-// Returns an empty string if there is neither.
-std::string MapExtended(Character character, Version version);
+// Returns an empty string if there is neither. `previous` is the preceding byte of the text, which determines
+// whether a fraction needs a blank (see `platform::AppendTransliterated`).
+std::string MapExtended(Character character, Version version, char previous = '\0');
 // Returns the Unicode character of a Greek or Cyrillic letter, and 0 for any other character.
 char32_t FindLetter(Character character, Version version);
 // Appends the character to a name. A character without an equivalent gets a private Unicode character, so
