@@ -172,6 +172,8 @@ void Page::Close() {
 
 void Page::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
+  const std::string symbols = formats_.ConvertSymbols(text);
+  if (!symbols.empty()) text = symbols;
   const bool isAscii = std::ranges::all_of(text, IsAscii);
   if (std::ranges::all_of(isAscii ? text : ToInfobaseText(text), SeparatesWords) && tables_.IsBetweenCells())
     return;

@@ -181,6 +181,23 @@ TEST_F(Pages, FontsColorsAndStyles) {
                 "CHAR({font='Segoe UI' family=2}) 'c'"));
 }
 
+TEST_F(Pages, KeepsMeaningOfExponentsFractionsAndSymbols) {
+  const std::string up = "CHAR({size=180 offset=-60}) ", down = "CHAR({size=180 offset=60}) ";
+  Check({
+      {"10\u2076 10\u207B\u00B3 m\u00B3 1\u2153 \u2153",
+       "'10' " + up + "'6' CHAR({}) ' 10' " + up + "'-3' CHAR({}) ' m\\xB3 1 1/3 1/3'"},
+      {"<h2>CO\u2082</h2>", "APPLY_LEVEL('H2') 'CO' CHAR({offset=60}) '2'"},
+      {"<b>a<span style='color:red; Vertical-Align: super'>b<i>c</i></span>d</b><span "
+       "style='vertical-align:sub'>e</span><span style='text-decoration:underline line-through'>f</span>",
+       "CHAR({bold=1}) 'a' CHAR({bold=1 size=180 offset=-60}) 'b' CHAR({bold=1 italic=1 size=180 "
+       "offset=-60}) 'c' CHAR({bold=1}) 'd' " +
+           down + "'e' CHAR({strikeout=1}) 'f'"},
+      {"<p>5 <span style='font-family:Symbol'>m<span style='font:7.0pt \"Times New Roman\"'>m</span></span>g"
+       "<span style='font-family:\"Segoe UI Symbol\"'>m</span><span style='font:7pt Symbol'>&nbsp;m<p>m",
+       "'5 \\xB5mgm\\xA0\\xB5' | 'm'"},
+  });
+}
+
 TEST_F(Pages, AnchorsAndLinks) {
   const std::string x(90, 'x'), cut = "A#" + std::string(81, 'x');
   Check({

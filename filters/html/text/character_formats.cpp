@@ -3,6 +3,8 @@
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
+#include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace html {
 namespace {
@@ -23,6 +25,7 @@ int32_t ToFontSize(std::string_view value, bool isRelative, int32_t stacked) {
 }  // namespace
 
 void CharacterFormats::HandleTag(const Token& tag) {
+  EndParagraphSpans(tag);
   switch (tag.element) {
     case kFont:
       return tag.IsStart() ? BeginFont(tag) : Pop();
@@ -121,12 +124,66 @@ const flt::CFltChar* CharacterFormats::FindHeadingStyle(const Token& tag) const 
 
 void CharacterFormats::HandleSpan(const Token& tag) {
   if (tag.IsStart()) {
+    Span& span = spans_.emplace_back(Span{.outerSymbols = symbols_});
+    const flt::CFltChar outside = current_;
     const auto name = tag.SearchForAttr("class");
-    spans_.push_back(name && ApplyStyle(styles_.FindClassFormat("", *name)));
+    span.hasStyle = name && ApplyStyle(styles_.FindClassFormat("", *name));
+    const flt::CFltChar own = ReadInlineStyle(tag.SearchForAttr("style").value_or(""));
+    if (!own.mask) return;
+    span.outside = outside;
+    Add(own);
   } else if (!spans_.empty()) {
-    if (spans_.back()) Pop();
-    spans_.pop_back();
+    EndSpan();
   }
+}
+
+void CharacterFormats::EndSpan() {
+  const Span span = spans_.back();
+  spans_.pop_back();
+  symbols_ = span.outerSymbols;
+  if (span.hasStyle) Pop();
+  if (span.outside) Set(*span.outside);
+}
+
+// If end tags are missing in a paragraph, its styles end with it, as in a browser.
+void CharacterFormats::EndParagraphSpans(const Token& tag) {
+  const bool isParagraph = tag.element == kParagraph || IsHeading(tag.element);
+  if (!isParagraph && tag.element != kDiv) return;
+  while (isParagraph && paragraphSpans_ && spans_.size() > *paragraphSpans_) EndSpan();
+  paragraphSpans_ = isParagraph && tag.IsStart() ? std::optional(spans_.size()) : std::nullopt;
+}
+
+// Applies only the properties that change what the text means. In 10<span
+// style="vertical-align:super">6</span>, the 6 is an exponent. All other properties are ignored.
+flt::CFltChar CharacterFormats::ReadInlineStyle(std::string_view style) {
+  flt::CFltChar format;
+  const std::string position = FindDeclaration(style, "vertical-align"),
+                    line = FindDeclaration(style, "text-decoration") + ' ' +
+                           FindDeclaration(style, "text-decoration-line"),
+                    font = FindDeclaration(style, "font");
+  if (position == "super") format.Merge(GetAttributes(kSup));
+  if (position == "sub") format.Merge(GetAttributes(kSub));
+  if (line.find("line-through") != line.npos) format.Merge(GetAttributes(kStrikeOut));
+  std::string faces = FindDeclaration(style, "font-family");
+  // In "italic 7pt 'Times New Roman'", the names of the fonts follow the size.
+  if (faces.empty() && !font.empty())
+    faces = font.substr(std::min(font.find(' ', font.find_first_of("0123456789")), font.size() - 1));
+  std::string_view names = faces;
+  if (!faces.empty()) symbols_ = platform::FindSymbolConverter(Trim(TakeUntil(names, ","), " \t\"'"));
+  return format;
+}
+
+std::string CharacterFormats::ConvertSymbols(std::string_view text) const {
+  constexpr char32_t kNoBreakSpace = 0xA0, kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF;
+  std::string converted;
+  while (symbols_ && !text.empty()) {
+    const char32_t code = platform::ReadDamagedUtf8Character(text);
+    const bool isSymbol = (code > ' ' && code <= UINT8_MAX && code != kNoBreakSpace) ||
+                          (code >= kFirstSymbol && code <= kLastSymbol);
+    const char32_t symbol = isSymbol ? symbols_(static_cast<uint8_t>(code)) : 0;
+    platform::AppendUtf8(symbol ? symbol : code, &converted);
+  }
+  return converted;
 }
 
 bool CharacterFormats::ApplyStyle(const flt::CFltChar* style) {

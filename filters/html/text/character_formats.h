@@ -8,6 +8,7 @@
 #include "filters/html/syntax/tokenizer.h"
 #include "filters/html/text/style_sheet.h"
 #include "filters/html/text/text_flow.h"
+#include "platform/symbol_face.h"
 
 namespace html {
 
@@ -27,6 +28,9 @@ class CharacterFormats {
   // Switches to a font with this character set, or to superscripts or subscripts (see
   // `flt::ForeignCharacter`), until the format changes or the function is called with 0.
   void UseCharacterSet(uint8_t characterSet);
+  // If a style selects a symbol font, in which "m" stands for "µ", returns the text with these symbols, in
+  // UTF-8. Otherwise, returns an empty string.
+  std::string ConvertSymbols(std::string_view text) const;
 
   const flt::CFltChar& Get() const { return current_; }
   void Set(const flt::CFltChar& format);
@@ -38,11 +42,21 @@ class CharacterFormats {
     std::optional<int32_t> relativeSize;
   };
 
+  // The state at the start tag of a SPAN or DIV element.
+  struct Span {
+    bool hasStyle = false;                 // whether the element has pushed a style
+    std::optional<flt::CFltChar> outside;  // the format to restore; nullopt if the element doesn't change it
+    platform::SignToUnicode outerSymbols;
+  };
+
   flt::CFltChar GetAttributes(Element element) const;
   void BeginFont(const Token& tag);
   void BeginBody(const Token& tag);
   const flt::CFltChar* FindHeadingStyle(const Token& tag) const;
   void HandleSpan(const Token& tag);
+  void EndSpan();
+  void EndParagraphSpans(const Token& tag);
+  flt::CFltChar ReadInlineStyle(std::string_view style);
   bool ApplyStyle(const flt::CFltChar* style);
   void Push(const FONT_INFO& entry);
   void Add(const flt::CFltChar& attributes);
@@ -54,7 +68,9 @@ class CharacterFormats {
   flt::CFltChar current_;
   std::vector<FONT_INFO> fonts_{1};
   StyleSheet styles_;
-  std::vector<bool> spans_;  // for each open SPAN or DIV element, whether it has pushed a style
+  std::vector<Span> spans_;                    // the open SPAN and DIV elements
+  std::optional<size_t> paragraphSpans_;       // size of `spans_` at the start of the open paragraph
+  platform::SignToUnicode symbols_ = nullptr;  // set while a style selects a symbol font
   bool hasHeadingStyle_ = false, isInHeading_ = false, isPreformatted_ = false;
 };
 

@@ -77,4 +77,14 @@ std::optional<uint32_t> ReadJustification(const std::optional<std::string>& valu
   return ReadKeyword(value, {{"left", kLeft}, {"center", kCentered}, {"right", kRight}});
 }
 
+std::string FindDeclaration(std::string_view style, std::string_view property) {
+  std::string value;
+  while (!style.empty()) {
+    std::string_view declaration = TakeUntil(style, ";");
+    if (common::EqualIgnoringAsciiCase(Trim(TakeUntil(declaration, ":")), property))
+      value = common::ToAsciiLower(Trim(TakeUntil(declaration, "!")));
+  }
+  return value;
+}
+
 }  // namespace html

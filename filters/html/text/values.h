@@ -40,4 +40,8 @@ std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,
 // Reads "left", "center" or "right".
 std::optional<uint32_t> ReadJustification(const std::optional<std::string>& value);
 
+// Returns the value of a property in a STYLE attribute, in lowercase. If there are several declarations, the
+// last one counts. Returns an empty string if there is none.
+std::string FindDeclaration(std::string_view style, std::string_view property);
+
 }  // namespace html
