@@ -405,8 +405,10 @@ void Page::HandleList(const Token& tag) {
   if (tag.IsStart()) {
     if (flow_.LineHasContent() || flow_.IsAfterBullet()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
-    if (tag.element == kOrderedList)
+    if (tag.element == kOrderedList) {
       list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
+      list.numbering = ReadNumbering(tag).value_or(list.numbering);
+    }
   } else {
     if (!lists.empty()) lists.pop_back();
     flow_.EndListItem();
@@ -420,9 +422,9 @@ void Page::HandleListItem(const Token& tag) {
   if (!tag.IsStart()) return;
   tables_.EnsureCell();
   if (lists_.back().empty() || !lists_.back().back().next) return flow_.BeginListItem(kBullet);
-  int32_t& next = *lists_.back().back().next;
-  if (tag.HasAttr("value")) next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
-  flow_.BeginListItem(std::to_string(next++) + '.');
+  LIST_INFO& list = lists_.back().back();
+  if (tag.HasAttr("value")) list.next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
+  flow_.BeginListItem(FormatItemNumber((*list.next)++, ReadNumbering(tag).value_or(list.numbering)));
 }
 
 // In a definition list, a description begins on a new line in the same paragraph as its term, and is

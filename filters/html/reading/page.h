@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "filters/html/reading/image_maps.h"
+#include "filters/html/reading/numbering.h"
 #include "filters/html/reading/objects.h"
 #include "filters/html/reading/page_scan.h"
 #include "filters/html/text/tables.h"
@@ -56,6 +57,7 @@ class Page {
  private:
   struct LIST_INFO {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
+    Numbering numbering = Numbering::kDecimal;
   };
 
   void AddAnchors(const Token& tag);

@@ -124,8 +124,8 @@ TEST_F(Pages, Lists) {
                     two = "PARA({leftIndent=1440 firstIndent=-360}) ";
   Check({
       {"<ul><li> <p>a</p></li> <li>b<ol start=5 type=a><li>c<li value=10>d<li>e</ol></ul>f",
-       one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " +
-           two + "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
+       one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'e.' TAB 'c' END_PARA " +
+           two + "'j.' TAB 'd' END_PARA " + two + "'k.' TAB 'e' | 'f'"},
       {"</ol><li>a", R"('\x95' TAB 'a')"},
       {"<ol><li>a<li><img src=gone alt=' '></li><li><ul><li>b</ul></ol>c",
        one + "'1.' TAB 'a' END_PARA " + one + "'3.' TAB END_PARA " + two + R"('\x95' TAB 'b' | 'c')"},
@@ -134,6 +134,12 @@ TEST_F(Pages, Lists) {
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'c' | "
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=0}) 'd' | 'e'"},
   });
+  Check(
+      {{"<ol type=a start=26><li>a<li>b</ol><ol style='list-style-type: upper-roman'><li value=4>c<li "
+        "type=1>d</ol><ol class='lower-alpha'><li value=3>e</ol><ol type=I start=0><li>f</ol>"
+        "<ol style='list-style:none'><li>g</ol>",
+        one + "'z.' TAB 'a' END_PARA " + one + "'aa.' TAB 'b' | " + one + "'IV.' TAB 'c' END_PARA " + one +
+            "'5.' TAB 'd' | " + one + "'c.' TAB 'e' | " + one + "'0.' TAB 'f' | " + one + "TAB 'g'"}});
   std::string deep;
   for (int i = 0; i < 100; ++i) deep += "<ul>";
   EXPECT_THAT(ImportPage(deep + "a"), HasSubstr("leftIndent=28800}"));
