@@ -82,7 +82,7 @@ size_t CountWords(std::string_view text) {
 class Elements {
  public:
   void Add(const Token& token, size_t number) {
-    if (token.kind == Token::kText) words_ += CountWords(token.text);
+    if (token.kind == Token::kText) AddText(token.text);
     if (token.kind == Token::kStartTag) Begin(token, number);
     if (token.kind == Token::kEndTag) End(token, number);
   }
@@ -103,6 +103,12 @@ class Elements {
     Range range;
   };
 
+  void AddText(std::string_view text) {
+    const size_t words = CountWords(text);
+    words_ += words;
+    isBelowHeading_ &= words == 0;
+  }
+
   Name* FindName(const Token& tag) { return &*names_.try_emplace(common::ToAsciiLower(tag.name)).first; }
 
   void Begin(const Token& tag, size_t number) {
@@ -121,6 +127,9 @@ class Elements {
     if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
     std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
     const Kind shown = kind == Kind::kHidden ? GetKind(tag, true) : kind;
+    // Text that is hidden directly below a heading appears when the user clicks the heading, such as the
+    // answer to a question.
+    if (isBelowHeading_) kind = shown;
     open_.push_back(
         {FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id), shown}});
     ++open_.back().name->second;
@@ -130,6 +139,7 @@ class Elements {
     if (common::EqualIgnoringAsciiCase(tag.name, "math")) formulaEnd_ = number;
     const Name* const name = FindName(tag);
     if (name->second == 0) return;
+    isBelowHeading_ |= IsHeading(tag.element) || tag.element == kTerm;
     while (open_.back().name != name) Pop();
     Range range = std::move(open_.back().range);
     Pop();
@@ -149,6 +159,7 @@ class Elements {
   std::vector<Open> open_;
   std::vector<Range> ranges_;
   size_t words_ = 0, formulaEnd_ = 0;
+  bool isBelowHeading_ = false;  // whether there is no text after the last heading
 };
 
 // Adds the IDs of elements that may appear when the user clicks the tag: the IDs in `aria-controls`, and
