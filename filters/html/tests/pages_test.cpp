@@ -277,6 +277,12 @@ TEST_F(Pages, Tables) {
         "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL({}, 0x1000000) 'a' CELL "
         "'b' ROW CELL 'c' "
         "CELL({}, 0x1000000) 'd' ROW CELL 'e' CELL CELL END_TABLE({columns=[-3300 -3300 -3300]})"}});
+  Check({{"<table><caption>a</caption><tr><td colspan=2>b<td>c<tr><td>d<td>e<td>f</table>",
+          "TABLE ROW CELL 'a' ROW CELL({}, 0x1000000) 'b' CELL 'c' ROW CELL 'd' CELL 'e' CELL 'f' "
+          "END_TABLE({columns=[-3300 -3300 -3300]})"},
+         {"<table><td width=4%>a b<td>c d<table><td>c<td>d</table></table>",
+          "TABLE ROW CELL 'a b' CELL 'c d' END_TABLE({columns=[-400 -9600]}) END_PARA TABLE ROW CELL 'c' "
+          "CELL 'd' END_TABLE({columns=[-5000 -5000]})"}});
   Check({{"<table><th>a<td>" + std::string(90, 'b') + "<td>" + std::string(90, 'c'),
           "TABLE ROW CELL CHAR({bold=1}) 'a' CELL CHAR({}) '" + std::string(90, 'b') + "' CELL '" +
               std::string(90, 'c') + "' END_TABLE({columns=[-400 -4800 -4800]})"}});

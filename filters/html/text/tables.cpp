@@ -145,11 +145,13 @@ void Tables::BeginCell(const Token& tag) {
   flow_.TakeMaxLineWidth();
   const int64_t lastRow = rowCount_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
   const int32_t columns = ReadNumber(tag.SearchForAttr("colspan").value_or(""));
-  spansColumns_ = columns > 1;
+  const bool isCaption = tag.element == Element::kCaption;
+  spansColumns_ = columns > 1 || isCaption;
+  if (isCaption && rowCount_ == firstRow_) ++firstRow_;
   // Many pages specify a COLSPAN that is larger than the number of columns. Therefore, only cells in the
   // first row create several columns.
   const uint32_t end =
-      rowCount_ == 1 ? kMaxCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
+      rowCount_ == firstRow_ ? kMaxCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
   const uint32_t next = std::min(cellCount_ + std::max(columns, 1), end), first = cellCount_;
   for (; cellCount_ < next; ++cellCount_) {
     spannedUntil_[cellCount_] = lastRow;
@@ -178,6 +180,7 @@ bool Tables::BeginColumn() {
     std::ranges::fill(spannedUntil_, 0);
     std::ranges::fill(neededWidths_, 0);
     rowCount_ = 0;
+    firstRow_ = 1;
     flow_.BeginTable(nullptr, 0);
   }
   if (!std::exchange(hasRow_, true)) {
@@ -216,7 +219,7 @@ void Tables::SetColumnWidth(int32_t width) {
 void Tables::FixColumnWidths() {
   tagTABLE& table = openTables_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
-  if (widths.size() > 1 && widths[0] == table.width) widths[0] = kAutomatic;
+  if (widths.size() > 1 && widths[0] == table.firstWidth) widths[0] = kAutomatic;
   int32_t left = 100, automatic = 0;
   for (const int32_t width : widths) {
     automatic += width == kAutomatic;

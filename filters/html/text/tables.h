@@ -52,6 +52,7 @@ class Tables {
   // page.
   bool hasOpenPart_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
   uint32_t cellCount_ = 0;  // number of columns filled so far in the current row
+  int64_t firstRow_ = 1;    // number of the first row below the caption
   // For each column, `spannedUntil_` contains the last row that the column's current cell covers.
   int64_t rowCount_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};
   int32_t neededWidths_[TAVTABLE_MAX_COLUMNS]{};  // width of the widest line in each column, in twips
