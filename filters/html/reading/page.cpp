@@ -312,8 +312,10 @@ void Page::HandleBlock(const Token& tag) {
       if (flow_.IsAfterBullet()) return;
       flow_.AddSpaceAbove(kParagraphGap);
       return BeginParagraph(tag, nullptr);
-    case kBlock:
     case kDiv:
+      if (codeDepth_ > 0 || HasWord(tag.SearchForAttr("class"), "fragment")) return HandleCode(tag);
+      [[fallthrough]];
+    case kBlock:
       if (flow_.LineHasContent()) flow_.BreakParagraph();
       return;
     case kCenter:
@@ -397,6 +399,23 @@ void Page::HandlePre(const Token& tag) {
   flow_.AddSpaceAbove(kParagraphGap);
   if (!isRawText_) return flow_.BreakRecord();
   if (flow_.LineHasContent()) flow_.BreakParagraph();
+}
+
+// Handles the DIV elements of program code from Doxygen, which writes <div class="fragment"> instead of PRE,
+// and another DIV element for each line.
+void Page::HandleCode(const Token& tag) {
+  if (tag.IsStart() && ++codeDepth_ == 1) {
+    formats_.SetPreformatted(true);
+    flow_.AddSpaceAbove(kParagraphGap);
+    if (flow_.LineHasContent()) flow_.BreakParagraph();
+  } else if (!tag.IsStart() && --codeDepth_ == 0) {
+    formats_.SetPreformatted(false);
+    flow_.AddSpaceAbove(kParagraphGap);
+    flow_.BreakRecord();
+  } else if (!tag.IsStart() && codeDepth_ == 1) {
+    flow_.EndLineIfTextFollows();
+  }
+  isRawText_ = codeDepth_ > 1;
 }
 
 void Page::HandleList(const Token& tag) {

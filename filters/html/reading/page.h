@@ -76,6 +76,7 @@ class Page {
   void HandleBlock(const Token& tag);
   void BeginParagraph(const Token& tag, const char* level);
   void HandlePre(const Token& tag);
+  void HandleCode(const Token& tag);
   void HandleList(const Token& tag);
   void HandleListItem(const Token& tag);
   void HandleDescription();
@@ -104,6 +105,7 @@ class Page {
   std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
   size_t quotes_ = 0;                   // number of open quotations
+  size_t codeDepth_ = 0;                // number of open DIV elements since the start of program code
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins
   size_t titleHeading_ = 0;  // which of the following headings is used as the title, counted from 1; 0 for
                              // none

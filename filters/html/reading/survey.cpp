@@ -43,6 +43,12 @@ bool IsHidden(const Token& tag) {
   return style.find("display:none") != style.npos;
 }
 
+// Reports whether the style sheet of a generator hides the element, such as the tooltips in manuals made with
+// Doxygen.
+bool IsHiddenByStyleSheet(const Token& tag) {
+  return HasWord(tag.SearchForAttr("class"), "ttc");
+}
+
 Kind GetKind(const Token& tag, bool isShown = false) {
   const auto isNamed = [&](auto... names) {
     return (common::EqualIgnoringAsciiCase(tag.name, names) || ...);
@@ -50,7 +56,7 @@ Kind GetKind(const Token& tag, bool isShown = false) {
   if (tag.element == kTitle) return Kind::kTitle;
   // If the whole page is hidden, a script will make it visible, so its text is imported.
   if (tag.element == kBody || isNamed("html")) return Kind::kOther;
-  if (!isShown && IsHidden(tag)) return Kind::kHidden;
+  if (IsHiddenByStyleSheet(tag) || (!isShown && IsHidden(tag))) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
   if (isNamed("dialog") && !tag.HasAttr("open")) return Kind::kControl;
   const std::optional<std::string> role = tag.SearchForAttr("role");

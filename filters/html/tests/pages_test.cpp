@@ -116,6 +116,9 @@ TEST_F(Pages, MergesWhiteSpaceAndBreaks) {
        R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' END_LINE END_LINE 'f' | 'g')",
        "FixedFont="},
       {"<span class=lineno> 7</span><span>a</span>", "'7 a'"},
+      {"a<div class=fragment><div class=line>b {</div>\n<div class=line>  c</div><div class=line></div><div "
+       "class=line>}</div><div class=ttc><div>d</div></div></div><!-- --> e",
+       "'a' END_PARA 'b {' END_LINE '  c' END_LINE END_LINE '}' | 'e'", "FixedFont="},
       {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'", "AddTitle=0"},
   });
 }
