@@ -88,7 +88,7 @@ size_t CountWords(std::string_view text) {
 class Elements {
  public:
   void Add(const Token& token, size_t number) {
-    if (token.kind == Token::kText) AddText(token.text);
+    if (token.kind == Token::kText) AddText(token.text, number);
     if (token.kind == Token::kStartTag) Begin(token, number);
     if (token.kind == Token::kEndTag) End(token, number);
   }
@@ -109,7 +109,12 @@ class Elements {
     Range range;
   };
 
-  void AddText(std::string_view text) {
+  void AddText(std::string_view text, size_t number) {
+    // When a browser saves a page, it writes the tags inside NOSCRIPT as text. This text isn't visible.
+    if (Trim(text).starts_with('<') && names_["noscript"] > 0) {
+      ranges_.push_back({Kind::kHidden, number, number, 0, {}, Kind::kHidden});
+      return;
+    }
     const size_t words = CountWords(text);
     words_ += words;
     isBelowHeading_ &= words == 0;

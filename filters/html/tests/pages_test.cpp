@@ -80,6 +80,7 @@ TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
        "AT('A#z') CHAR({bold=1}) 'i' END_PARA TABLE ROW CELL AT('A#w') CHAR({}) 'k' CELL 'l' "
        "END_TABLE({columns=[-5000 -5000]})"},
       {"a b c<h2>d</h2> <div hidden>e</div><div hidden>f</div>", "'a b c' |('H2') 'd' | 'e'"},
+      {"a<noscript>&lt;img height='1'&gt;</noscript><noscript>b</noscript>", "'ab'"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
   });
 }
