@@ -1,5 +1,7 @@
 #include "filters/html/reading/anchors.h"
 
+#include <filesystem>
+
 #include "filters/html/html.enu.h"
 #include "filters/html/reading/doxygen_menu.h"
 #include "filters/html/syntax/characters.h"
@@ -117,8 +119,13 @@ bool Anchors::IsTargetMissing(std::string_view reference) const {
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {
-  std::optional<Url> address =
-      Trim(reference).empty() ? std::nullopt : ResolveReference(document_.address, reference);
+  std::optional<Url> address = Trim(reference).empty() ? std::nullopt : ResolveReference(base_, reference);
+  // The base of a saved page can still be the original address, although the pictures are on disk.
+  if (address && document_.address.IsFile() && !address->IsFile()) {
+    std::optional<Url> saved = document_.address.Resolve(reference);
+    std::error_code error;
+    if (saved && saved->IsFile() && std::filesystem::exists(saved->GetLocalPath(), error)) return saved;
+  }
   if (address && address->IsData()) return address;
   if (!address || !MayInclude(*address)) return std::nullopt;
   if (urls_.AllowsAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;

@@ -29,6 +29,24 @@ std::string OriginalName(const RetrievedItem& item) {
   return name;
 }
 
+// Converts a size in pixels. Very large pictures are scaled down, because measures are limited.
+PictureSize ToPictureSize(int32_t width, int32_t height) {
+  constexpr int32_t kMaxPixels = 2184;
+  const int32_t longest = std::max({width, height, kMaxPixels});
+  return {PixelsToTwips(width * kMaxPixels / longest), PixelsToTwips(height * kMaxPixels / longest)};
+}
+
+// Returns the size of a JPEG picture, which is stored in the header of its first frame.
+PictureSize MeasureJpeg(std::string_view bytes) {
+  const auto read = [&](size_t at) { return uint8_t(bytes[at]) << 8 | uint8_t(bytes[at + 1]); };
+  for (size_t at = 2; at + 9 <= bytes.size() && bytes[at] == '\xFF'; at += 2 + read(at + 2)) {
+    const auto marker = static_cast<uint8_t>(bytes[at + 1]);
+    const bool isTable = marker == 0xC4 || marker == 0xC8 || marker == 0xCC;
+    if (marker >= 0xC0 && marker <= 0xCF && !isTable) return ToPictureSize(read(at + 7), read(at + 5));
+  }
+  return {};
+}
+
 }  // namespace
 
 std::set<std::string>& Objects::GetMissingPictures(tagTOOLSESSION* tool) {
@@ -55,15 +73,15 @@ std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
 }
 
 PictureSize Objects::GetPictureSize(const Url& address) const {
-  const std::string& head = knownPictures_.at(GetKey(address)).item->head;
+  const RetrievedItem& item = *knownPictures_.at(GetKey(address)).item;
+  const std::string& head = item.head;
   const std::string_view type = GetPictureExtension(head);
-  const auto twips = [&](size_t low, size_t high) {
-    return high < head.size() && low < head.size()
-               ? PixelsToTwips(uint8_t(head[high]) << 8 | uint8_t(head[low]))
-               : 0;
+  if (type == "jpg") return MeasureJpeg(BytesOf(item));
+  const auto pixels = [&](size_t low, size_t high) {
+    return high < head.size() && low < head.size() ? uint8_t(head[high]) << 8 | uint8_t(head[low]) : 0;
   };
-  if (type == "png") return {twips(19, 18), twips(23, 22)};
-  return type == "gif" ? PictureSize{twips(6, 7), twips(8, 9)} : PictureSize();
+  if (type == "png") return ToPictureSize(pixels(19, 18), pixels(23, 22));
+  return type == "gif" ? ToPictureSize(pixels(6, 7), pixels(8, 9)) : PictureSize();
 }
 
 std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {

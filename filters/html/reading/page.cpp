@@ -21,8 +21,11 @@ constexpr size_t kTokensBetweenReports = 64;
 // Returns the size that the page specifies for a picture. If it specifies only the width or the height, the
 // picture keeps its proportions.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
+  const std::string style = tag.SearchForAttr("style").value_or("");
   const auto read = [&](const char* name) {
-    return std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0);
+    const std::string value = FindDeclaration(style, name);
+    return value.empty() ? std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0)
+                         : ReadLength(value);
   };
   PictureSize size{read("width"), read("height")};
   if (!size.height && own.width) size.height = ClampMeasure(int64_t{size.width} * own.height / own.width);
@@ -477,8 +480,16 @@ void Page::HandleAnchor(const Token& tag) {
 
 void Page::HandleImage(const Token& tag) {
   if (!tag.IsStart()) return;
-  const auto address =
-      run_.options.inlineImages ? anchors_.FindPicture(tag.SearchForAttr("src").value_or("")) : std::nullopt;
+  // On many pages, a script loads the pictures from `data-src` when they become visible. Until then, `src` is
+  // missing or contains an empty picture.
+  std::string source = tag.SearchForAttr("src").value_or("");
+  const bool isLoadedLater = (source.empty() || StartsWithIgnoringCase(source, "data:")) &&
+                             !tag.SearchForAttr("data-src").value_or("").empty();
+  if (isLoadedLater) source = *tag.SearchForAttr("data-src");
+  // For browsers without scripts, the same picture is often repeated in a NOSCRIPT element.
+  const std::pair picture(source, isLoadedLater), before = std::exchange(lastPicture_, picture);
+  if (before.first == source && before.second != isLoadedLater) return;
+  const auto address = run_.options.inlineImages ? anchors_.FindPicture(source) : std::nullopt;
   const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
   const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
   if (const auto object = address ? run_.objects.DefineInlinePicture(*address, areas) : std::nullopt) {

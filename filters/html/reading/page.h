@@ -104,6 +104,8 @@ class Page {
   // The open lists of the page, followed by those of each open table.
   std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
+  // The address of the last picture, and whether a script loads this picture later.
+  std::pair<std::string, bool> lastPicture_;
   size_t quotes_ = 0;                   // number of open quotations
   size_t codeDepth_ = 0;                // number of open DIV elements since the start of program code
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins

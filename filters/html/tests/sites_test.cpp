@@ -457,6 +457,20 @@ TEST_F(Sites, DefinesSupportedPicturesOnce) {
   EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]'"));
 }
 
+TEST_F(Sites, FindsPicturesAndTheirSizes) {
+  fs::create_directory("d");
+  // the first bytes of a picture with 4000 x 2000 pixels
+  WriteTestFile("d/photo.jpg", std::string("\xFF\xD8\xFF\xE0\0\2\xFF\xC0\0\x11\x08\x07\xD0\x0F\xA0\3", 16));
+  WriteTestFile("d/dot.gif", kGif), WriteTestFile("other.gif", kGif + ' ');
+  const std::string codes = ImportPage(
+      "<base href=d/><img src='data:image/gif,x' data-src=photo.jpg height=100><noscript><img src=photo.jpg>"
+      "</noscript><img src=dot.gif data-src=gone.gif style='width:2em;height:auto' height=9><img src=dot.gif "
+      "style='width:50%'>");
+  EXPECT_THAT(codes, ContainsRegex("OBJECT.'Obj:.', .width=3000 height=1500.. .*OBJECT.'Obj:.', .width=480 "
+                                   "height=480.. OBJECT.'Obj:.', ...$"));
+  EXPECT_THAT(ImportPage("<base href=http://127.0.0.1:1/><img src=other.gif>"), HasSubstr("/other.gif"));
+}
+
 TEST_F(Sites, DefinesEmbeddedPicturesOnce) {
   const std::string dot =
       "<img src='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs='>";

@@ -1,6 +1,7 @@
 #include "filters/html/text/values.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "filters/html/syntax/characters.h"
 #include "filters/kit/options.h"
@@ -64,6 +65,19 @@ int32_t PixelsToTwips(int32_t pixels) {
 int32_t ReadColumnWidth(std::string_view value) {
   const int32_t number = ReadNumber(value);
   return value.find('%') != value.npos ? std::clamp(number, 0, kMaxPercentage) * -100 : PixelsToTwips(number);
+}
+
+int32_t ReadLength(const std::string& value) {
+  constexpr std::pair<std::string_view, double> kUnits[] = {{"px", 15},   {"pt", 20},  {"rem", 240},
+                                                            {"em", 240},  {"ex", 120}, {"pc", 240},
+                                                            {"in", 1440}, {"cm", 567}, {"mm", 56.7}};
+  double number = 0;
+  const auto end = std::from_chars(value.data(), value.data() + value.size(), number).ptr;
+  const std::string_view unit = Trim(std::string_view(end, value.data() + value.size()));
+  if (!(number > 0)) return 0;
+  for (const auto& [name, twips] : kUnits)
+    if (unit == name) return static_cast<int32_t>(std::clamp<double>(number * twips, 0, kMaxMeasure));
+  return 0;
 }
 
 std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,

@@ -33,6 +33,9 @@ int32_t PixelsToTwips(int32_t pixels);
 // Reads a column width in pixels or percent. Returns twips for pixels, and a negative number of hundredths of
 // a percent for percentages.
 int32_t ReadColumnWidth(std::string_view value);
+// Reads a length in a style, such as "12.5em" or "3cm". Returns twips, or 0 if the length is relative to the
+// window or depends on the content.
+int32_t ReadLength(const std::string& value);
 
 // Returns the number that belongs to a keyword in `words`. Ignores case.
 std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,
