@@ -39,7 +39,7 @@ void Formulas::Add(const Token& token, size_t number) {
     Part& element = open_.back();
     if (element.name == "mo") element.endsWithMark = !IsAnyOf(Trim(token.text), "+", "-", "\u2212", "*");
     if (IsSymbol(element.name) || !std::ranges::all_of(token.text, SeparatesWords)) return;
-    if (element.partCount == 0 || HasPositions(element.name))
+    if (element.partCount == 0 || HasPositions(element.name) || IsAnyOf(element.name, "mtable", "mtr"))
       blanks_.push_back(number);
     else
       element.lastBlank = number;
@@ -65,6 +65,8 @@ void Formulas::Begin(std::string name, size_t number) {
     const bool isAtFraction = (name == "mfrac" && element.partCount > 0 && element.previous != "mo") ||
                               (element.previous == "mfrac" && name != "mo");
     if (isAtFraction && !HasPositions(element.name)) signs_[number] = " ";
+    // The rows of a matrix are written one after the other: (1 0; 0 1).
+    if (element.partCount > 0 && IsAnyOf(name, "mtr", "mtd")) signs_[number] = name == "mtr" ? "; " : " ";
     index = element.partCount++;
     element.previous = name;
     element.lastBlank = 0;

@@ -43,10 +43,11 @@ bool IsHidden(const Token& tag) {
   return style.find("display:none") != style.npos;
 }
 
-// Reports whether the style sheet of a generator hides the element, such as the tooltips in manuals made with
-// Doxygen.
+// Reports whether the style sheet of a generator hides the element: the tooltips in manuals made with
+// Doxygen, and the link "[edit]" next to the headings of a wiki, which isn't shown on paper.
 bool IsHiddenByStyleSheet(const Token& tag) {
-  return HasWord(tag.SearchForAttr("class"), "ttc");
+  const std::optional<std::string> name = tag.SearchForAttr("class");
+  return HasWord(name, "ttc") || HasWord(name, "mw-editsection");
 }
 
 Kind GetKind(const Token& tag, bool isShown = false) {
@@ -125,10 +126,19 @@ class Elements {
   void Begin(const Token& tag, size_t number) {
     while (EndsParagraph(tag.element) && !open_.empty() && open_.back().element == kParagraph) Pop();
     Kind kind = GetKind(tag);
+    const bool isMath = common::EqualIgnoringAsciiCase(tag.name, "math");
     if (tag.content == Content::kNone) {
+      // A wiki hides the formula, and shows a picture of it instead. The picture follows the hidden element.
+      constexpr size_t kMaxDistance = 3;
+      if (tag.element == kImage && wasFormulaHidden_ && number <= formulaEnd_ + kMaxDistance)
+        kind = Kind::kHidden;
       if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}, Kind::kOther});
       return;
     }
+    if (isMath)
+      wasFormulaHidden_ =
+          !open_.empty() && open_.back().element == kSpan && open_.back().range.kind == Kind::kHidden;
+    if (isMath && wasFormulaHidden_) open_.back().range.kind = open_.back().range.shown;
     // KaTeX writes each formula twice: as MathML, and then as formatted HTML. The second copy is skipped.
     if (formulaEnd_ && number == formulaEnd_ + 2 && HasWord(tag.SearchForAttr("class"), "katex-html"))
       kind = Kind::kControl;
@@ -170,7 +180,8 @@ class Elements {
   std::vector<Open> open_;
   std::vector<Range> ranges_;
   size_t words_ = 0, formulaEnd_ = 0;
-  bool isBelowHeading_ = false;  // whether there is no text after the last heading
+  bool wasFormulaHidden_ = false;  // whether the last formula was in a hidden element
+  bool isBelowHeading_ = false;    // whether there is no text after the last heading
 };
 
 // Adds the IDs of elements that may appear when the user clicks the tag: the IDs in `aria-controls`, and

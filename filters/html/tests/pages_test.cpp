@@ -81,6 +81,7 @@ TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
        "END_TABLE({columns=[-5000 -5000]})"},
       {"a b c<h2>d</h2> <div hidden>e</div><div hidden>f</div>", "'a b c' |('H2') 'd' | 'e'"},
       {"a<noscript>&lt;img height='1'&gt;</noscript><noscript>b</noscript>", "'ab'"},
+      {"<h2>a<span class=mw-editsection>[edit]</span></h2>", "APPLY_LEVEL('H2') 'a'"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
   });
 }
@@ -341,6 +342,12 @@ TEST_F(Pages, WritesFormulasAsText) {
       {"<math><mtext>a<br>b</mtext><mfrac><mn>1</mn><p>a<s> </s>b",
        "'a' END_LINE 'b 1' | 'a' CHAR({strikeout=1}) ' ' CHAR({}) 'b'"},
       {"<mfrac><p>a</p><p>b</p></mfrac>", "'a' | 'b'"},
+      {"<math><mo>(</mo><mtable><mtr> <mtd><mn>1</mn></mtd> <mtd><mn>0</mn></mtd> </mtr> <mtr><mtd><mn>2"
+       "</mn></mtd><mtd><mn>3</mn></mtd></mtr></mtable><mo>)</mo></math>",
+       "'(1 0; 2 3)'"},
+      {"a <span style='display: none;'><math><mi>b</mi></math></span><img alt='{\\\\displaystyle b}'> c <img "
+       "alt=d><i hidden>e<math><mi>f</mi></math></i>",
+       "'a b c [d]'"},
   });
 }
 
