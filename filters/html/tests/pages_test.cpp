@@ -146,6 +146,11 @@ TEST_F(Pages, Lists) {
         "<ol style='list-style:none'><li>g</ol>",
         one + "'z.' TAB 'a' END_PARA " + one + "'aa.' TAB 'b' | " + one + "'IV.' TAB 'c' END_PARA " + one +
             "'5.' TAB 'd' | " + one + "'c.' TAB 'e' | " + one + "'0.' TAB 'f' | " + one + "TAB 'g'"}});
+  Check(
+      {{"<ul><li><input type=checkbox checked> a<li><label><input type=checkbox>b</label><li><input "
+        "type=checkbox id=menu>c</ul>",
+        one + "'\\x95' TAB 'x a' END_PARA " + one + "'\\x95' TAB 'o b' END_PARA " + one +
+            "'\\x95' TAB AT('A#menu') 'c'"}});
   std::string deep;
   for (int i = 0; i < 100; ++i) deep += "<ul>";
   EXPECT_THAT(ImportPage(deep + "a"), HasSubstr("leftIndent=28800}"));
