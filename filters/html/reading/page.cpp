@@ -135,6 +135,7 @@ void Page::Read() {
       if (IsHeading(token->element) && tables_.GetDepth() > 0)
         formats_.HandleTag({.kind = token->kind, .element = kBold});
       HandleTag(*token);
+      if (const std::string_view name = survey_.GetTabName(number); !name.empty()) WriteTabName(name);
     }
   }
   EndDrawing(text_.size());
@@ -369,6 +370,15 @@ void Page::AddMissingTitle() {
     HandleTitle({.kind = Token::kEndTag, .element = kTitle});
   }
   hasGivenTitle_ = true;
+}
+
+void Page::WriteTabName(std::string_view name) {
+  flow_.AddSpaceAbove(kParagraphGap);
+  flow_.BreakRecord();
+  formats_.HandleTag({.kind = Token::kStartTag, .element = kBold});
+  HandleText(name);
+  formats_.HandleTag({.kind = Token::kEndTag, .element = kBold});
+  flow_.BreakParagraph();
 }
 
 void Page::HandleTitle(const Token& tag) {

@@ -70,6 +70,7 @@ class Page {
   void WriteRawText(std::string_view text);
 
   void HandleTag(const Token& tag);
+  void WriteTabName(std::string_view name);
   void HandleTitle(const Token& tag);
   void AddMissingTitle();
   void AddSourceNote();

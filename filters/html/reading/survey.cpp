@@ -6,6 +6,7 @@
 
 #include "filters/html/reading/anchors.h"
 #include "filters/html/reading/formulas.h"
+#include "filters/html/reading/tabs.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/text/values.h"
 #include "platform/damaged_utf8.h"
@@ -422,6 +423,11 @@ std::string_view PageSurvey::GetAddedText(size_t tokenIndex) const {
   return found == addedTexts_.end() ? std::string_view() : found->second;
 }
 
+std::string_view PageSurvey::GetTabName(size_t tokenIndex) const {
+  const auto found = tabNames_.find(tokenIndex);
+  return found == tabNames_.end() ? std::string_view() : found->second;
+}
+
 bool PageSurvey::HasLayout() const {
   return std::ranges::find(parts_, kLayout) != parts_.end();
 }
@@ -431,6 +437,7 @@ PageSurvey::PageSurvey(std::string_view page) {
   LayoutTables tables;
   HeadingLinkSigns marks;
   Formulas formulas;
+  Tabs tabs;
   // IDs of hidden elements that are shown when the user clicks a button or link.
   std::unordered_set<std::string> opened;
   VisibleTokens tokens(page);
@@ -440,6 +447,7 @@ PageSurvey::PageSurvey(std::string_view page) {
     tables.Add(*token, count, elements.CountAllWords());
     marks.Add(*token, count);
     formulas.Add(*token, count);
+    tabs.Add(*token, count);
     for (const std::string& name : GetAnchorNames(*token))
       anchorChecksums_.insert(ComputeTextChecksum(NormalizeAnchorName(name)));
     for (const char* name : {"href", "src"})
@@ -456,6 +464,7 @@ PageSurvey::PageSurvey(std::string_view page) {
   LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
   tables.Mark(elements.CountAllWords(), &parts_);
   marks.LeaveOut(&parts_);
+  tabNames_ = tabs.NamePanels(&parts_);
   for (const size_t blank : formulas.GetNeedlessBlanks()) parts_[blank] = kHidden;
   addedTexts_ = formulas.TakeSigns();
 }

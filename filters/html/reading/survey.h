@@ -33,6 +33,8 @@ class PageSurvey {
   Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
   // Returns the text to add before a token so that a formula keeps its meaning (see `Formulas`).
   std::string_view GetAddedText(size_t tokenIndex) const;
+  // Returns the name of the tab whose text begins with this token, or an empty string.
+  std::string_view GetTabName(size_t tokenIndex) const;
   bool HasLayout() const;
   // Returns the checksums of the anchor names, and removes them from this object.
   std::unordered_set<uint64_t> TakeAnchorChecksums() { return std::exchange(anchorChecksums_, {}); }
@@ -42,7 +44,7 @@ class PageSurvey {
 
  private:
   std::vector<Part> parts_;
-  std::unordered_map<size_t, std::string> addedTexts_;
+  std::unordered_map<size_t, std::string> addedTexts_, tabNames_;
   std::unordered_set<uint64_t> anchorChecksums_;
   std::set<std::string> rootReferences_;
 };

@@ -86,6 +86,25 @@ TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
   });
 }
 
+TEST_F(Pages, WritesNamesOfTabsAboveTheirText) {
+  const std::string expected =
+      "'a' | CHAR({bold=1}) 'Linux' END_PARA CHAR({}) 'b' | CHAR({bold=1}) 'Mac' END_PARA CHAR({}) 'c'";
+  Check({
+      {"a<div role=tablist><button role=tab id=x>Linux</button><button role=tab aria-controls=y><b>Mac</b>"
+       "</button></div><div role=tabpanel aria-labelledby=x>b</div><div role=tabpanel id=y hidden>c</div>",
+       "'a' | AT('A#x') CHAR({bold=1}) 'Linux' END_PARA CHAR({}) 'b' | AT('A#y') CHAR({bold=1}) 'Mac' "
+       "END_PARA CHAR({}) 'c'"},
+      {"a<ul role=tablist><li role=tab>Linux<li role=tab></li></li><li role=tab>Mac</li></ul><div "
+       "role=tabpanel>b</div><div role=tabpanel>c</div>",
+       expected},
+      {"a<div class=tabbed-labels><label>Linux</label><label>Mac</label></div><div class=tabbed-block>b</div>"
+       "<div class=tabbed-block>c</div>",
+       expected},
+      {"<div role=tablist><a role=tab>Linux</a> <a role=tab>Mac</a></div><div role=tabpanel>b</div>",
+       "'Linux Mac' END_PARA 'b'"},
+  });
+}
+
 TEST_F(Pages, DetectsEncoding) {
   Check({
       {"\xC3\xA9\xE2\x80\x9C", R"('\xE9\x93')"},

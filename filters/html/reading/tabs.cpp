@@ -1,0 +1,67 @@
+#include "filters/html/reading/tabs.h"
+
+#include <algorithm>
+
+#include "filters/html/syntax/characters.h"
+
+namespace html {
+
+// Most pages mark tabs with ARIA roles. MkDocs uses only classes.
+void Tabs::Add(const Token& token, size_t number) {
+  if (token.kind == Token::kText && !openTab_.empty()) tabs_.back().name += token.text;
+  if (token.kind != Token::kStartTag && token.kind != Token::kEndTag) return;
+  if (!openTab_.empty()) {
+    if (!common::EqualIgnoringAsciiCase(token.name, openTab_)) return;
+    depth_ += token.IsStart() ? 1 : -1;
+    if (depth_ > 0) return;
+    tabs_.back().last = number;
+    openTab_.clear();
+    return;
+  }
+  if (!token.IsStart()) return;
+  const auto read = [&](const char* name) { return token.SearchForAttr(name).value_or(""); };
+  const std::string role = read("role"), names = read("class");
+  const bool isLabel = hasLabels_ && common::EqualIgnoringAsciiCase(token.name, "label");
+  if (HasWord(role, "tablist") || HasWord(names, "tabbed-labels")) {
+    ++group_;
+    hasLabels_ = HasWord(names, "tabbed-labels");
+  } else if (HasWord(role, "tab") || isLabel) {
+    tabs_.push_back({group_, number, 0, read("id"), read("aria-controls")});
+    openTab_ = token.name;
+    depth_ = 1;
+  } else if (HasWord(role, "tabpanel") || HasWord(names, "tabbed-block")) {
+    panels_.push_back({group_, number, read("id"), read("aria-labelledby")});
+    hasLabels_ = false;
+  }
+}
+
+std::unordered_map<size_t, std::string> Tabs::NamePanels(std::vector<PageSurvey::Part>* parts) const {
+  std::unordered_map<std::string, const Tab*> byId, byPanel;
+  std::unordered_map<size_t, std::vector<const Tab*>> tabsOfGroup;
+  std::unordered_map<size_t, size_t> panelCounts, used;
+  for (const Tab& tab : tabs_) {
+    byId.emplace(tab.id, &tab), byPanel.emplace(tab.panel, &tab);
+    tabsOfGroup[tab.group].push_back(&tab);
+  }
+  for (const Panel& panel : panels_) ++panelCounts[panel.group];
+
+  std::unordered_map<size_t, std::string> names;
+  const auto find = [](const auto& tabs, const std::string& id) {
+    const auto found = id.empty() ? tabs.end() : tabs.find(id);
+    return found == tabs.end() ? nullptr : found->second;
+  };
+  for (const Panel& panel : panels_) {
+    const size_t index = used[panel.group]++;
+    const Tab* tab = find(byId, panel.tab);
+    if (!tab) tab = find(byPanel, panel.id);
+    // Without IDs, the order of the tabs determines which text belongs to which name.
+    const std::vector<const Tab*>& row = tabsOfGroup[panel.group];
+    if (!tab && row.size() == panelCounts[panel.group]) tab = row[index];
+    if (!tab || tab->last == 0 || Trim(tab->name).empty()) continue;
+    names[panel.start] = Trim(tab->name);
+    std::fill(parts->begin() + tab->first, parts->begin() + tab->last + 1, PageSurvey::kHidden);
+  }
+  return names;
+}
+
+}  // namespace html
