@@ -33,6 +33,15 @@ class TakenNames : public ProductionTest, protected RunWatcher {
   void AddMessage(const std::string&) override {}
   void OnProgress() override {}
 
+  // Removes the lock number and the checksum of its region from the header of an infobase. Each program that
+  // opens an infobase for editing writes a new random lock number (see
+  // engine/storage/pages/header_regions.h).
+  static std::string WithoutLockNumber(std::string infobase) {
+    for (const size_t region : {704, 704 + 1792})
+      for (const auto& [offset, size] : {std::pair(28, 4), std::pair(62, 2)})
+        if (region + 64 <= infobase.size()) infobase.replace(region + offset, size, size, '\0');
+    return infobase;
+  }
   static Look See() {
     Look seen;
     for (const auto& entry : fs::recursive_directory_iterator(".")) {
@@ -40,7 +49,9 @@ class TakenNames : public ProductionTest, protected RunWatcher {
       if (entry.is_symlink()) {
         content = "to " + fs::read_symlink(entry.path()).string();
       } else {
-        content = entry.is_regular_file() ? Get(entry.path()) : entry.is_directory() ? "folder" : "pipe";
+        content = entry.is_regular_file() ? WithoutLockNumber(Get(entry.path()))
+                  : entry.is_directory()  ? "folder"
+                                          : "pipe";
       }
     }
     return seen;
