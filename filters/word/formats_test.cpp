@@ -475,6 +475,32 @@ TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
 }
 
+TEST_F(FormatsTest, JoinsListsThatLibreOfficeHasSplit) {
+  using namespace std::literals;
+  std::string lists = PackWords({4}), overrides = PackLongs({4});
+  for (int number = 1; number <= 4; ++number) {
+    lists += PackLongs({number, 0, 0, 0, 0, 0, 0});
+    overrides += PackLongs({number, 0, 0, 0});
+  }
+  for (int number = 1; number <= 4; ++number) {
+    lists += ListLevel(0, u"\0"sv) + ListLevel(0, u"\0.\1"sv);
+    for (int level = 2; level < 9; ++level) lists += ListLevel(0, u"");
+  }
+  overrides += PackLongs({0, 0, 0, 0});
+  const auto item = [](int ilfo, int ilvl) {
+    return Span{u"\r", "", MakeModifier(0x460B, ilfo) + MakeModifier(0x260A, ilvl)};
+  };
+  HideCodes({TF_RECORD_NEW, TF_END_PARA});
+  // The last list is a copy of the second one.
+  Builder document{.text = {item(1, 0), item(1, 1), item(1, 0), item(4, 1), item(2, 1), item(1, 0),
+                            item(2, 1), item(3, 0), item(3, 0)},
+                   .tables = {{73, lists}, {74, overrides}},
+                   .isFromLibreOffice = true};
+  EXPECT_EQ(Codes(document), "'1 1.1 2 2.1 2.2 3 3.1 1 2 '");
+  document.isFromLibreOffice = false;
+  EXPECT_EQ(Codes(document), "'1 1.1 2 1.1 1.1 3 1.2 1 2 '");
+}
+
 std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t flags = 0, int64_t start = 1) {
   return PackBytes({format, before, after, flags, 0, 0}) + PackWords({-1, 0, start, 360, 0});
 }

@@ -163,6 +163,7 @@ class Document {
   Output& out;
   const Generation generation;
   bool isWide = false;  // whether names and numbering texts consist of 16-bit characters
+  bool isFromLibreOffice = false;
   // False if the stored formats don't match the text, which is then imported without them.
   bool hasFormats = true;
   ole::CStorage storage;

@@ -365,7 +365,7 @@ class Writer {
         Padded(header, 24) + PackLongs({static_cast<int64_t>(textStart_), static_cast<int64_t>(textEnd_)});
     const std::string pages = PackWords({firstPages_[0], firstPages_[1], pageCounts_[0], pageCounts_[1]});
     if (isNew_) {
-      header += Padded(PackWords({14}), 30) + PackWords({22}) +
+      header += Padded(PackWords({14}) + (doc_.isFromLibreOffice ? "Caolan80" : ""), 30) + PackWords({22}) +
                 Padded(PackLongs({std::ssize(stream_), 0, 0}) + lengths, 88) + PackWords({93}) + places;
     } else if (version_ == kWord6) {
       header = Padded(Padded(Padded(header, 0x34) + lengths, 0x58) + places.substr(0, 38 * 8), 0x18A);

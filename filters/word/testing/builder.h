@@ -73,6 +73,7 @@ struct Builder {
   std::map<uint32_t, std::string> tables;  // replace the generated tables with the same numbers
   std::string data;                        // pictures; before Word 97, at the offset `kDataStart` in the file
   std::vector<ole::StorageTree> objects;
+  bool isFromLibreOffice = false;
   uint16_t flags = 0, tabWidth = 720, noteFormat = 0;
   // For Word 97, the positions at which the text is split into pieces. The pieces are stored in reverse
   // order, and every other piece has 16-bit characters.

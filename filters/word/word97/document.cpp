@@ -87,7 +87,8 @@ void Document97::ReadHeader() {
   if (flags & kEncrypted) out.Fail(TFERR_FORMAT, msg::kWord97Encrypted);
   isWide = flags & kWideNames;
 
-  in.Skip(2 * in.ReadU16());
+  // LibreOffice and OpenOffice store the name of a developer where Word stores identifiers of programs.
+  isFromLibreOffice = in.ReadBytes(2 * in.ReadU16()).starts_with("Caolan");
   LittleEndianReader lengths(in.ReadBytes(4 * in.ReadU16())), places(in.ReadBytes(8 * in.ReadU16()));
   if (in.HasReadPastEnd()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   ReadLengths(lengths.Skip(12), kSubdocumentCount);

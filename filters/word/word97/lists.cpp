@@ -20,6 +20,7 @@ int32_t Lists::Override::GetStartNumber(size_t levelIndex) const {
 Lists::Lists(const Document97& document) : isWide_(document.isWide) {
   ReadLists(document.GetTableAndRest(kLists));
   ReadOverrides(document.GetTableAndRest(kListOverrides));
+  if (document.isFromLibreOffice) FindRestarts(document);
 }
 
 Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
@@ -45,7 +46,11 @@ void Lists::ReadLists(std::string_view bytes) {
     const uint32_t identifier = heads.ReadU32();
     const size_t count = heads.Skip(22).ReadU16() & 1 ? 1 : kLevelCount;
     List list;
-    for (size_t i = 0; i < count; ++i) list.levels[i] = ReadLevel(in);
+    for (size_t i = 0; i < count; ++i) {
+      const std::string_view stored = in.GetRemainingBytes();
+      list.levels[i] = ReadLevel(in);
+      list.definition += SliceAvailable(stored.substr(0, stored.size() - in.GetRemainingBytes().size()), 4);
+    }
     if (!in.HasReadPastEnd()) lists_.emplace(identifier, std::move(list));
   }
 }
@@ -67,12 +72,42 @@ void Lists::ReadOverrides(std::string_view bytes) {
   }
 }
 
+void Lists::FindRestarts(const Document97& document) {
+  std::vector<uint32_t> paragraphCounts(overrides_.size() + 1);
+  for (uint32_t position = 0; position < document.text.Size();) {
+    const Paragraph paragraph = document.GetParagraphAt(position);
+    if (paragraph.pap.ilfo < paragraphCounts.size()) ++paragraphCounts[paragraph.pap.ilfo];
+    position = paragraph.end;
+  }
+  for (size_t ilfo = overrides_.size(); ilfo > 0 && paragraphCounts[ilfo] == 1; --ilfo) {
+    List* const list = overrides_[ilfo - 1].list;
+    if (!list) continue;
+    list->isRestart = true;
+    families_[list->definition];
+  }
+}
+
+void Lists::JoinRestartedList(List& list, size_t levelIndex) {
+  const auto found = families_.find(list.definition);
+  if (found == families_.end()) return;
+  Family& family = found->second;
+  if (family.lastNumbers && (list.isRestart || family.restartedLevel)) list.numbers = family.lastNumbers;
+  family.lastNumbers = list.numbers;
+  if (list.isRestart) {
+    list.numbers->erase(levelIndex);
+    family.restartedLevel = levelIndex;
+  } else if (family.restartedLevel == levelIndex) {
+    family.restartedLevel.reset();
+  }
+}
+
 std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
   if (ilfo < 1 || ilfo > overrides_.size() || !overrides_[ilfo - 1].list) return std::nullopt;
   Override& own = overrides_[ilfo - 1];
   const Level* level = own.FindLevel(ilvl);
   if (!level) return std::nullopt;
-  std::map<size_t, int32_t>& numbers = own.list->numbers;
+  JoinRestartedList(*own.list, ilvl);
+  Numbers& numbers = *own.list->numbers;
   if (own.starts.contains(ilvl) && own.usedStarts.insert(ilvl).second) numbers.erase(ilvl);
   const auto last = numbers.find(ilvl);
   numbers[ilvl] = last == numbers.end() ? own.GetStartNumber(ilvl)
@@ -100,9 +135,9 @@ std::u16string Lists::FormatNumber(const Override& override, const Level& level)
     places.remove_prefix(1);
     const Level* counted = override.FindLevel(character);
     if (!counted) continue;
-    const auto last = override.list->numbers.find(character);
+    const auto last = override.list->numbers->find(character);
     const int32_t value =
-        last == override.list->numbers.end() ? override.GetStartNumber(character) : last->second;
+        last == override.list->numbers->end() ? override.GetStartNumber(character) : last->second;
     const bool isAsDigits = level.isLegal && counted->format != kTwoDigits;
     const std::string number = FormatListNumber(value, isAsDigits ? uint8_t{flt::kArabic} : counted->format);
     text.append(number.begin(), number.end());

@@ -3,6 +3,10 @@
 // a list continue the same numbering. If an override has its own start number, the numbering jumps to it
 // where the override is first used.
 //
+// LibreOffice stores the restart of a list in a different way. It puts the first paragraph after the restart
+// into a copy of the list, which has another start number. These copies follow all other lists, and each of
+// them contains only one paragraph.
+//
 //   lists       count | 28 bytes for each list: identifier, ..., "one level only" at 26 | levels of all lists
 //   overrides   count | 16 bytes for each: identifier of the list, ..., number of changes at 12 |
 //               for each override: 4 bytes, and for each change: start, level and flags, maybe a level
@@ -41,9 +45,17 @@ class Lists {
   std::optional<Number> Count(uint16_t ilfo, uint8_t ilvl);
 
  private:
+  using Numbers = std::map<size_t, int32_t>;  // last number on each level; no entry after a restart
   struct List {
     std::map<size_t, Level> levels;
-    std::map<size_t, int32_t> numbers;  // last number on each level; no entry after a restart
+    std::string definition;  // the stored levels without their start numbers
+    bool isRestart = false;  // whether LibreOffice has copied the list for a restart
+    std::shared_ptr<Numbers> numbers = std::make_shared<Numbers>();
+  };
+  // What lists with the same definition have in common.
+  struct Family {
+    std::shared_ptr<Numbers> lastNumbers;  // numbers of the list that was used last
+    std::optional<size_t> restartedLevel;  // level that was restarted and has not been continued yet
   };
   // Levels and start numbers that aren't overridden here come from the list.
   struct Override {
@@ -59,11 +71,15 @@ class Lists {
   Level ReadLevel(LittleEndianReader& in) const;
   void ReadLists(std::string_view bytes);
   void ReadOverrides(std::string_view bytes);
+  void FindRestarts(const Document97& document);
+  // Lets a list continue the numbers of the list that has been restarted.
+  void JoinRestartedList(List& list, size_t levelIndex);
   std::u16string FormatNumber(const Override& override, const Level& level) const;
 
   const bool isWide_;
   std::map<uint32_t, List> lists_;
   std::vector<Override> overrides_;
+  std::map<std::string_view, Family> families_;  // by definition; empty if there are no restarts
 };
 
 }  // namespace word::modern
