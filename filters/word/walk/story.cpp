@@ -79,7 +79,13 @@ void Story::Load() {
     paragraph_ = document_.GetParagraphAt(position_);
     paragraphBegin_ = position_;
     runEnd_ = 0;
-    isNumbered_ = hasCountedField_ = false;
+    isNumbered_ = isParagraphOpen_;  // if the previous paragraph mark was deleted, the paragraph continues
+    hasCountedField_ = false;
+    // The end of a deleted paragraph is deleted, too. However, if the deletion began at the end of the
+    // previous paragraph, that mark was deleted instead.
+    if (HasOnlyDeletedText(position_, paragraph_))
+      HideTextBefore(isParagraphOpen_ ? paragraph_.end - 1 : paragraph_.end);
+    isEndDeleted_ = IsEndDeleted(paragraph_);
     if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) TryBeginTable();
     if (paragraph_.pap.isDropCap) DeferDropCap();
   }
@@ -122,8 +128,45 @@ void Story::DeferDropCap() {
 }
 
 bool Story::IsTextVisible() const {
-  return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
-         !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
+  return position_ >= hiddenEnd_ && !(isEndDeleted_ && position_ + 1 == paragraph_.end) &&
+         (import_.options.revisions || !run_.run.isDeleted) && !paragraph_.pap.isRowEnd &&
+         !(table_ && table_->IsInMergedCell());
+}
+
+// This is necessary only for documents from LibreOffice. It marks deleted text, but neither the end of the
+// paragraph nor fields. It only marks the results of links and of unknown fields, because these results are
+// ordinary text.
+bool Story::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const {
+  if (!document_.isFromLibreOffice || import_.options.revisions) return false;
+  enum : uint8_t { kUnknown = 1, kHyperlink = 88 };
+  bool hasText = false;
+  for (uint32_t position = begin; position + 1 < paragraph.end;) {
+    const char16_t character = text_[position];
+    if (character == kFieldBegin) {
+      const Field field = document_.GetFieldAt(position);
+      const std::optional<uint8_t> type = document_.GetFieldTypeAt(position);
+      const bool hasTextResult = type == kUnknown || type == kHyperlink;
+      position = std::max(position, hasTextResult ? field.separator : field.end);
+    } else if (character != kFieldSeparator && character != kFieldEnd) {
+      uint32_t end;
+      if (!document_.GetCharactersAt(position, paragraph, &end).run.isDeleted) return false;
+      hasText = true;
+      position = end;
+      continue;
+    }
+    ++position;
+  }
+  return hasText;
+}
+
+bool Story::IsEndDeleted(const Paragraph& paragraph) const {
+  if (!document_.isFromLibreOffice || import_.options.revisions || paragraph.end - paragraphBegin_ < 2 ||
+      paragraph.end >= range_.end || text_[paragraph.end - 1] != kParagraphMark)
+    return false;
+  const Chp::Run before = document_.GetCharactersAt(paragraph.end - 2, paragraph).run;
+  if (!before.isDeleted || !before.deletionTime) return false;
+  const Chp::Run after = document_.GetCharactersAt(paragraph.end, paragraph).run;
+  return after.isDeleted && after.deletionTime == before.deletionTime;
 }
 
 char16_t Story::PeekCharacter(uint32_t distance) const {
