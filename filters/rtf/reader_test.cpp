@@ -82,6 +82,7 @@ TEST_F(ReaderTest, ReadsAllTextAndNothingElse) {
        {R"(\{ \} \\ a\~ b\emspace c\-d\_e\emdash\bullet)", R"('{ } \\ a  b cd-e\x97\x95')"},
        {R"(\caps \u969?\u281?\u1071?\u1105? \u960?{\f2 a})", R"('\xD9E\xDF\xA8 \xD0a')"},
        {R"({\caps a\'e4\plain b}{\deleted c\par\deleted0 d\deleted e}f\deleted g\plain h)", R"('A\xC4bdfh')"},
+       {R"({\deleted\loch a}{\loch\deleted b}\par{\revised\deleted\loch c}d)", "'b' RECORD_NEW 'd'"},
        {R"({\*\listtable x\bin3 }}}}{\info{\foo y}{\operator z}}{\pntext 1.\tab}a\par{\listtext \tab}b)",
         "'1.' TAB 'a' RECORD_NEW 'b'"},
        {R"(a{\xe b}{\v{\xe c}}{\tc{\v d}e})", "'abe'"},

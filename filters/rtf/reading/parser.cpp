@@ -207,6 +207,10 @@ void Parser::ProcessWord(const Token& word) {
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
     // Ignore the control word "plain" if the paragraph's format comes before the list number, because this
     // format also applies to the number. In documents from Microsoft Word, the list number comes first.
+  } else if (word.word == kWesternFont) {
+    westernFontEnd_ = tokenCount_;
+  } else if (word.word == kDeleted && tokenCount_ == westernFontEnd_ + 1) {
+    // LibreOffice writes the word at this position if only the paragraph mark after the text is deleted.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&

@@ -164,6 +164,7 @@ class Parser {
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
   uint32_t nestedCellEnd_ = 0;    // `tokenCount_` at the end of the last nested cell
+  uint32_t westernFontEnd_ = 0;   // `tokenCount_` at the last control word "loch"
   std::set<std::string> logged_;  // unknown words and skipped fields that have already been logged
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;

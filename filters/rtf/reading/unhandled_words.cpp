@@ -63,7 +63,7 @@ constexpr std::string_view kUnhandledWords =
     "linerestart linestart linestarts linex linkself linkstyles linkval lisa lisb list listhybrid listid "
     "listlevel listname listoverride listoverridecount listoverrideformat listoverridestart "
     "listoverridestartat listpicture listrestarthdn listsimple liststyleid liststylename listtemplateid "
-    "lnbrkrule lndscpsxn lnonegrid lnongrid loch ls lsdlocked lsdlockeddef lsdlockedexcept lsdpriority "
+    "lnbrkrule lndscpsxn lnonegrid lnongrid ls lsdlocked lsdlockeddef lsdlockedexcept lsdpriority "
     "lsdprioritydef lsdqformat lsdqformatdef lsdsemihidden lsdsemihiddendef lsdstimax lsdunhideused "
     "lsdunhideuseddef ltrch ltrdoc ltrmark ltrpar ltrrow ltrsect lvltentative lytcalctblwd lytexcttp "
     "lytprtmet lyttblrtgr makebackup margb margbsxn margl marglsxn margmirror margmirsxn margr "

@@ -17,7 +17,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"ulthdashdd", kUnderline}, {"ulthldash", kUnderline}, {"ululdbwave", kUnderline}, {"ulnone", kNoUnderline},
     {"v", kHidden}, {"strike", kStrikeout}, {"striked", kStrikeout}, {"expnd", kExpanded},
     {"expndtw", kExpanded}, {"outl", kOutline}, {"shad", kShadow}, {"caps", kCapitals},
-    {"deleted", kDeleted}, {"plain", kPlain}, {"fs", kFontSize}, {"up", kUp}, {"dn", kDown},
+    {"loch", kWesternFont}, {"deleted", kDeleted}, {"plain", kPlain}, {"fs", kFontSize}, {"up", kUp}, {"dn", kDown},
     {"super", kSuper}, {"sub", kSub}, {"nosupersub", kOnBaseline}, {"nospaceforul", kOnBaseline},
     {"cf", kTextColor}, {"cb", kBackColor}, {"chcbpat", kBackColor}, {"highlight", kHighlight}, {"f", kFont}, {"cs", kCharStyle},
     {"s", kParaStyle}, {"pard", kPlainParagraph}, {"dropcapli", kDropCap}, {"outlinelevel", kOutlineLevel}, {"ql", kLeft},

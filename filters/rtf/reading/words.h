@@ -23,6 +23,7 @@ enum class Word : uint8_t {
   kOutline,
   kShadow,
   kCapitals,
+  kWesternFont,
   kDeleted,
   kPlain,
   kFontSize,
