@@ -297,6 +297,13 @@ TEST_F(ReaderTest, PageBreaksEndRecords) {
        {R"(\trowd\cellx9\intbl a\cell\row\pard\page b)", table + "'a'" + end + " PAGE_BREAK RECORD_NEW 'b'"},
        {R"(\trowd\cellx9\intbl\page a\page b\page\cell\row)",
         table + "PAGE_BREAK 'a' PAGE_BREAK END_PARA 'b' PAGE_BREAK" + end},
+       {R"(\pagebb a\par b\par\pard c)", "'a' PAGE_BREAK RECORD_NEW 'b' RECORD_NEW 'c'"},
+       {R"(a\page\par\pard\pagebb b\par\pard c)", "'a' PAGE_BREAK RECORD_NEW 'b' RECORD_NEW 'c'"},
+       {R"(a\par\pagebb{\shp{\shptxt\pard b\par c\par}}{\footnote\pagebb d\par e}f)",
+        "'a' PAGE_BREAK RECORD_NEW 'b' RECORD_NEW 'c' RECORD_NEW POPUP_LINK({}) 'd' END_PARA 'e' "
+        "START_LINK_TEXT '1' END_LINK 'f'"},
+       {R"(a\par\trowd\cellx9\pagebb\intbl b\cell\row\pard\pagebb\par\pard c)",
+        "'a' PAGE_BREAK RECORD_NEW " + table + "'b'" + end + " PAGE_BREAK RECORD_NEW RECORD_NEW 'c'"},
        {R"({\footnote\page a\page b})",
         "POPUP_LINK({}) PAGE_BREAK 'a' PAGE_BREAK END_PARA 'b' START_LINK_TEXT '1' END_LINK"}});
 }

@@ -50,6 +50,32 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_P(TextTest, ParagraphFormatsContainPageBreaks) {
+  if (version_ != kWord97) return;
+  const std::string start = MakeModifier(0x2407, 1), cell = MakeInTableModifier(version_);
+  const std::pair<Spans, std::string> kCases[] = {
+      {{{u"a\rb\r", "", start}}, "'a' PAGE_BREAK RECORD_NEW 'b'"},
+      {{{u"a\r"}, {u"\fb\r", "", start}}, "'a' PAGE_BREAK RECORD_NEW 'b'"},
+      {{{u"a\r"}, {u"\rb\r", "", start}}, "'a' PAGE_BREAK RECORD_NEW PAGE_BREAK RECORD_NEW 'b'"},
+      {{{u"a\r"}, {u"b\r", MakeDeletedModifier(version_)}, {u"c\r", "", start}},
+       "'a' PAGE_BREAK RECORD_NEW 'c'"},
+      {{{u"a\x08z\r"},
+        {u"\x08"
+         u"b\x02\r",
+         "", start}},
+       "'az' END_PARA 'one' RECORD_NEW 'two' PAGE_BREAK RECORD_NEW 'three' END_PARA 'b' POPUP_LINK({}) 'n' "
+       "END_PARA 'm' START_LINK_TEXT '1' END_LINK"},
+  };
+  for (const auto& [text, codes] : kCases)
+    EXPECT_EQ(Codes({.text = text,
+                     .footnotes = {{{u"n\rm\r", "", start}}},
+                     .textBoxes = {{{u"one\rtwo\r\r", "", start}}, {{u"three\r\r"}}, {{u"\r"}}}}),
+              codes);
+  EXPECT_THAT(Of({{u"a\r"}, {u"b\a", "", cell + start}, MakeRowEnd(version_, {0, 9}), {u"c\r", "", start}}),
+              testing::MatchesRegex("'a' PAGE_BREAK RECORD_NEW BEGIN_TABLE[^']*'b' END_TABLE PAGE_BREAK "
+                                    "RECORD_NEW 'c'"));
+}
+
 TEST_P(TextTest, JoinsDropCapWithItsWord) {
   if (version_ == kWord2) return;
   const std::string dropCap = version_ == kWord97 ? MakeModifier(0x442C, 0x19) : PackBytes({46, 0x19, 0});

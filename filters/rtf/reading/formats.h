@@ -58,6 +58,9 @@ struct ParagraphState {
   bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
   bool isDropCap = false;              // The paragraph contains only the large first letter of the next one.
   bool isInTable = false, isInNestedTable = false;
+  // Identifies the page break before the paragraph; 0 if there is none. The text boxes that are anchored in
+  // the paragraph have the same value.
+  uint64_t pageBreak = 0;
   int32_t outlineNumber = -1;  // If negative, the outline number of the style applies.
   Style* style = nullptr;
 };

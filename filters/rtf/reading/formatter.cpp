@@ -142,6 +142,9 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kJoinsItsStyle:
       paragraph.omitsSpaceWithinStyle = word.IsSwitchedOn();
       return true;
+    case kPageBreakBefore:
+      paragraph.pageBreak = word.IsSwitchedOn() ? word.offset : 0;
+      return true;
     case kDropCap:
       paragraph.isDropCap = word.number > 0;
       return true;

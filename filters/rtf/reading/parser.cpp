@@ -249,6 +249,8 @@ bool Parser::ProcessBreak(Word word) {
       CurrentGroup().story->EndParagraph(CurrentParagraph());
     else
       AddText({kLineEndByte});
+    // If the next paragraph has the same format, another page break precedes it.
+    if (CurrentGroup().paragraph.pageBreak) ++CurrentGroup().paragraph.pageBreak;
   } else if (word == kPage) {
     if (IsContentVisible()) CurrentGroup().story->BreakPage(CurrentParagraph().isInTable);
   } else if (word >= kPageNumber && word <= kTime) {
@@ -326,6 +328,7 @@ TextAttributes Parser::CurrentAttributes() {
 ParagraphState Parser::CurrentParagraph() {
   ParagraphState state = CurrentGroup().paragraph;
   state.isInTable |= CurrentGroup().isInCell || state.isInNestedTable;
+  state.pageBreak = CurrentGroup().pageBreakBeforeBox.value_or(state.pageBreak);
   return state;
 }
 

@@ -62,6 +62,8 @@ class Parser {
     // The group belongs to a table cell, even if its paragraphs aren't marked as part of a table. Any tables
     // in the group are nested in this cell.
     bool isInCell = false;
+    // For the content of a text box, the page break before the paragraph in which the box is anchored.
+    std::optional<uint64_t> pageBreakBeforeBox;
     Field* field = nullptr;
     Object* object = nullptr;
     size_t objectsBeforeShape = 0;

@@ -121,6 +121,7 @@ void Parser::ReadTextBox(bool isWordArt) {
   inner.shapeWidth = inner.shapeHeight = 0;
   Story* const story = IsContentVisible() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
+  inner.pageBreakBeforeBox = CurrentParagraph().pageBreak;
   inner.paragraph = plainParagraph_;
   inner.isLettering = isWordArt;
   if (story) story->EndUnmarkedParagraph();

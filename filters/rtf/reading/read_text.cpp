@@ -121,6 +121,7 @@ Blocks Parser::ReadStory() {
   inner.paragraph = plainParagraph_;
   inner.link = nullptr;
   inner.isInCell = false;
+  inner.pageBreakBeforeBox.reset();
   inner.story = story.get();
   inner.field = nullptr;
   inner.object = nullptr;

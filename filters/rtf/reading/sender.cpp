@@ -32,6 +32,14 @@ bool HasPageBreak(const Block& block) {
   return paragraph && std::ranges::count(paragraph->items, TF_PAGE_BREAK, &Item::code) > 0;
 }
 
+// Returns null if the block is a table whose first cell is empty.
+const Paragraph* FindFirstParagraph(const Block& block) {
+  const Table* const table = std::get_if<Table>(&block);
+  if (!table) return &std::get<Paragraph>(block);
+  const std::vector<Paragraph>& cell = table->rows[0].cells[0];
+  return cell.empty() ? nullptr : &cell[0];
+}
+
 }  // namespace
 
 void Receiver::SendText(std::string_view text) const {
@@ -187,12 +195,22 @@ void Sender::SetAttributes(const TextAttributes& attributes) {
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));
 }
 
+bool RecordSender::SendPageBreakBefore(const Block& block) {
+  const Paragraph* const paragraph = FindFirstParagraph(block);
+  const uint64_t pageBreak = paragraph ? paragraph->state.pageBreak : 0;
+  if (!pageBreak || std::exchange(lastPageBreak_, pageBreak) == pageBreak || last_ == Last::kNothing)
+    return false;
+  if (!std::exchange(hasPageBreak_, true)) out_.Send(TF_PAGE_BREAK);
+  return true;
+}
+
 void RecordSender::SendRecordBlock(const Block& block) {
+  const bool startsPage = IsBlockVisible(block) && SendPageBreakBefore(block);
   if (std::holds_alternative<Table>(block)) {
     if (last_ != Last::kNothing) BeginRecord();
     last_ = Last::kTable;
   } else if (IsBlockVisible(block)) {
-    last_ = BeginParagraph(std::get<Paragraph>(block));
+    last_ = BeginParagraph(std::get<Paragraph>(block), startsPage);
   } else {
     // A record can have only one page break. So if a page is blank, it becomes a record of its own.
     if (hasPageBreak_ && HasPageBreak(block)) BeginRecord();
@@ -207,7 +225,7 @@ void RecordSender::BeginRecord() {
   hasPageBreak_ = false;
 }
 
-RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
+RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool startsPage) {
   const ParagraphState& state = paragraph.state;
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
@@ -216,7 +234,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const bool isHeading = paragraph.hasContent && levels_.HasLevel(number);
   const bool joinsPreviousRecord =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
-  if (joinsPreviousRecord || (last_ == Last::kTable && !isHeading)) {
+  if (!startsPage && (joinsPreviousRecord || (last_ == Last::kTable && !isHeading))) {
     if (!followsTable_) out_.Send(TF_END_PARA);
     return Last::kText;
   }

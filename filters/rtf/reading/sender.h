@@ -65,13 +65,17 @@ class RecordSender : Sender {
 
  private:
   enum class Last { kNothing, kText, kHeading, kTable };
-  Last BeginParagraph(const Paragraph& paragraph);
+  // Sends the page break that precedes this block. Returns false if there is none, or if the block already
+  // begins a page.
+  bool SendPageBreakBefore(const Block& block);
+  Last BeginParagraph(const Paragraph& paragraph, bool startsPage);
   void BeginRecord();
 
   Levels& levels_;
   const bool avoidsEmptyRecords_;
   Last last_ = Last::kNothing;
-  bool hasPageBreak_ = false;  // whether the current record has a page break
+  bool hasPageBreak_ = false;   // whether the current record has a page break
+  uint64_t lastPageBreak_ = 0;  // the last `ParagraphState::pageBreak` that has been processed
 };
 
 // Returns the text without formats, on a single line.

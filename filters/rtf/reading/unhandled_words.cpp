@@ -76,7 +76,7 @@ constexpr std::string_view kUnhandledWords =
     "notvatxbx nouicompat noultrlspc nowidctlpar nowrap nowwrap noxlattoyen objalign objattph "
     "objautlink objcropb objcropl objcropr objcropt objhtml objicemb objlink objlock "
     "objocx objpub objscalex objscaley objsetsize objsub objtime objtransy objupdate oldas "
-    "oldcprops oldlinewrap oldpprops oldsprops oldtprops otblrul outlinec overlay pagebb paperh paperw "
+    "oldcprops oldlinewrap oldpprops oldsprops oldtprops otblrul outlinec overlay paperh paperw "
     "pararsid pardeftab pardirnatural partightenfactor password passwordhash pgbrdrfoot pgbrdrhead "
     "pgbrdropt pgbrdrsnap pgdsc pgdscno pgdscnxt pgdsctbl pgdscuse pghsxn pgnbidia pgnbidib pgnchosung "
     "pgncnum pgncont pgndbnum pgndbnumd pgndbnumk pgndbnumt pgndec pgndecd pgnganada pgngbnum pgngbnumd "

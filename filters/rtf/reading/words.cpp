@@ -23,7 +23,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"s", kParaStyle}, {"pard", kPlainParagraph}, {"dropcapli", kDropCap}, {"outlinelevel", kOutlineLevel}, {"ql", kLeft},
     {"qc", kCentered}, {"qr", kRight}, {"qj", kJustified}, {"fi", kFirstIndent}, {"li", kLeftIndent},
     {"ri", kRightIndent}, {"sb", kSpaceBefore}, {"sa", kSpaceAfter}, {"sl", kLineSpacing}, {"slmult", kLineIsMultiple}, {"keep", kKeep},
-    {"keepn", kKeepWithNext}, {"contextualspace", kJoinsItsStyle}, {"intbl", kInTable},
+    {"keepn", kKeepWithNext}, {"contextualspace", kJoinsItsStyle}, {"pagebb", kPageBreakBefore}, {"intbl", kInTable},
     {"itap", kTableDepth}, {"yts", kFromTableStyle},
     {"shading", kShading}, {"cfpat", kShadingFore}, {"cbpat", kShadingBack}, {"deftab", kDefaultTab},
     {"tqc", kTabCentered},

@@ -57,6 +57,7 @@ enum class Word : uint8_t {
   kKeep,
   kKeepWithNext,
   kJoinsItsStyle,
+  kPageBreakBefore,
   kInTable,
   kTableDepth,
   kFromTableStyle,

@@ -174,6 +174,7 @@ struct Pap {
   uint8_t ilvl = 0;                    // level in the list
   uint8_t nLvlAnm = 0;                 // level in the older kind of numbering, which doesn't use lists
   std::string_view anld;               // descriptor of the older kind of numbering (see early_numbering.h)
+  bool startsPage = false;             // whether a page break precedes the paragraph
   bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
   bool isDropCap = false;              // contains only the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;

@@ -97,6 +97,7 @@ class Story {
   // Returns the character at this distance from the current position. Returns 0 after the end of the story.
   // If tracked changes aren't imported, also returns 0 for a deleted mark.
   char16_t PeekCharacter(uint32_t distance) const;
+  bool IsInTable() const { return table_ != nullptr; }
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
   // Reports whether a paragraph that begins at this position is completely deleted, although the file doesn't
   // mark its end as deleted. Always returns false if tracked changes are imported.

@@ -50,6 +50,7 @@ enum Code : uint16_t {
   sprmPJc = 0x2403,
   sprmPFKeep = 0x2405,
   sprmPFKeepFollow = 0x2406,
+  sprmPFPageBreakBefore = 0x2407,
   sprmPIlvl = 0x260A,
   sprmPIlfo = 0x460B,
   sprmPChgTabsPapx = 0xC60D,
@@ -375,6 +376,9 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       break;
     case sprmPShdLater:
       if (const auto shade = TakeLaterShade(in)) pap->Set(Pap::kShading, &Pap::shading, *shade);
+      break;
+    case sprmPFPageBreakBefore:
+      pap->startsPage = in.ReadU8();
       break;
     case sprmPIlfo:
       pap->ilfo = in.ReadU16();

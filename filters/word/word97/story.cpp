@@ -29,7 +29,7 @@ bool Story97::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kPageBreak:
-      if (!StartsSection(position_ + 1)) out_.Send(TF_PAGE_BREAK);
+      if (!StartsSection(position_ + 1)) SendPageBreak();
       hasCountedField_ = false;
       [[fallthrough]];
     case kParagraphMark:
@@ -95,17 +95,46 @@ bool Story97::EndNestedCell() {
 // Ends the last row of a table. No code is necessary to end a paragraph here, because the text after a table
 // always begins a new one.
 void Story97::EndLastRow() {
-  if (context_.isInNote || KeepsNextParagraph()) return out_.CountParagraph();
+  if (!StartsNewRecord()) return out_.CountParagraph();
   Break();
+}
+
+bool Story97::StartsNewRecord() const {
+  return !context_.isInNote && (!KeepsNextParagraph() || IsPageBreakNext());
+}
+
+uint32_t Story97::FindNextParagraph() const {
+  uint32_t begin = position_ + 1;
+  while (begin < range_.end && begin >= paragraph_.end) {
+    const Paragraph next = document_.GetParagraphAt(begin);
+    const auto isDeleted = [&](uint32_t position) {
+      return !import_.options.revisions && document_.GetCharactersAt(position, next).run.isDeleted;
+    };
+    if (!HasOnlyDeletedText(begin, next) && !(isDeleted(begin) && isDeleted(next.end - 1))) break;
+    begin = next.end;
+  }
+  return begin;
+}
+
+bool Story97::IsPageBreakNext() const {
+  const bool endsPage = text_[position_] == kPageBreak && !StartsSection(position_ + 1);
+  if (context_.depth > 0 || IsInTable() || endsPage || position_ + 1 != paragraph_.end) return false;
+  const uint32_t next = FindNextParagraph();
+  return next < range_.end && document_.GetParagraphAt(next).pap.startsPage;
+}
+
+void Story97::SendPageBreak() {
+  CloseParagraph();
+  out_.Send(TF_PAGE_BREAK);
 }
 
 void Story97::Break() {
   if (EndNestedCell()) return;
-  if (context_.isInNote || KeepsNextParagraph()) return EndParagraph();
+  if (!StartsNewRecord()) return EndParagraph();
   const char16_t next = PeekCharacter(1);
   if (next == kPageBreak || next == kColumnBreak) HideTextBefore(position_ + 2);
-  if (next == kPageBreak && !StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
-  if (position_ + 1 < range_.end) return EndRecord();
+  if ((next == kPageBreak && !StartsSection(position_ + 2)) || IsPageBreakNext()) SendPageBreak();
+  if (FindNextParagraph() < range_.end) return EndRecord();
   CloseParagraph();
 }
 

@@ -28,6 +28,13 @@ class Story97 final : public Story {
   const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
   // Ends the paragraph. Also ends the record, unless the next paragraph belongs to the same record.
   void Break();
+  bool StartsNewRecord() const;
+  // Returns the position after the current paragraph and any deleted paragraphs that follow it.
+  uint32_t FindNextParagraph() const;
+  // Reports whether the format of the next paragraph contains a page break.
+  bool IsPageBreakNext() const;
+  // Sends everything that belongs to the current paragraph, and then a page break.
+  void SendPageBreak();
   // Ends a cell or row of a table that is inside another table's cell. Each row of the inner table becomes a
   // line, with tabs between its cells. Returns false if the paragraph doesn't end such a cell or row.
   bool EndNestedCell();
