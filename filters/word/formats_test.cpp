@@ -239,6 +239,8 @@ TEST_F(FormatsTest, ShowsLastResultOfExternalFields) {
                  u"ADDRESSBLOCK\x14"
                  u"Rome\x15\r"}}),
             "'total Appeal Smith Rome'");
+  EXPECT_EQ(Codes({.text = {{u"\x13 ADDIN ZOTERO_ITEM {}\x14Smith\x15.\r"}}, .isFromLibreOffice = true}),
+            "'Smith.'");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 

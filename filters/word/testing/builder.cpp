@@ -146,14 +146,18 @@ class Writer {
         {u"AUTONUM", 54},    {u"SYMBOL", 57},       {u"EMBED", 58},        {u"INCLUDEPICTURE", 67},
         {u"HYPERLINK", 88},  {u"TOC", 13},          {u"LINK", 56},         {u"DOCVARIABLE", 64},
         {u"SHAPE", 95},      {u"ADDIN", 81},        {u"ADDRESSBLOCK", 93}, {u"DATABOX", 86},
-        {u"EQ", 49},         {u"FORMCHECKBOX", 71}, {u"FORMDROPDOWN", 83}};
+        {u"EQ", 49},         {u"FORMCHECKBOX", 71}, {u"FORMDROPDOWN", 83}, {u"NUMPAGES", 26}};
+    constexpr int64_t kAddIn = 81, kUnknown = 1;
     const size_t at = text_.size();
     if (sign == kSection) sectionStarts_.push_back(at + 1);
     if (sign == kBookmark) bookmarks_.Add(at, std::string(version_ == kWord2 ? 2 : 4, 0));
     if (sign == 19) {
       rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
       const auto type = kTypes.find(rest.substr(0, rest.find_first_of(u" \x14\x15")));
-      if (type != kTypes.end()) fields_.Add(at - start_, PackBytes({19, type->second}));
+      if (type != kTypes.end())
+        fields_.Add(
+            at - start_,
+            PackBytes({19, doc_.isFromLibreOffice && type->second == kAddIn ? kUnknown : type->second}));
     }
     if (sign == 8) {
       Positions& shapes = start_ ? headerShapes_ : shapes_;

@@ -194,6 +194,7 @@ uint8_t Story97::GuessFieldType(const Field& field) {
 
 FieldAction Story97::GetFieldAction(uint8_t type) const {
   enum : uint8_t {
+    kUnknown = 1,
     kSet = 6,
     kReferencedDocument = 11,
     kLink = 56,
@@ -202,6 +203,9 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
     kHyperlink = 88
   };
   switch (type) {
+    // LibreOffice uses this type for the fields of add-ins, such as the citations of reference managers.
+    case kUnknown:
+      return document_.isFromLibreOffice ? FieldAction::kShowResult : GetCommonFieldAction(type);
     case kSet:
     case kReferencedDocument:
       return FieldAction::kDrop;
