@@ -161,6 +161,10 @@ TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
   EXPECT_EQ(Import(document), "azboxPicture png 300x200A B 150x200");
   EXPECT_EQ(bytes_, "png");
   EXPECT_EQ(Import(document, "Picture=0"), "azboxA B");
+  // The text box of the first shape contains the same picture.
+  document.textBoxes = {{{u"\x01", At(kWord97)}, {u"\r\r"}}};
+  document.data = Drawn(0x6E0, "-png");
+  EXPECT_EQ(Import(document), "azPicture png 720x720A B 150x200");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 

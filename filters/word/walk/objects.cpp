@@ -182,8 +182,7 @@ bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {
 void Objects::SendPicture(const Picture& picture, const tagTAVXPICTURE& placement) {
   const auto& [source, file] = picture;
   if (const auto sent = sentPictures_.find(source); sent != sentPictures_.end()) {
-    out_.Send(kPictureCodes.place, sent->second.c_str(), &placement);
-    return;
+    return Place(kPictureCodes, sent->second, placement);
   }
   const std::optional<std::string> name = DefineAndPlace(
       kPictureCodes, {.type = file.extension, .handler = file.handler}, &file.bytes, placement);
@@ -216,8 +215,13 @@ std::optional<std::string> Objects::DefineAndPlace(const Codes& codes, const FLT
     if (!Define(codes, name, block, bytes)) return std::nullopt;
     definedNames_.insert(name);
   }
-  out_.Send(codes.place, name.c_str(), &placement);
+  Place(codes, name, placement);
   return name;
+}
+
+void Objects::Place(const Codes& codes, const std::string& name, const tagTAVXPICTURE& placement) {
+  out_.Send(codes.place, name.c_str(), &placement);
+  ++placedCount_;
 }
 
 bool Objects::Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block,

@@ -37,6 +37,8 @@ class Objects {
   // Places the picture file that a field refers to. Returns false if the picture isn't placed.
   bool PlaceLinkedPicture(const std::string& name,
                           const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
+  // Returns how many pictures and objects have been placed so far.
+  size_t GetPlacedCount() const { return placedCount_; }
 
  private:
   struct Codes {
@@ -63,10 +65,12 @@ class Objects {
                                             const std::string* bytes, const tagTAVXPICTURE& placement);
   // Returns false if the writer rejects the object.
   bool Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes);
+  void Place(const Codes& codes, const std::string& name, const tagTAVXPICTURE& placement);
 
   const Document& document_;
   Output& out_;
   platform::TempFolder folder_;
+  size_t placedCount_ = 0;
   std::set<std::string> definedNames_;
   std::map<const char*, std::string> sentPictures_;  // names of sent pictures, by `Picture::source`
 };

@@ -63,10 +63,13 @@ void Story97::SendAnchoredObjects(uint32_t position) {
   if (isInline && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
     out_.Log(msg::kUnsupportedPicture);
   for (const Shape& shape : shapes) {
-    SendInOwnParagraphs(GetDocument().GetText(shape));
-    if (context_.isInHeader) continue;
-    if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     const std::optional<StoredPicture> stored = GetDocument().GetShapePicture(shape);
+    // A floating formula or logo is stored twice: in the text box of the shape, and as the picture of the
+    // shape. In documents from LibreOffice, only the second one can be read.
+    const size_t placedBefore = import_.objects.GetPlacedCount();
+    if (!stored || !document_.isFromLibreOffice) SendInOwnParagraphs(GetDocument().GetText(shape));
+    if (context_.isInHeader || import_.objects.GetPlacedCount() > placedBefore) continue;
+    if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     if (!stored || !import_.options.pictures) continue;
     if (const std::optional<Objects::Picture> picture = import_.objects.ReadPicture(*stored)) {
       RunInOwnParagraphs([&] {
