@@ -197,6 +197,12 @@ TEST_P(TextTest, OmitsBlankHeaders) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
+TEST_P(TextTest, PrefersHeadersOfOddPages) {
+  if (version_ != kWord97) return;  // older documents contain only the headers that Word shows
+  EXPECT_EQ(Codes({.text = {{u"a\r"}}, .headers = {{{u"Old\r\r"}}, {{u"Odd\r\r"}}, {{u"Even\r\r"}}, {}}}),
+            "HEADER(-, 3) 'Odd' END_HEADER FOOTER(-, 3) 'Even' END_FOOTER 'a'");
+}
+
 TEST_P(TextTest, TextBoxesDoNotSplitWords) {
   if (version_ == kWord2) return;
   const std::string cell = MakeInTableModifier(version_);

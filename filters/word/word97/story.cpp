@@ -16,12 +16,18 @@ std::unique_ptr<Table> Story97::BeginTable(Row first) {
 }
 
 // In the table of headers, the first stories contain the separators between text and notes. They are followed
-// by six stories for each section.
+// by six stories for each section. The headers of odd pages are sent first, because a document can still
+// contain old headers for even pages and for the first page, which Word no longer shows.
 void Story97::SendHeaders() {
+  constexpr size_t kOrder[] = {1, 3, 0, 2, 4, 5};
   bool isFound[2] = {};
-  for (size_t i = std::size(kIsFooter); i + 1 < document_.headers.Count(); ++i) {
-    const bool isFooter = kIsFooter[i % std::size(kIsFooter)];
-    if (!isFound[isFooter]) isFound[isFooter] = SendHeader(i, isFooter, FLTDEF_KEEP);
+  for (size_t section = std::size(kIsFooter); section < document_.headers.Count();
+       section += std::size(kIsFooter)) {
+    for (const size_t story : kOrder) {
+      bool& isDone = isFound[kIsFooter[story]];
+      if (!isDone && section + story + 1 < document_.headers.Count())
+        isDone = SendHeader(section + story, kIsFooter[story], FLTDEF_KEEP);
+    }
   }
 }
 
