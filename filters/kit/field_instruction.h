@@ -13,6 +13,9 @@ namespace flt {
 
 // The number argument for TF_GENERATE that inserts a page number, like the field PAGE in a word processor.
 constexpr uint32_t kGeneratedPageNumber = 1;
+// Headers such as "Page 2 of 7" are imported as "Page 2", because infobases have no total number of pages.
+// The text between both numbers is removed if it isn't longer than this.
+constexpr size_t kMaxTextBeforePageCount = 20;
 
 struct FieldInstruction {
   struct Switch {

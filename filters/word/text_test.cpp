@@ -241,6 +241,13 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
       u"7\x15\r"};
   EXPECT_THAT(Codes({.version = version_, .text = {number}, .headers = {{}, {number, {u"\r"}}}}),
               testing::MatchesRegex("HEADER.* GENERATE.-, 1. END_HEADER '7'"));
+  // An infobase has no total number of pages.
+  const Span both{
+      u"Page \x13PAGE\x14"
+      u"7\x15 of \x13NUMPAGES\x14"
+      u"9\x15.\r"};
+  EXPECT_THAT(Codes({.version = version_, .text = {both}, .headers = {{}, {both, {u"\r"}}}}),
+              testing::MatchesRegex("HEADER.* 'Page ' GENERATE.-, 1. '.' END_HEADER 'Page 7 of 9.'"));
 }
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {

@@ -225,6 +225,9 @@ bool Parser::BeginField(Field& field) {
   const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
   if (keyword == "SET") return false;
+  if (isInHeader_ && (keyword == "NUMPAGES" || keyword == "SECTIONPAGES") &&
+      CurrentGroup().story->RemoveTextAfterPageNumber())
+    return false;
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "filters/kit/field_instruction.h"
+
 namespace rtf::reading {
 namespace {
 
@@ -44,6 +46,22 @@ void Story::EndListNumber() {
   if (paragraph_.hasOnlyNumber) return;
   std::erase_if(paragraph_.items, std::mem_fn(&Item::IsContent));
   paragraph_.hasContent = false;
+}
+
+bool Story::RemoveTextAfterPageNumber() {
+  std::vector<Item>& items = paragraph_.items;
+  size_t length = 0;
+  for (auto item = items.rbegin(); item != items.rend(); ++item) {
+    if (item->generated == flt::kGeneratedPageNumber) {
+      items.erase(item.base(), items.end());
+      return true;
+    }
+    length += item->text.size();
+    if (item->code != TF_TEXT || item->text.find(kTabByte) != std::string::npos ||
+        length > flt::kMaxTextBeforePageCount)
+      break;
+  }
+  return false;
 }
 
 void Story::EndParagraph(const ParagraphState& format) {

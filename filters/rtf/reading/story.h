@@ -20,6 +20,9 @@ class Story {
   // Marks the content of the current paragraph as the number or bullet of a list item. Removes it if it
   // consists only of white space.
   void EndListNumber();
+  // Removes the text that follows a page number, such as " of ". Returns false if there is no page number
+  // shortly before the current position.
+  bool RemoveTextAfterPageNumber();
 
   // `format` is the format at the mark that ends the paragraph or cell.
   void EndParagraph(const ParagraphState& format);

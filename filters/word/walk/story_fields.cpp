@@ -72,7 +72,7 @@ void Story::WriteField(FieldAction action, const Field& field) {
       if (!context_.isInHeader) return;  // outside of headers, keep the page number that Word displayed last
       out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
-      break;
+      return HideTextBefore(FindPageCountEnd(field) + 1);
     case kReference:
       return field.separator < field.end ? BeginJump(ReadInstruction(field).GetArgument(), field) : void();
     case kButton:
@@ -104,6 +104,17 @@ void Story::WriteField(FieldAction action, const Field& field) {
       break;
   }
   HideTextBefore(field.end + 1);
+}
+
+uint32_t Story::FindPageCountEnd(const Field& pageNumber) const {
+  enum : uint8_t { kPageCount = 26, kSectionPageCount = 66 };
+  uint32_t position = pageNumber.end + 1;
+  const uint32_t limit = std::min<uint32_t>(position + flt::kMaxTextBeforePageCount + 1, range_.end);
+  while (position < limit && text_[position] >= ' ') ++position;
+  if (position >= limit || text_[position] != kFieldBegin) return pageNumber.end;
+  const std::optional<uint8_t> type = document_.GetFieldTypeAt(position);
+  const uint32_t end = document_.GetFieldAt(position).end;
+  return (type == kPageCount || type == kSectionPageCount) && end ? end : pageNumber.end;
 }
 
 // Begins a link unless another one is open, because links can't be nested. For example, the page number in a
