@@ -398,6 +398,17 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
   EXPECT_EQ(Codes(R"({\author a}{\header b}c{\footnote d})"), "AUTHOR HEADER 'c' POPUP_LINK({}) '1 d '");
 }
 
+TEST_F(ReaderTest, NumbersNotesLikeWord) {
+  Hide({TF_CHARFORMAT});
+  const std::string notes =
+      R"(a{\super\chftn}{\footnote b}c{\super *}{\footnote d}e{\super\chftn}{\footnote\ftnalt f}g{\super\chftn}{\footnote h})";
+  const auto note = [](const std::string& text, const std::string& mark) {
+    return " POPUP_LINK({}) '" + text + "' START_LINK_TEXT '" + mark + "' END_LINK ";
+  };
+  Expect({{notes, "'a'" + note("b", "1") + "'c'" + note("d", "*") + "'e'" + note("f", "i") + "'g'" +
+                      " POPUP_LINK({}) 'h' START_LINK_TEXT '2' END_LINK"}});
+}
+
 TEST_F(ReaderTest, Pictures) {
   Hide({TF_OK_BRIXA_OBJECT});
   EXPECT_EQ(Codes("{\\pict\\wmetafile8\\picw2540\\pich2540\\pichgoal1441\\picscaley50\\brdrt\\brdrs{\\*"

@@ -120,6 +120,7 @@ class Parser {
   bool ReadTextDestination(const Token& word);
   Blocks ReadStory();
   void ReadHeader(const Token& word);
+  void ReadFootnote();
   void ReadNote(std::string linkText, const TextAttributes& attributes);
   void ReadDocumentProperty(TFCODE code);
   void ReadBookmark();
@@ -179,7 +180,7 @@ class Parser {
 
   std::string dropCap_;  // the large first letter of the next paragraph, which is a separate paragraph in RTF
   bool hasParagraphFormat_ = false;  // whether a format has been set since the end of the last paragraph
-  uint32_t footnoteCount_ = 0, annotationCount_ = 0;
+  int32_t footnoteCount_ = 0, endnoteCount_ = 0, annotationCount_ = 0;
   std::optional<TextAttributes> noteMark_;
   std::string initials_;
   bool isInHeader_ = false;

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <utility>
 
+#include "filters/kit/number_text.h"
 #include "filters/rtf/reading/parser.h"
 #include "filters/rtf/rtf.enu.h"
 
@@ -74,9 +75,7 @@ bool Parser::ReadTextDestination(const Token& word) {
       return ReadHeader(word), true;
     case kFootnote:
       if (!IsContentVisible()) return false;
-      return ReadNote(std::to_string(++footnoteCount_),
-                      std::exchange(noteMark_, {}).value_or(CurrentAttributes())),
-             true;
+      return ReadFootnote(), true;
     case kAnnotation:
       if (!IsContentVisible()) return false;
       return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentAttributes()), true;
@@ -147,6 +146,23 @@ void Parser::ReadHeader(const Token& word) {
   if (std::ranges::none_of(blocks, HasContent) || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
   Sender(receiver_).SendBlocks(blocks);
   out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
+}
+
+// Reads a footnote or an endnote. In the text, either the control word for an automatic number or the user's
+// own mark precedes the note.
+void Parser::ReadFootnote() {
+  const std::optional<TextAttributes> numberAttributes = std::exchange(noteMark_, {});
+  if (!numberAttributes)
+    if (const std::optional<Item> mark = CurrentGroup().story->TakeNoteMark())
+      return ReadNote(mark->text, mark->attributes);
+  const Tokenizer::State start = tokens_.GetState();
+  const Token* const token = tokens_.NextTokenInGroup(start.depth);
+  const bool isEndnote = token && token->IsWord(kEndnote);
+  tokens_.GoBack(start);
+  const int32_t number = isEndnote ? ++endnoteCount_ : ++footnoteCount_;
+  const bool isRoman = isEndnote && !survey_.hasArabicEndnotes;
+  ReadNote(flt::CreateLinkNumber(number, isRoman ? flt::kLowerRoman : flt::kArabic),
+           numberAttributes.value_or(CurrentAttributes()));
 }
 
 void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "filters/kit/field_instruction.h"
+#include "filters/kit/note_mark.h"
 
 namespace rtf::reading {
 namespace {
@@ -62,6 +63,18 @@ bool Story::RemoveTextAfterPageNumber() {
       break;
   }
   return false;
+}
+
+std::optional<Item> Story::TakeNoteMark() {
+  std::vector<Item>& items = paragraph_.items;
+  if (items.empty() || items.back().code != TF_TEXT) return std::nullopt;
+  const std::string& before = items.size() > 1 ? items[items.size() - 2].text : std::string();
+  if (!flt::IsNoteMark(items.back().text, items.back().attributes.format.offset < 0,
+                       before.empty() ? '\0' : before.back()))
+    return std::nullopt;
+  Item mark = std::move(items.back());
+  items.pop_back();
+  return mark;
 }
 
 void Story::EndParagraph(const ParagraphState& format) {

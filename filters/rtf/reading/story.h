@@ -23,6 +23,8 @@ class Story {
   // Removes the text that follows a page number, such as " of ". Returns false if there is no page number
   // shortly before the current position.
   bool RemoveTextAfterPageNumber();
+  // Removes the text directly before the current position if it is a note mark, and returns it.
+  std::optional<Item> TakeNoteMark();
 
   // `format` is the format at the mark that ends the paragraph or cell.
   void EndParagraph(const ParagraphState& format);

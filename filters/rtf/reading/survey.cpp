@@ -11,6 +11,7 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   size_t depthOfStyles = SIZE_MAX;
   while (const Token* token = tokens.NextTokenInGroup(1)) {
     survey.hasStyleSheet |= token->IsWord(Word::kStyleSheet);
+    survey.hasArabicEndnotes |= token->IsWord(Word::kArabicEndnotes);
     if (tokens.GetGroupDepth() < depthOfStyles)
       depthOfStyles = token->IsWord(Word::kStyleSheet) ? tokens.GetGroupDepth() : SIZE_MAX;
     if (token->kind == Token::Kind::kBytes && depthOfStyles != SIZE_MAX)

@@ -15,6 +15,7 @@ struct DocumentSurvey {
   };
 
   bool hasStyleSheet = false;
+  bool hasArabicEndnotes = false;  // By default, endnotes have Roman numerals.
   std::set<int32_t> outlineNumbers;
   std::map<uint64_t, Section> sections;  // by the position in the file where they begin
 

@@ -6,7 +6,7 @@ namespace rtf::reading {
 
 constexpr std::string_view kUnhandledWords =
     "ab absh abslock absnoovrlp absw acaps acccomma accdot accnone acf adeff adeflang adjustright adn "
-    "aenddoc aendnotes aexpnd af afelev affixed afs aftnbj aftnnalc aftnnar aftnnauc aftnnchi aftnnchosung "
+    "aenddoc aendnotes aexpnd af afelev affixed afs aftnbj aftnnalc aftnnauc aftnnchi aftnnchosung "
     "aftnncnum aftnndbar aftnndbnum aftnndbnumd aftnndbnumk aftnndbnumt aftnnganada aftnngbnum aftnngbnumd "
     "aftnngbnumk aftnngbnuml aftnnrlc aftnnruc aftnnzodiac aftnnzodiacd aftnnzodiacl aftnrestart "
     "aftnrstcont aftnstart aftntj ai alang allowfieldendsel allprot alntblind alt animtext annotprot ansi "
@@ -48,7 +48,7 @@ constexpr std::string_view kUnhandledWords =
     "fjgothic fjminchou fldalt flddirty fldedit fldlock fldpriv fldtitle fldtype flomajor flominor "
     "flyanchor flycntnt flyhorz flymaincnt flypage flyvert fn fnetwork fnil fnonfilesys fontfile footery "
     "formdisp formprot formshade fosnum fprq fracwidth frelative frmtxbtlr frmtxlrtb frmtxlrtbv frmtxtbrl "
-    "frmtxtbrlv fromhtml fromtext ftech ftnalt ftnbj ftnil ftnlytwnine ftnnalc ftnnar ftnnauc ftnnchi "
+    "frmtxtbrlv fromhtml fromtext ftech ftnbj ftnil ftnlytwnine ftnnalc ftnnar ftnnauc ftnnchi "
     "ftnnchosung ftnncnum ftnndbar ftnndbnum ftnndbnumd ftnndbnumk ftnndbnumt ftnnganada ftnngbnum "
     "ftnngbnumd ftnngbnumk ftnngbnuml ftnnrlc ftnnruc ftnnzodiac ftnnzodiacd ftnnzodiacl ftnrestart "
     "ftnrstcont ftnrstpg ftnstart ftntj fttruetype fvaliddos fvalidhpfs fvalidmac fvalidntfs g gaph gcw "
@@ -97,7 +97,7 @@ constexpr std::string_view kUnhandledWords =
     "rawclbgvert readonlyrecommended relyonvml remdttm rempersonalinfo revauth revauthdel revbar revdttm "
     "revdttmdel revised revisions revprop revprot rin rsid rsidroot rsidtbl rsltbmp rslthtml rsltmerge "
     "rsltpict rsltrtf rslttxt rtlch rtldoc rtlgutter rtlmark rtlpar rtlrow rtlsect saauto saftnnalc "
-    "saftnnar saftnnauc saftnnchi saftnnchosung saftnncnum saftnndbar saftnndbnum saftnndbnumd "
+    "saftnnauc saftnnchi saftnnchosung saftnncnum saftnndbar saftnndbnum saftnndbnumd "
     "saftnndbnumk saftnndbnumt saftnnganada saftnngbnum saftnngbnumd saftnngbnumk saftnngbnuml saftnnrlc "
     "saftnnruc saftnnzodiac saftnnzodiacd saftnnzodiacl saftnrestart saftnrstcont saftnstart sautoupd "
     "saveinvalidxml sbasedon sbauto sbk sbkcol sbkeven sbknone sbkodd sbkpage sbys scaps scompose sec "

@@ -58,6 +58,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"objemb", kEmbedded}, {"shpleft", kShapeLeft}, {"shptop", kShapeTop},
     {"shpright", kShapeRight}, {"shpbottom", kShapeBottom}, {"objw", kObjectWidth}, {"objh", kObjectHeight}, {"bkmkpub", kPublished},
     {"chpgn", kPageNumber}, {"chdate", kDate}, {"chtime", kTime},
+    {"ftnalt", kEndnote}, {"aftnnar", kArabicEndnotes}, {"saftnnar", kArabicEndnotes},
     {"ffres", kFormResult}, {"ffdefres", kFormDefault},
     {"operator", kSkipped}, {"keywords", kSkipped}, {"revtim", kSkipped}, {"printim", kSkipped},
     {"buptim", kSkipped}, {"creatim", kSkipped}, {"company", kSkipped}, {"manager", kSkipped},

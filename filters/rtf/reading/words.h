@@ -192,6 +192,9 @@ enum class Word : uint8_t {
   kDate,
   kTime,
 
+  kEndnote,
+  kArabicEndnotes,
+
   // The data of a field in a form.
   kFormResult,
   kFormDefault,
