@@ -231,6 +231,12 @@ TEST_F(FormatsTest, EncodesNamesOutsideWindows1252) {
             "'c' END_LINK");
 }
 
+TEST_F(FormatsTest, KeepsStylesWhoseNamesDifferOnlyInCase) {
+  EXPECT_EQ(Codes({.text = {{u"a\r", "", "", kQuote}, {u"b\r", "", "", 20}},
+                   .styles = {{kQuote, {"Caption"}}, {20, {"caption"}}}}),
+            "PARA_STYLE('Caption') 'a' RECORD_NEW PARA_STYLE('20 caption') 'b'");
+}
+
 TEST_F(FormatsTest, ShowsLastResultOfExternalFields) {
   EXPECT_EQ(Of({{u"\x13LINK Excel.Sheet a.xls\x14total\x15 \x13"
                  u"DOCVARIABLE Court\x14"

@@ -171,7 +171,7 @@ class Parser {
   std::set<std::string> logged_;  // unknown words and skipped fields that have already been logged
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
-  std::set<std::pair<std::string, StyleKind>> styleNames_;
+  std::set<std::pair<std::string, StyleKind>> styleNames_;  // in uppercase
   // The first paragraph style of each outline number; empty if styles aren't imported.
   std::map<int32_t, const Style*> headingStyles_;
   CharacterState plainCharacters_;

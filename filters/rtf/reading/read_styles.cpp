@@ -74,9 +74,9 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   const std::string given = entry.name.substr(0, entry.name.rfind(';'));
   std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return nullptr;
-  // Long names are shortened. If this makes the names of two styles identical, the second name gets the
-  // number of its style as a prefix.
-  if (!styleNames_.emplace(name, entry.kind).second)
+  // Long names are shortened, and infobases ignore the case of names. If this makes the names of two styles
+  // identical, the second name gets the number of its style as a prefix.
+  if (!styleNames_.emplace(platform::ToUpper(name), entry.kind).second)
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};

@@ -1,5 +1,7 @@
 #include "filters/word/model/styles.h"
 
+#include <set>
+
 #include "filters/kit/names.h"
 #include "platform/code_page.h"
 
@@ -69,6 +71,17 @@ void Resolve(std::vector<Style>& styles, std::vector<StoredStyle>& stored, const
   }
 }
 
+// Infobases ignore the case of names. If two names differ only in their case, adds the number of the style to
+// the second one, as the import of Rich Text does.
+void MakeNamesUnique(std::vector<Style>& styles) {
+  std::set<std::pair<Style::Kind, std::string>> names;
+  for (size_t i = 0; i < styles.size(); ++i) {
+    std::string& name = styles[i].name;
+    if (!name.empty() && !names.emplace(styles[i].kind, platform::ToUpper(name)).second)
+      name = flt::MakeValidName(platform::Decode(std::to_string(i) + ' ' + name, platform::kWindowsLatin));
+  }
+}
+
 }  // namespace
 
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth) {
@@ -93,6 +106,7 @@ std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout
     const std::string_view slot = in.ReadBytes(in.ReadU16());
     stored.push_back(ReadSlot(slot, baseSize, layout.nameCodePage, &styles.emplace_back()));
   }
+  MakeNamesUnique(styles);
   // Paragraph styles that are based on a character style use style 0 instead. Otherwise, the text of a note
   // would be as small and raised as its reference mark.
   for (size_t i = 0; i < styles.size(); ++i)
