@@ -297,13 +297,16 @@ TEST_F(FormatsTest, MergedCellsCoverEmptyCellsBelow) {
                   MakeRowEnd(kWord97, {0, 100, 200}, {0x60},
                              MakeModifier(0xD612, PackLongs({0, 0xCCCCCC}) + PackWords({0})) +
                                  MakeModifier(0xD620, PackBytes({0, 1, 1, 4, 1, 0, 0})) +
-                                 MakeModifier(0xD61A, PackLongs({0x123456}))),
+                                 MakeModifier(0xD61A, PackLongs({0x123456})) +
+                                 MakeModifier(0xD62F, PackBytes({0, 1, 2}) + PackLongs({0x654321}) +
+                                                          PackBytes({4, 1, 0, 0}))),
                   {u"\ac\a", "", cell},
                   row(0x20),
                   {u"text\ad\a", "", cell},
                   row(0x20)}),
               testing::EndsWith(
-                  "'a' CELLFORMAT({alignment=0 topBorder={width=10 color=0x123456} "
+                  "'a' CELLFORMAT({alignment=0 leftBorder={width=10 color=0x654321} "
+                  "topBorder={width=10 color=0x123456} "
                   "shade={pattern=1 color=0xCCCCCC}}, 0x10000) COLBRK 'b' CELLFORMAT({alignment=0}) ROWBRK "
                   "'c' CELLFORMAT({alignment=0}) ROWBRK "
                   "'text' CELLFORMAT({alignment=0}) COLBRK 'd' CELLFORMAT({alignment=0}) END_TABLE"));

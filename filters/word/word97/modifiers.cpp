@@ -102,6 +102,7 @@ enum Code : uint16_t {
   sprmTBrcRightCv = 0xD61D,
   sprmTSetBrc = 0xD620,
   sprmTSetBrc10 = 0xD626,
+  sprmTSetBrcLater = 0xD62F,
   sprmTCellPadding = 0xD634,
 };
 
@@ -471,9 +472,12 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
           border.color = TakeColor(in);
       break;
     case sprmTSetBrc:
-    case sprmTSetBrc10: {
+    case sprmTSetBrc10:
+    case sprmTSetBrcLater: {
       const size_t first = in.ReadU8(), end = in.ReadU8(), sides = in.ReadU8();
-      const Border border = code == sprmTSetBrc ? ReadBorder(in) : ConvertBrc10(in.ReadU16());
+      const Border border = code == sprmTSetBrc     ? ReadBorder(in)
+                            : code == sprmTSetBrc10 ? ConvertBrc10(in.ReadU16())
+                                                    : TakeLaterBorder(in);
       for (size_t cell = first; cell < std::min(end, row->cells.size()); ++cell)
         for (const Side side : {kTop, kLeft, kBottom, kRight})
           if (sides >> side & 1) row->cells[cell].borders[side] = border;
