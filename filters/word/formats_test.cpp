@@ -36,6 +36,7 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
       {kWord97, MakeModifier(0x4A4D, 50) + MakeModifier(0x4A4F, 1),
        "font='Symbol' family=1 charSet=3 size=300"},
       {kWord97, MakeModifier(0x2A42, 9) + MakeModifier(0x2A0C, 7), "color=0x800000 backColor=0xFFFF"},
+      {kWord97, MakeModifier(0x2A42, 8) + MakeModifier(0x0858, 1), "color=0x1000000"},
       {kWord97, MakeModifier(0x2A42, 17) + MakeModifier(0x4866, 8 << 10 | 6),
        "color=0x1000000 backColor=0x7F7FFF"},
       {kWord97,

@@ -133,7 +133,10 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   }
   if (chp.mask & Chp::kSize || (isNew && chp.mask & Chp::kScript))
     format.setPoints(chp.hps * (isNew && chp.iss ? kTwipsPerScriptHalfPoint : kTwipsPerHalfPoint));
-  if (chp.mask & Chp::kColor) format.setFgColorRaw(chp.color);
+  // Word makes embossed and engraved text white, and draws only its shadow.
+  const bool isRelief = chp.Is(Chp::kEmbossed) || chp.Is(Chp::kEngraved);
+  if (chp.mask & Chp::kColor)
+    format.setFgColorRaw(isRelief && chp.color == kWhite ? uint32_t{TAVCOLOR_SPECIAL} : chp.color);
   if (chp.mask & Chp::kHighlight) format.setBgColorRaw(chp.highlight);
   if (chp.mask & Chp::kShading) format.setBgColorRaw(chp.shading);
   if (chp.mask & (Chp::kPosition | Chp::kScript)) format.setOffset(GetOffset(chp, generation));

@@ -50,6 +50,8 @@ struct Chp {
     kShading = 0x2000,
     kPosition = 0x4000,
     kScript = 0x8000,
+    kEmbossed = 0x10000,
+    kEngraved = 0x20000,
   };
   enum Script : uint8_t { kOnLine, kSuperscript, kSubscript };
 

@@ -31,6 +31,8 @@ enum Code : uint16_t {
   sprmCFShadow = 0x0839,
   sprmCFCaps = 0x083B,
   sprmCFVanish = 0x083C,
+  sprmCFImprint = 0x0854,
+  sprmCFEmboss = 0x0858,
   sprmCKul = 0x2A3E,
   sprmCSizePos = 0xEA3F,
   sprmCIco = 0x2A42,
@@ -277,9 +279,9 @@ void Document97::ApplyModifiers(std::string_view modifiers, bool isInDataStream,
 
 bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const {
   constexpr std::pair<Code, Chp::Bit> kToggles[] = {
-      {sprmCFBold, Chp::kBold},       {sprmCFItalic, Chp::kItalic}, {sprmCFStrike, Chp::kStrike},
-      {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow}, {sprmCFCaps, Chp::kCaps},
-      {sprmCFVanish, Chp::kHidden}};
+      {sprmCFBold, Chp::kBold},       {sprmCFItalic, Chp::kItalic},    {sprmCFStrike, Chp::kStrike},
+      {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow},    {sprmCFCaps, Chp::kCaps},
+      {sprmCFVanish, Chp::kHidden},   {sprmCFImprint, Chp::kEngraved}, {sprmCFEmboss, Chp::kEmbossed}};
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 15},
                                           {sprmCIss, Chp::kScript, &Chp::iss, 7}};
   constexpr uint8_t kSamePosition = 0x80;
