@@ -487,6 +487,23 @@ TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
 }
 
+TEST_F(FormatsTest, OmitsNumbersOfLevelsWithoutNumber) {
+  using namespace std::literals;
+  std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 0}) +
+                     ListLevel(255, u""sv, 0, "", MakeModifier(0x840F, 900) + MakeModifier(0x8411, -300)) +
+                     ListLevel(0, u"\0.\1"sv);
+  for (int level = 2; level < 9; ++level) list += ListLevel(0, u"");
+  ASSERT_EQ(list[2 + 28 + 15], 1);
+  list[2 + 28 + 15] = 0;  // a tab follows the missing number
+  const std::string inList = MakeModifier(0x460B, 1);
+  ShowCodes({TF_PARAFORMAT});
+  EXPECT_EQ(Codes({.text = {{u"a\r", "", inList}, {u"b\r", "", inList + MakeModifier(0x260A, 1)}},
+                   .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}},
+                   .isFromLibreOffice = true}),
+            "PARAFORMAT({}) PARAFORMAT({leftIndent=900 firstIndent=-300 tabs=[{position=900}]}) "
+            "PARAFORMAT({leftIndent=900 firstIndent=0}) 'a' RECORD_NEW PARAFORMAT({}) '1 b'");
+}
+
 TEST_F(FormatsTest, JoinsListsThatLibreOfficeHasSplit) {
   using namespace std::literals;
   std::string lists = PackWords({4}), overrides = PackLongs({4});

@@ -1,5 +1,7 @@
 #include "filters/word/word97/lists.h"
 
+#include <utility>
+
 #include "filters/kit/number_text.h"
 #include "filters/word/walk/early_numbering.h"
 
@@ -17,7 +19,8 @@ int32_t Lists::Override::GetStartNumber(size_t levelIndex) const {
   return level != list->levels.end() ? level->second.start : 1;
 }
 
-Lists::Lists(const Document97& document) : isWide_(document.isWide) {
+Lists::Lists(const Document97& document)
+    : isWide_(document.isWide), omitsExtraPeriods_(document.isFromLibreOffice) {
   ReadLists(document.GetTableAndRest(kLists));
   ReadOverrides(document.GetTableAndRest(kListOverrides));
   if (document.isFromLibreOffice) FindRestarts(document);
@@ -125,11 +128,12 @@ std::u16string Lists::FormatNumber(const Override& override, const Level& level)
   constexpr uint8_t kTwoDigits = 22;
   std::u16string text;
   std::string_view places = level.numberPositions;
+  bool omitsPeriod = false;
   LittleEndianReader in(level.text);
   for (size_t place = 1; !in.GetRemainingBytes().empty(); ++place) {
     const char16_t character = isWide_ ? in.ReadU16() : in.ReadU8();
     if (places.empty() || static_cast<uint8_t>(places[0]) != place) {
-      text += character;
+      if (!std::exchange(omitsPeriod, false) || character != '.') text += character;
       continue;
     }
     places.remove_prefix(1);
@@ -141,6 +145,7 @@ std::u16string Lists::FormatNumber(const Override& override, const Level& level)
     const bool isAsDigits = level.isLegal && counted->format != kTwoDigits;
     const std::string number = FormatListNumber(value, isAsDigits ? uint8_t{flt::kArabic} : counted->format);
     text.append(number.begin(), number.end());
+    omitsPeriod = omitsExtraPeriods_ && number.empty();
   }
   return text;
 }

@@ -77,6 +77,8 @@ class Lists {
   std::u16string FormatNumber(const Override& override, const Level& level) const;
 
   const bool isWide_;
+  // LibreOffice omits the period after the number of a level without numbers. Word shows it.
+  const bool omitsExtraPeriods_;
   std::map<uint32_t, List> lists_;
   std::vector<Override> overrides_;
   std::map<std::string_view, Family> families_;  // by definition; empty if there are no restarts

@@ -175,6 +175,12 @@ void Story97::WriteListNumber(const Lists::Number& number) {
     pap.Merge(own.pap, own.pap.mask & ~(pap.mask | styled));
     SendParagraphFormat();
   }
+  if (number.text.empty()) {
+    // Without a number, the text begins where it would begin after the tab.
+    if (level.follower != Lists::kTabFollows || paragraph_.pap.dxaLeft1 >= 0) return;
+    paragraph_.pap.Set(Pap::kFirstIndent, &Pap::dxaLeft1, 0);
+    return SendParagraphFormat();
+  }
   Chp chp = run_;
   document_.ApplyToCharacters(level.characters, &chp);
   WriteNumberText(number.text, chp);
