@@ -483,8 +483,11 @@ TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
                    .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}};
   ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
-  document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, MakeModifier(0x460B, 1) + MakeModifier(0x840F, 300)}}};
+  const std::string indent = MakeModifier(0x840F, 300);
+  document.styles = {{kQuote, {"Item", 0xFFE, 1, 0, inList.pap + indent}}};
   EXPECT_THAT(Codes(document), Not(HasSubstr("leftIndent=1440")));
+  document.styles = {{20, {"Indented", 0xFFE, 1, 0, indent}}, {kQuote, {"Item", 0xFFE, 1, 20, inList.pap}}};
+  EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
 }
 
 TEST_F(FormatsTest, OmitsNumbersOfLevelsWithoutNumber) {

@@ -171,6 +171,10 @@ struct Pap {
   Borders borders;
   Border borderBetween;  // border between this paragraph and a neighbor in the same box
 
+  // For a style with a list: the indents that take precedence over those of the list. Indents that the style
+  // inherits from a style without this list don't.
+  uint32_t indentsOverList = 0;
+
   uint8_t lvl = kBodyText;             // outline level; headings have 0 to 8
   uint16_t ilfo = 0;                   // number of the list, from 1 on; 0 for none
   uint8_t ilvl = 0;                    // level in the list

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "common/exception.h"
 #include "filters/word/model/recognition.h"
@@ -146,7 +147,13 @@ void Document97::ReadFonts() {
 
 void Document97::ReadStyles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
-    ApplyModifiers(paragraph, false, &style->pap, nullptr);
+    Pap& pap = style->pap;
+    const uint32_t inherited = std::exchange(pap.mask, 0);
+    const uint16_t inheritedList = pap.ilfo;
+    ApplyModifiers(paragraph, false, &pap, nullptr);
+    if (pap.ilfo != inheritedList) pap.indentsOverList = 0;
+    pap.indentsOverList |= pap.mask & Pap::kIndents;
+    pap.mask |= inherited;
     if (style->heading) {
       style->pap.lvl = static_cast<uint8_t>(style->heading - 1);
     } else if (style->kind == Style::kParagraph) {

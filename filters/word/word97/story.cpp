@@ -171,7 +171,9 @@ void Story97::WriteListNumber(const Lists::Number& number) {
     // If the paragraph's list doesn't come from its style, the indents of the list take precedence over those
     // of the style.
     const bool isOwnList = pap.ilfo != style.ilfo || pap.ilvl != style.ilvl;
-    const uint32_t styled = isOwnList ? style.mask & ~(Pap::kLeftIndent | Pap::kFirstIndent) : style.mask;
+    constexpr uint32_t kListIndents = Pap::kLeftIndent | Pap::kFirstIndent;
+    const uint32_t styled =
+        (style.mask & ~kListIndents) | (isOwnList ? 0 : style.indentsOverList & kListIndents);
     pap.Merge(own.pap, own.pap.mask & ~(pap.mask | styled));
     SendParagraphFormat();
   }
