@@ -91,8 +91,10 @@ class LeftOutTextTest : public RecordsTest {
   std::string MakeText() {
     std::string text;
     for (size_t left = random() % 12; left > 0; --left) {
-      text += std::string(1, static_cast<char>('a' + random() % 6)) + ' ';
-      if (random() % 2) text += MakeCode(fields[random() % fields.size()], random() % 2);
+      text += static_cast<char>('a' + random() % 6);
+      text += "' "[random() % 4 > 0];  // some words are joined with an apostrophe
+      if (text.back() == ' ' && random() % 2)
+        text += MakeCode(fields[random() % fields.size()], random() % 2);
     }
     return text;
   }

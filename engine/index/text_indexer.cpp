@@ -33,9 +33,9 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 // Converts texts to runs (term_run.h), one batch at a time.
 class TextIndexer::Worker {
  public:
-  // There are two word rules (`WordRule`). `otherRule` applies the one that the infobase itself doesn't use.
-  // It is null unless old texts may have been indexed with this rule.
-  Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
+  // `otherRules` contains the word rules (`WordRule`) that the infobase itself doesn't use, but that old
+  // texts may have been indexed with.
+  Worker(ParsedInfobase infobase, const std::vector<std::unique_ptr<const LanguageInfo>>& otherRules)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
         old_(batch_, infobase.textField),
@@ -44,9 +44,10 @@ class TextIndexer::Worker {
     // old texts must therefore report all of these words, so that they are removed from the index.
     infobase.reportsLeftOutWords = true;
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
-    if (!otherRule) return;
-    infobase.language = otherRule;
-    oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+    for (const auto& language : otherRules) {
+      infobase.language = language.get();
+      oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+    }
   }
 
   // Takes the new texts. In return, the caller gets the emptied object that contained the previous texts, so
@@ -138,12 +139,12 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       maxBytes_(
           std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
   // The old texts in a shadow may have been indexed when the shadow was based on an earlier edition of its
-  // master. That edition may have used the word rule (`WordRule`) that the current edition doesn't use.
+  // master. That edition may have used a word rule (`WordRule`) that the current edition doesn't use.
+  if (!infobase.IsShadow()) return;
   const LanguageInfo& language = infobase.GetLanguageInfo();
-  const bool isOlder = language.GetWordRule() == WordRule::kOlder;
-  if (infobase.IsShadow())
-    otherRule_ =
-        std::make_unique<const LanguageInfo>(language, isOlder ? WordRule::kTypographic : WordRule::kOlder);
+  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic, WordRule::kWithParts})
+    if (rule != language.GetWordRule())
+      otherRules_.push_back(std::make_unique<const LanguageInfo>(language, rule));
 }
 TextIndexer::~TextIndexer() = default;
 
@@ -171,7 +172,7 @@ void TextIndexer::StartWorker() {
   if (workers_.size() < processors_) {
     ParsedInfobase parsedInfobase = GetParsedInfobase(infobase_);
     parsedInfobase.fields = fields_.get();
-    workers_.push_back(std::make_unique<Worker>(parsedInfobase, otherRule_.get()));
+    workers_.push_back(std::make_unique<Worker>(parsedInfobase, otherRules_));
     next_ = workers_.size() - 1;
   } else {
     next_ = (next_ + 1) % workers_.size();
@@ -191,7 +192,7 @@ void TextIndexer::CollectResults(Worker& worker) {
 
 void TextIndexer::FinishIndexing() {
   if (workers_.empty()) {  // if there are only a few texts, no threads are needed
-    Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
+    Worker worker(GetParsedInfobase(infobase_), otherRules_);
     worker.SwapTexts(pending_);
     worker.Index(seed_);
     CollectResults(worker);

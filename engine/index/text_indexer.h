@@ -62,9 +62,9 @@ class TextIndexer {
   const size_t processors_;
   const size_t maxTexts_, maxBytes_;         // maximum that a thread receives at once
   const storage::TextSeed* seed_ = nullptr;  // loaded when a text needs it
-  // There are two word rules (`WordRule`). This object applies the one that the infobase itself doesn't use.
-  // It is needed only for a shadow, because its old texts may have been indexed with this rule.
-  std::unique_ptr<const LanguageInfo> otherRule_;
+  // The word rules (`WordRule`) that the infobase itself doesn't use. They are needed only for a shadow,
+  // because its old texts may have been indexed with any of them.
+  std::vector<std::unique_ptr<const LanguageInfo>> otherRules_;
   std::unique_ptr<FieldsForThreads> fields_;
   Texts pending_;
   std::vector<std::unique_ptr<Worker>> workers_;

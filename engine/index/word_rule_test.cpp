@@ -1,5 +1,5 @@
 // Changes texts with typographic characters at random, and compares the index with the words that a simple
-// scan finds. This is done for both values of `WordRule`.
+// scan finds. This is done for each `WordRule`.
 #include <random>
 
 #include "common/compressed_id.h"
@@ -36,6 +36,22 @@ std::vector<std::string> SplitWords(const std::string& text) {
   return words;
 }
 
+// Returns the words under which a word is indexed if its parts are, too. These are all sequences of up to
+// three parts.
+std::vector<std::string> JoinParts(std::string word) {
+  std::vector<std::string> joined;
+  std::ranges::replace(word, '\'', ' ');
+  const std::vector<std::string> parts = SplitWords(word);
+  for (size_t first = 0; first < parts.size(); ++first) {
+    std::string text;
+    for (size_t last = first; last < std::min(first + 3, parts.size()); ++last) {
+      text += (text.empty() ? "" : "'") + parts[last];
+      joined.push_back(text);
+    }
+  }
+  return joined;
+}
+
 void Scan(std::string text, WordRule rule, const storage::CTumbler& record, Index& index) {
   if (rule == WordRule::kOlder) {
     for (uint32_t place = 0; const std::string& word : SplitWords(text)) index[word][record].insert(++place);
@@ -48,7 +64,8 @@ void Scan(std::string text, WordRule rule, const storage::CTumbler& record, Inde
   for (uint32_t place = 0; const std::string& word : SplitWords(plain)) {
     index[word][record].insert(++place);
     at = plain.find(word, at);
-    for (const std::string& part : SplitWords(text.substr(at, word.size())))
+    for (const std::string& part :
+         rule == WordRule::kWithParts ? JoinParts(word) : SplitWords(text.substr(at, word.size())))
       index[part][record].insert(place);
     at += word.size();
   }
@@ -169,7 +186,8 @@ TEST_P(WordRuleTest, IsKeptIfFieldIsDeleted) {
             kUnknownParser);
 }
 
-INSTANTIATE_TEST_SUITE_P(Rules, WordRuleTest, testing::Values(WordRule::kOlder, WordRule::kTypographic));
+INSTANTIATE_TEST_SUITE_P(Rules, WordRuleTest,
+                         testing::Values(WordRule::kOlder, WordRule::kTypographic, WordRule::kWithParts));
 
 }  // namespace
 }  // namespace engine

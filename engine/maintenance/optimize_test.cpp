@@ -167,7 +167,7 @@ TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
 }
 
 TEST_F(OptimizeTest, CopiesKeepTheWordRule) {
-  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic}) {
+  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic, WordRule::kWithParts}) {
     StoreWordRule(*tav->infobase, rule);
     Commit(tav);
     ASSERT_EQ(Optimize("Copy.tav"), 0) << error;

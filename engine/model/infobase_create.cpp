@@ -147,7 +147,7 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
     base_->StartSubtransaction();
     file_->SetMaster(base_);
   }
-  SetWordRule(isShadow ? ReadWordRule(*base_) : WordRule::kTypographic);
+  SetWordRule(isShadow ? ReadWordRule(*base_) : kNewestWordRule);
   working_->SetTitle(path_);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
 

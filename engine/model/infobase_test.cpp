@@ -254,13 +254,13 @@ TEST_F(InfobaseTest, OnlyNewInfobasesUseNewerWordRule) {
     Srv_CloseInfobase(source);
     source = Open("Source.tav");
   };
-  EXPECT_EQ(getWordRule(source), WordRule::kTypographic);
+  EXPECT_EQ(getWordRule(source), WordRule::kWithParts);
   store(WordRule::kOlder, 1);
   EXPECT_EQ(getWordRule(source), WordRule::kOlder);
   store(WordRule::kOlder, kUnknownParser);  // as after a field was deleted
   EXPECT_EQ(getWordRule(source), WordRule::kOlder);
   const tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_DEFINITIONS);
-  EXPECT_EQ(getWordRule(CreateSaved("New.tav", &createOptions, source)), WordRule::kTypographic);
+  EXPECT_EQ(getWordRule(CreateSaved("New.tav", &createOptions, source)), WordRule::kWithParts);
   store(WordRule::kTypographic, kUnknownParser);
   EXPECT_EQ(getWordRule(source), WordRule::kTypographic);
   store(WordRule::kTypographic, 1);  // created by an older program with the definitions of a newer infobase

@@ -3,6 +3,7 @@
 // the index contains.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "engine/storage/items/registry.h"
@@ -17,7 +18,15 @@ constexpr uint32_t kUnknownParser = 0;
 // When you change the parser, increase these numbers if it now finds different words or positions in the same
 // text.
 constexpr uint32_t GetParserVersion(WordRule rule) {
-  return rule == WordRule::kOlder ? 1 : 2;
+  switch (rule) {
+    case WordRule::kOlder:
+      return 1;
+    case WordRule::kTypographic:
+      return 2;
+    case WordRule::kWithParts:
+      return 3;
+  }
+  return kUnknownParser;
 }
 
 // Name under which the word rule itself is stored. Older infobases don't contain this value.
@@ -38,9 +47,8 @@ inline WordRule ReadWordRule(storage::CTransaction& file) {
   const auto read = [&file](const char* name) {
     return storage::RegistryLongRetrieve(file, name, storage::FromMaster::kNo);
   };
-  const bool isOlder =
-      !read(kWordRuleValue).value_or(0) || read(kParserValue) == GetParserVersion(WordRule::kOlder);
-  return isOlder ? WordRule::kOlder : WordRule::kTypographic;
+  if (read(kParserValue) == GetParserVersion(WordRule::kOlder)) return WordRule::kOlder;
+  return std::min(static_cast<WordRule>(read(kWordRuleValue).value_or(0)), kNewestWordRule);
 }
 
 }  // namespace engine

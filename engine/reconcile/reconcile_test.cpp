@@ -414,11 +414,11 @@ TEST_F(ReconcileTest, IndexesNotesByWordRuleOfMaster) {
   const STAVID first = Write(master, {}, "law");
   StoreWordRule(*master->infobase, WordRule::kOlder);
   PublishEdition();
-  Write(shadow, first, "Lakeland\x92s co\xADoperate");
+  Write(shadow, first, "Lakeland\x92s co\xADoperate PDP-10");
   const auto findWords = [this] {
     CInfobase& infobase = *shadow->infobase;
     Words found;
-    for (const char* word : {"co", "cooperate", "lakeland", "lakeland's", "operate"}) {
+    for (const char* word : {"co", "cooperate", "lakeland", "lakeland's", "operate", "pdp"}) {
       const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeSortKey(word);
       const storage::CSmartSet records = MergeSet(
           infobase.GetWorkingTransaction(),
@@ -427,7 +427,8 @@ TEST_F(ReconcileTest, IndexesNotesByWordRuleOfMaster) {
     }
     return found;
   };
-  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic, WordRule::kOlder}) {
+  for (const WordRule rule : {WordRule::kOlder, WordRule::kWithParts, WordRule::kTypographic,
+                              WordRule::kWithParts, WordRule::kOlder}) {
     StoreWordRule(*master->infobase, rule);
     PublishEdition();
     Reconcile(0);
@@ -435,8 +436,10 @@ TEST_F(ReconcileTest, IndexesNotesByWordRuleOfMaster) {
     Commit(shadow);
     if (rule == WordRule::kOlder)
       EXPECT_THAT(findWords(), ElementsAre("co", "lakeland", "operate"));
-    else
+    else if (rule == WordRule::kTypographic)
       EXPECT_THAT(findWords(), ElementsAre("cooperate", "lakeland", "lakeland's"));
+    else
+      EXPECT_THAT(findWords(), ElementsAre("cooperate", "lakeland", "lakeland's", "pdp"));
   }
 }
 

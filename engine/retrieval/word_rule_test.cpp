@@ -1,5 +1,5 @@
-// Words with typographic apostrophes or soft hyphens are found, highlighted and listed according to the word
-// rule of the infobase, no matter which of these characters a query contains.
+// Joined words and words with soft hyphens are found, highlighted and listed according to the word rule of
+// the infobase. Typographic apostrophes in a query are equivalent to straight ones.
 #include <cstring>
 
 #include "engine/model/test_word_rule.h"
@@ -68,6 +68,23 @@ TEST_F(WordRuleTest, BothApostrophesAreEquivalent) {
   EXPECT_THAT(Find("lakeland\x92*"), ElementsAre("{Lakeland\x92s} law", "{Lakeland's} law"));
   EXPECT_THAT(Find("cooperate"), ElementsAre("{co\xADoperate}"));
   EXPECT_THAT(Find("operate"), IsEmpty());
+}
+
+TEST_F(WordRuleTest, JoinedWordsAreFoundByTheirParts) {
+  Fill(WordRule::kWithParts, {"old PDP-11-B from 12.05.1999", "Pharaoh's 2.5 ships", "B ships"});
+  const std::pair<const char*, Strings> kCases[] = {
+      {"pdp", {"old {PDP}-11-B from 12.05.1999"}},
+      {"pdp-11", {"old {PDP-11}-B from 12.05.1999"}},
+      {"[and:pdp b]", {"old {PDP}-11-{B} from 12.05.1999"}},
+      {"[or:pdp pdp-11 11]", {"old {PDP-11}-B from 12.05.1999"}},
+      {"199?", {"old PDP-11-B from 12.05.{1999}"}},
+      {"[orderedprox,0:old pdp from 1999]", {"{old PDP-11-B from 12.05.1999}"}},
+      {"[windowprox,3:ships pharaoh]", {"{Pharaoh's} 2.5 {ships}"}},
+      {"5", {}},
+  };
+  for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
+  EXPECT_EQ(List(SRV_WORDS, "", "pdp"),
+            (Strings{"pdp", "pdp-11", "pdp-11-b", "pharaoh", "pharaoh's", "s", "ships"}));
 }
 
 TEST_F(WordRuleTest, OlderInfobasesKeepTheirRule) {

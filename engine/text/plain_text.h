@@ -10,13 +10,14 @@
 
 namespace engine {
 
-// Determines how typographic apostrophes and soft hyphens affect word boundaries in an infobase. The word
-// rule of an infobase never changes, because the index and everything that uses it must split texts into the
-// same words.
+// Determines which words are found in the texts of an infobase. The word rule of an infobase never changes,
+// because the index and everything that uses it must split texts into the same words.
 enum class WordRule : uint32_t {
   kOlder = 0,        // typographic apostrophes and soft hyphens end words
   kTypographic = 1,  // typographic apostrophes are equivalent to straight ones, and soft hyphens are ignored
+  kWithParts = 2,    // like kTypographic, but joined words are also found by their parts (`word_parts.h`)
 };
+constexpr WordRule kNewestWordRule = WordRule::kWithParts;  // for new infobases
 
 constexpr char kTypographicApostrophe = '\x92', kSoftHyphen = '\xAD';
 
@@ -29,7 +30,7 @@ struct TextRange {
 class PlainText {
  public:
   PlainText(std::string_view text, WordRule rule) : text_(text) {
-    if (rule == WordRule::kTypographic &&
+    if (rule != WordRule::kOlder &&
         (text.find(kTypographicApostrophe) != text.npos || text.find(kSoftHyphen) != text.npos))
       Replace();
   }

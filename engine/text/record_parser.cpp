@@ -10,6 +10,7 @@
 #include "common/compressed_id.h"
 #include "common/sif_iterator.h"
 #include "engine/text/field_values.h"
+#include "engine/text/word_parts.h"
 
 namespace engine {
 namespace {
@@ -108,6 +109,7 @@ class ParseSif::Walk {
 
   ParseInfo* const listener_;
   const ParsedInfobase infobase_;
+  const WordRule rule_;
   FieldDefinition textField_{kTextType, kIndexWords | kIndexInOuterField};
   std::map<STAVID, KnownField> known_;
   std::vector<uint32_t*> changedTags_;  // values in `known_` that must be reset for the next record
@@ -116,7 +118,6 @@ class ParseSif::Walk {
   std::vector<uint8_t> incompleteItem_;            // beginning of a code that continues in the next piece
   std::string text_;                               // text that has not been split into words yet
   size_t passedLength_ = 0;                        // bytes of `text_` that were passed to typed fields
-  bool hasApostrophes_ = false;                    // whether typographic apostrophes join letters in `text_`
   std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // word numbers where a paragraph and a sentence last
@@ -133,7 +134,7 @@ class ParseSif::Walk {
 };
 
 ParseSif::Walk::Walk(ParseInfo* listener, const ParsedInfobase& infobase)
-    : listener_(listener), infobase_(infobase) {
+    : listener_(listener), infobase_(infobase), rule_(infobase.language->GetWordRule()) {
   if (const auto found = infobase.fields->FindField(infobase.textField)) textField_ = *found;
   text_.reserve(kWindow);
 }
@@ -271,8 +272,6 @@ void ParseSif::Walk::Append(common::Bytes text) {
 void ParseSif::Walk::Flush(bool complete) {
   if (text_.empty()) return;
   passedLength_ = 0;
-  hasApostrophes_ = infobase_.language->GetWordRule() == WordRule::kTypographic &&
-                    text_.find(kTypographicApostrophe) != text_.npos;
   const ParsedText parsed = ForEachWord(
       text_, complete ? NL_COMPLETE : 0,
       [this](std::string_view word, uint32_t start, uint32_t length, uint32_t number, uint32_t span,
@@ -375,27 +374,25 @@ void ParseSif::Walk::ReportWord(std::string_view word, const TextPosition& place
   listener_->Term({key_, keyLength_}, place, flags, field);
 }
 
-// Reports a word in all fields that contain it. "Lakeland’s" is a single word, but users can also find it by
-// searching for "Lakeland", as in infobases where such an apostrophe ends a word. The parts of the word are
-// therefore reported, too, with the position of the whole word.
+// Reports a word and its parts in all fields that contain it. The parts have the position of the whole word,
+// so that the following words have the same numbers as without them.
 inline void ParseSif::Walk::ReportWordWithParts(std::string_view word, const TextPosition& place, size_t end,
                                                 bool isStopWord) {
   ReportInAllFields(word, place, isStopWord);
-  if (hasApostrophes_) ReportParts(place, end - place.characterCount, end);
+  const size_t start = end - place.characterCount;
+  if (rule_ != WordRule::kOlder && IsJoined(std::string_view(text_).substr(start, end - start)))
+    ReportParts(place, start, end);
 }
 
 [[gnu::noinline]] void ParseSif::Walk::ReportParts(const TextPosition& whole, size_t start, size_t end) {
-  for (size_t from = start; from < end;) {
-    const std::string_view rest = std::string_view(text_).substr(from, end - from);
-    const std::string_view part = rest.substr(0, rest.find(kTypographicApostrophe));
-    if (part.size() == end - start) return;
+  const std::string_view text = std::string_view(text_).substr(start, end - start);
+  for (const TextRange& part : FindWordParts(text, rule_)) {
     ForEachWord(
-        part, NL_COMPLETE,
+        text.substr(part.start, part.length), NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
-          const auto character = static_cast<uint32_t>(character_ + from + at);
+          const auto character = static_cast<uint32_t>(character_ + start + part.start + at);
           ReportInAllFields(word, {whole.word, whole.wordCount, character, length}, isStopWord);
         });
-    from += part.size() + 1;
   }
 }
 

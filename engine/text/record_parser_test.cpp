@@ -416,9 +416,10 @@ TEST_F(RecordParserTest, SurvivesDamagedText) {
                        static_cast<uint16_t>(random() % 0x200)};
   const char* const kPieces[] = {"the ",  "dog",     " ",     "Mr. ", "3/4/99 ", "-1,234.5",
                                  "(12) ", "1:30 pm", "don't", "\x92", "\xAD"};
-  const LanguageInfo typographic(language_, WordRule::kTypographic);
+  const LanguageInfo typographic(language_, WordRule::kTypographic),
+      withParts(language_, WordRule::kWithParts);
   for (int round = 0; round < 300; ++round) {
-    infobase_.language = round % 3 ? &typographic : &language_;
+    infobase_.language = round % 3 == 0 ? &language_ : round % 3 == 1 ? &typographic : &withParts;
     std::string text;
     for (uint32_t count = random() % 200; count > 0; --count) {
       const uint32_t field = 10 + random() % 13;
