@@ -5,6 +5,8 @@
 namespace document {
 namespace {
 
+constexpr uint8_t kTypographicApostrophe = 0x92;  // equivalent to the straight one, as in queries
+
 class Pattern {
  public:
   explicit Pattern(const tagDOCUMENTFINDA& request)
@@ -12,6 +14,7 @@ class Pattern {
     for (size_t byte = 0; byte < folded_.size(); ++byte)
       folded_[byte] =
           request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
+    folded_[kTypographicApostrophe] = '\'';
     for (char& c : text_) c = Folded(c);
   }
 

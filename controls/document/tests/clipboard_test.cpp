@@ -658,14 +658,15 @@ TEST_F(SearchTest, ReplacingMatchesCaseAndKeepsHiddenText) {
 }
 
 TEST_F(SearchTest, FindsByCaseAndWholeWordWithinOneRecord) {
-  ShowRecords({"Carpet car. 5{_}mg en", "d CAR"});
+  ShowRecords({"Carpet car. 5{_}mg en", "d CAR O\x92Neill"});
   const std::string tooLong(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
   const std::tuple<tagDOCUMENTFINDA, int32_t, const char*> cases[] = {
       {{.find = "car"}, 0, "0:0-0:3"},
       {{.find = "car", .wholeWord = 1}, 0, "0:7-0:10"},
       {{.find = "CAR", .matchCase = 1}, 0, "1:2-1:5"},
       {{.find = "5 mg"}, 0, "0:12-0:16"},
-      {{.find = "end"}, ZRCTRL_NO_DATA, "1:5"},
+      {{.find = "O'Neill", .matchCase = 1}, 0, "1:6-1:13"},
+      {{.find = "end"}, ZRCTRL_NO_DATA, "1:13"},
       {{.find = "end", .stop = [](void*) { return 1; }}, 0, "1:0"},
       {{.find = ""}, 0, "0:0"},
       {{.find = tooLong.c_str()}, ZRCTRL_FAILED, "0:0"}};
