@@ -37,8 +37,8 @@ std::string_view TakeWord(std::string_view& text) {
   size_t end = 0;
   for (; end < text.size(); ++end) {
     const char c = text[end];
-    if (IsBlank(c) || IsQuote(c) || c == '+' || (c == '-' && (end == 0 || !IsLetterOrDigit(text[end - 1]))))
-      break;
+    const bool isInWord = end > 0 && IsLetterOrDigit(text[end - 1]) && text.substr(end, 2) != "--";
+    if (IsBlank(c) || IsQuote(c) || c == '+' || (c == '-' && !isInWord)) break;
   }
   return TakeFirst(text, end);
 }
@@ -77,6 +77,15 @@ bool IsJoined(std::string_view word) {
   return false;
 }
 
+Term MakePhrase(std::string_view phrase) {
+  std::string words;
+  for (SkipBlanks(phrase); !phrase.empty(); SkipBlanks(phrase)) {
+    const auto length = static_cast<size_t>(std::ranges::find_if(phrase, IsBlank) - phrase.begin());
+    words += MakeWord(TakeFirst(phrase, length)).serverText;
+  }
+  return SideBySide(words);
+}
+
 Term TakeSingleWord(std::string_view& text) {
   const std::string_view typed = TakeWord(text);
   return IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed);
@@ -84,15 +93,18 @@ Term TakeSingleWord(std::string_view& text) {
 
 // `text` begins after the opening quote.
 Term TakePhrase(std::string_view& text) {
-  std::string_view phrase =
+  const std::string_view phrase =
       TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));
   TakeFirst(text, 1);
-  std::string words;
-  for (SkipBlanks(phrase); !phrase.empty(); SkipBlanks(phrase)) {
-    const auto length = static_cast<size_t>(std::ranges::find_if(phrase, IsBlank) - phrase.begin());
-    words += MakeWord(TakeFirst(phrase, length)).serverText;
-  }
-  return SideBySide(words);
+  return MakePhrase(phrase);
+}
+
+// Removes the sign before a word and returns "+", "-" or 0 for none. `isAfterBlank` must be true at the
+// beginning of the text.
+char TakeSign(std::string_view& text, bool isAfterBlank) {
+  if (text.front() == '+') return TakeFirst(text, 1).front();
+  const size_t hyphens = TakeFirst(text, std::min(text.find_first_not_of('-'), text.size())).size();
+  return hyphens == 1 && isAfterBlank ? '-' : '\0';
 }
 
 bool ContainsWord(std::string_view words, std::string_view word) {
@@ -117,13 +129,14 @@ struct Terms {
 
 Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
   Terms terms;
+  const char* const begin = text.data();
   for (SkipBlanks(text); !text.empty(); SkipBlanks(text)) {
     std::string_view afterWord = text;
     if (ContainsWord(ignoredWords, TakeWord(afterWord))) {
       text = afterWord;
       continue;
     }
-    const char sign = text.front() == '+' || text.front() == '-' ? TakeFirst(text, 1).front() : '\0';
+    const char sign = TakeSign(text, text.data() == begin || IsBlank(text.data()[-1]));
     SkipBlanks(text);
     const bool isPhrase = !text.empty() && IsQuote(text.front());
     if (isPhrase) text.remove_prefix(1);

@@ -179,6 +179,9 @@ TEST(ServerText, TranslatesPlainWords) {
       {" HOW can I print? +where", "[domain:[and:[stem:where]]][sum:[stem:print][stem:where]]"},
       {"how do I", "[sum:[stem:how][stem:do][stem:I]]"},
       {"I can do", "[sum:[stem:I][stem:can][stem:do]]"},
+      {"--a time--that b/-c \"d\"-e -f",
+       "[domain:[and:[not:[stem:f]]]]"
+       "[sum:[stem:a][stem:time][stem:that][stem:b/][stem:c][orderedprox,0:[stem:d]][stem:e]]"},
       {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
   const Vocabulary english = Vocabulary::Load(0x409).value();
