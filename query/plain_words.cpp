@@ -86,9 +86,20 @@ Term MakePhrase(std::string_view phrase) {
   return SideBySide(words);
 }
 
+// Text such as "Schüler*innen" consists of two words, so a query with a wildcard doesn't find it. Adds a
+// phrase without the asterisk as an alternative.
+Term AddTextWithAsterisk(Term term, std::string_view typed) {
+  std::string words(typed);
+  for (size_t at = 1; at + 1 < words.size(); ++at)
+    if (words[at] == '*' && IsLetterOrDigit(typed[at - 1]) && IsLetterOrDigit(typed[at + 1])) words[at] = ' ';
+  if (words == typed) return term;
+  return {"[merge:" + term.serverText + MakePhrase(words).serverText + ']'};
+}
+
 Term TakeSingleWord(std::string_view& text) {
   const std::string_view typed = TakeWord(text);
-  return IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed);
+  return AddTextWithAsterisk(IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed),
+                             typed);
 }
 
 // `text` begins after the opening quote.
@@ -96,7 +107,7 @@ Term TakePhrase(std::string_view& text) {
   const std::string_view phrase =
       TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));
   TakeFirst(text, 1);
-  return MakePhrase(phrase);
+  return AddTextWithAsterisk(MakePhrase(phrase), phrase);
 }
 
 // Removes the sign before a word and returns "+", "-" or 0 for none. `isAfterBlank` must be true at the

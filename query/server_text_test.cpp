@@ -182,6 +182,11 @@ TEST(ServerText, TranslatesPlainWords) {
       {"--a time--that b/-c \"d\"-e -f",
        "[domain:[and:[not:[stem:f]]]]"
        "[sum:[stem:a][stem:time][stem:that][stem:b/][stem:c][orderedprox,0:[stem:d]][stem:e]]"},
+      {"a*b +\"c d*e\" x-y*z *f",
+       "[domain:[and:[merge:[orderedprox,0:[stem:c][stem:d*e]][orderedprox,0:[stem:c][stem:d][stem:e]]]]]"
+       "[sum:[merge:[stem:a*b][orderedprox,0:[stem:a][stem:b]]]"
+       "[merge:[orderedprox,0:[stem:c][stem:d*e]][orderedprox,0:[stem:c][stem:d][stem:e]]]"
+       "[merge:[orderedprox,0:[stem:x-y*z]][orderedprox,0:[stem:x-y][stem:z]]][stem:*f]]"},
       {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
   const Vocabulary english = Vocabulary::Load(0x409).value();
