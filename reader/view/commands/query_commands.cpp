@@ -1,6 +1,5 @@
 // Commands for running queries and for moving from hit to hit.
-#include <cstring>
-
+#include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/window.h"
@@ -36,6 +35,23 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
   if (token == TXR_TEXT) text.append(reinterpret_cast<const char*>(a), b);
   if (SeparatesWords(token)) text += ' ';
   return text.size() <= kMaxSelectionLength;
+}
+
+// Replaces characters that would be operators in a query with blanks. Hyphens and asterisks inside words, as
+// in "COVID-19", are no operators.
+std::string RemoveOperators(std::string text) {
+  const auto isInWord = [&text](size_t at) {
+    return at > 0 && at + 1 < text.size() && platform::IsAlphanumeric(text[at - 1]) &&
+           platform::IsAlphanumeric(text[at + 1]);
+  };
+  for (size_t at = 0; at < text.size(); ++at) {
+    const bool isOperator =
+        text[at] == '-' || text[at] == '*'
+            ? !isInWord(at)
+            : std::string_view("\"\x84\x93\x94+%$").find(text[at]) != std::string_view::npos;
+    if (isOperator) text[at] = ' ';
+  }
+  return text;
 }
 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
@@ -129,9 +145,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   const int32_t result = Document_GetSelectionTxr(view->activeDocument, QuerySelectionTxrProc, &text);
   if (text.size() > kMaxSelectionLength) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
   if (!ControlSucceeded(result)) return 0;
-  for (char& c : text) {
-    if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // in a query, these characters would be operators
-  }
+  text = RemoveOperators(std::move(text));
   text.erase(text.find_last_not_of(' ') + 1);
   return TavView_RunQuery(view->window, text, MakeQueryType(view->version >= kCurrentQuerySyntax, true));
 }

@@ -315,6 +315,16 @@ TEST_F(QueriesTest, QuerySelectionIgnoresOperatorsInTheText) {
   EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
 }
 
+TEST_F(QueriesTest, QuerySelectionFindsWordsWithHyphensAndAsterisks) {
+  document::SampleInfobase("joined.tav").SetRecords({"COVID-19", "Leser*innen", "Leserinnen", "- *"});
+  Start("joined.tav");
+  for (const auto& [record, hits] : {std::pair(0, "1 / 1"), {1, "1 / 2"}}) {
+    Document_SetSelection(Text(), record, 0, record, DOCUMENT_END);
+    RunCommand("Query Selection");
+    EXPECT_EQ(GetStatusTexts()[1], std::string("With hits: ") + hits);
+  }
+}
+
 TEST_F(QueriesTest, ViewShowsTheQueriesOfTheDialogs) {
   enum { kAdvancedDialog = 101, kNaturalDialog = 103, kApplyToAll = 159 };
   MakeBook("other.tav");
