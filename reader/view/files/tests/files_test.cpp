@@ -273,10 +273,10 @@ TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   const ZWND document = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
   Document_SetSelection(document, 1, 0, 1, 0);
   PressAndReleaseKey(VK_END, kCtrlModifier | kShiftModifier);
-  TypeCharacters("x");
+  PressAndReleaseKey(VK_DELETE);
   Run(kImport, "Infobase", "other.tav");
   EXPECT_THAT(exportCodes("rest.tmf"),
-              testing::EndsWith(imported + "\r\n<RD>x\r\n<RD><JD:Start>other<JL:Jump,Start>go<EL>"
+              testing::EndsWith(imported + "\r\n<RD>\r\n<RD><JD:Start>other<JL:Jump,Start>go<EL>"
                                            "<PX:\"Named Popup\",\"Gloss (2)\">see<EL>"));
 }
 
