@@ -15,9 +15,30 @@ constexpr uint8_t kDoubleUnderline = 2;
 // device units. Finer leaders aren't painted, because this would take a long time, and they would be
 // invisible.
 constexpr double kMinLeaderStep = 0.25;
+// The background of the current hit in text that has a dark background itself. Elsewhere, it is black.
+constexpr ZCOLOR kCurrentHitOnDarkColor = desk::Rgb(255, 255, 0);
 
 bool IsText(const PlacedCharacter& placed) {
   return !IsControl(placed.character) || placed.character == kHardSpace;
+}
+
+// Reports whether text in the automatic color must be white on this background. Word and LibreOffice use
+// nearly the same limit.
+bool IsDark(ZCOLOR background) {
+  constexpr int kMaxDarkBrightness = 62;
+  return (76 * desk::GetRed(background) + 151 * desk::GetGreen(background) + 29 * desk::GetBlue(background)) /
+             256 <=
+         kMaxDarkBrightness;
+}
+
+// Returns the color of the paragraph or table cell that contains the line.
+ZCOLOR GetLineBackground(Typesetter& typesetter, const LineBox& box) {
+  const Passage& passage = *box.passage;
+  ZCOLOR color = GetBackgroundColor(
+      typesetter.GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format.shade);
+  if (color == desk::kNoColor && box.table)
+    color = GetBackgroundColor(box.table->table->GetEffectiveFormat(*box.cell).shade);
+  return color == desk::kNoColor ? kPaperColor : color;
 }
 
 std::string_view GetLeaderPattern(Leader leader) {
@@ -61,9 +82,15 @@ LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record
       box_(box),
       currentHit_(currentHit),
       characters_(box.GetPlacedCharacters(typesetter_)),
+      background_(GetLineBackground(typesetter_, box)),
       textTop_(box.top + box.line->above),
       baseline_(textTop_ + box.line->ascent),
       textBottom_(baseline_ + box.line->descent) {}
+
+bool LinePainter::IsOnDark(const PlacedCharacter& placed) const {
+  const uint32_t color = placed.look->format.backColor;
+  return IsDark(IsInBody(placed) && !IsAutomatic(color) ? GetTextColor(color) : background_);
+}
 
 template <class Visit>
 void LinePainter::ForEachPiece(Visit visit) const {
@@ -96,7 +123,7 @@ void LinePainter::PaintBackground() const {
     const uint32_t color = first.look->format.backColor;
     if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
     FillRect(first.x, piece.back().Right(), textTop_, textBottom_,
-             IsCurrentHit(first)   ? kTextColor
+             IsCurrentHit(first)   ? (IsOnDark(first) ? kCurrentHitOnDarkColor : kTextColor)
              : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
                                    : GetTextColor(color));
   });
@@ -154,9 +181,11 @@ void LinePainter::PaintText() const {
 void LinePainter::DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
                            std::span<const double> widths) const {
   const CharLook& look = *prototype.look;
-  const ZCOLOR color = IsCurrentHit(prototype)   ? kPaperColor
+  const ZCOLOR color = IsCurrentHit(prototype)   ? (IsOnDark(prototype) ? kTextColor : kPaperColor)
                        : IsShownAsHit(prototype) ? desk::Style_Color(desk::SystemColor::kHighlightText)
-                                                 : GetTextColor(look.format.textColor);
+                       : IsAutomatic(look.format.textColor) && IsOnDark(prototype)
+                           ? kPaperColor
+                           : GetTextColor(look.format.textColor);
   const int64_t baseline = baseline_ + look.offset;
   const int64_t reach = look.ascent + look.descent;
   if (baseline - 2 * reach > options_.area.bottom || baseline + reach < options_.area.top) return;

@@ -60,6 +60,8 @@ class LinePainter {
   bool IsShownAsHit(const PlacedCharacter& placed) const {
     return options_.isOnScreen && (placed.run->isHit || IsCurrentHit(placed));
   }
+  // Reports whether the character has a dark background, regardless of search hits.
+  bool IsOnDark(const PlacedCharacter& placed) const;
   void FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
   void PaintParagraphFrame() const;
@@ -77,6 +79,7 @@ class LinePainter {
   LineBox box_;
   CharacterRange currentHit_;
   std::vector<PlacedCharacter> characters_;
+  ZCOLOR background_;  // of the paragraph or table cell
   int64_t textTop_;
   int64_t baseline_;
   int64_t textBottom_;

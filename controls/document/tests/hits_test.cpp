@@ -53,7 +53,8 @@ TEST_F(Hits, AreVisitedInBothDirections) {
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
 }
 
-// The current hit is painted with the text color and the page color swapped.
+// The current hit is painted with the text color and the page color swapped, or in yellow on a dark
+// background.
 TEST_F(Hits, CurrentHitIsEmphasized) {
   const auto black = [this] {
     Texts fills;
@@ -75,6 +76,11 @@ TEST_F(Hits, CurrentHitIsEmphasized) {
   EXPECT_THAT(black(), ElementsAre("fill 114,0,144,16 #000000"));
   Select(0, 9);
   EXPECT_THAT(black(), IsEmpty());
+  ShowRecords({"{para shade=0}a cat"});
+  Sample().RunQuery("cat");
+  Document_FirstHit(window_);
+  EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"fill 44,0,74,16 #ffff00",
+                                                               "text 24,12 a  [#ffffff]", "text 44,12 cat"}));
 }
 
 TEST_F(Hits, CanBeInLinkTextAndInLinkContent) {
