@@ -59,7 +59,8 @@ void RulerModel::GetParaFormat(tagTAVPARA* format) {
 bool RulerModel::SetTableFormat(const tagTAVTABLE& format) {
   const TableFormat before = table_;
   if (format.mask & TAVTABLE_GAP) table_.gap = ClampLength(format.gap);
-  if (format.mask & TAVTABLE_LEFTINDENT) table_.left = ClampLength(format.leftIndent);
+  // A table never begins to the left of the text.
+  if (format.mask & TAVTABLE_LEFTINDENT) table_.left = std::max(ClampLength(format.leftIndent), 0);
   if (format.mask & TAVTABLE_RIGHTINDENT) table_.right = ClampLength(format.rightIndent);
   if (format.mask & TAVTABLE_ALIGNMENT) table_.alignment = format.alignment;
   if (format.mask & TAVTABLE_COLUMNS) {

@@ -152,6 +152,7 @@ TEST_F(LayoutTest, DistributesSpaceInTables) {
       {"{table gap=150 cols=0,1500 align=1 padding=-9 before=-9}{c}", {290, 310, 410}, {0, 16}},
       {"{table gap=0 cols=1500 align=2 left=1500 padding=0 before=0}{cell height=750}", {200, 300}, {0, 50}},
       {"{table gap=0 padding=0 before=0}{cell rows=2 height=765}{c}{r}", {0, 200, 400}, {0, 26, 51}},
+      {"{table gap=150 cols=1500,1500 left=-750 padding=0 before=0}{c}", {-10, 90, 190}, {0, 16}},
   };
   for (const auto& [markup, columns, rows] : cases) {
     RecordLayout layout = MakeLayout(markup, 400);

@@ -53,7 +53,9 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
                                           int64_t gap) {
   const tagTAVTABLE& format = table.Format();
   const int64_t minWidth = std::max<int64_t>(2 * gap, 1);
-  const int64_t indent = typesetter.ToDeviceUnits(format.leftIndent);
+  // Word tables can begin in the margin. Here, they begin at the left edge of the text, as paragraphs do,
+  // because anything further to the left would be cut off.
+  const int64_t indent = typesetter.ToNonNegativeDeviceUnits(format.leftIndent);
   const auto getTableWidth = [&](int64_t width) {
     const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
     return TableWidth{

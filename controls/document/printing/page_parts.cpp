@@ -13,7 +13,11 @@ int32_t LayOutPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumb
   return CallDocument(window, [&](DocumentWindow& document) {
     PrintContext paper(document, page, printer, pageNumber);
     *rect = GetPrintableArea(printer, document.GetOptions().pageMargins);
-    RecordLayout layout(paper.GetTypesetter(), document.GetView().Records().GetRecordCopy(0), rect->Width());
+    // Tables in headers and footers are often wider than the text, so they may extend into the margins.
+    const ZRECT paperArea = GetPrintableArea(printer, {});
+    const int32_t margin = std::min(rect->left - paperArea.left, paperArea.right - rect->right);
+    RecordLayout layout(paper.GetTypesetter(), document.GetView().Records().GetRecordCopy(0),
+                        {rect->Width(), margin});
     const auto height =
         static_cast<int32_t>(std::min<int64_t>(layout.MeasureHeightUpTo(rect->Height()), rect->Height()));
     if (edge == Edge::kTop) {
@@ -23,8 +27,9 @@ int32_t LayOutPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumb
     }
     if (!isPrinted) return;
     const desk::SavedState saved(printer);
-    desk::Draw_Clip(printer, *rect);
-    PaintRecord(paper.MakePaintOptions(*rect), layout, {rect->left, rect->top});
+    const ZRECT clip{paperArea.left, rect->top, paperArea.right, rect->bottom};
+    desk::Draw_Clip(printer, clip);
+    PaintRecord(paper.MakePaintOptions(clip), layout, {rect->left, rect->top});
   });
 }
 

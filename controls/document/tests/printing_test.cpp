@@ -220,6 +220,14 @@ TEST_F(Printing, ShrinksWideTablesWithTheirText) {
               ElementsAre("page", "0,10 a", "100,10 b", "200,10 c", "300,10 d", "0,40 e"));
 }
 
+TEST_F(Printing, TablesInFootersExtendIntoMargins) {
+  const tagPAGEMARGINS wide{.left = 1500, .right = 1500};
+  Document_SetPageMargins(window_, &wide);
+  AddObject("Page Layout", "Footer", "{table cols=3600,1500 gap=0}{cell}a{c}{cell}b{r}{/table}");
+  ShowRecords({"text"});
+  EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "60,368 a", "300,368 b", "100,12 text"));
+}
+
 TEST_F(Printing, FitsParagraphsIntoColumns) {
   ShowRecords(
       {"{para width=9000}one two three four five six seven eight nine{p}{para left=3000 right=500}one two"});
