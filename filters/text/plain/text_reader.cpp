@@ -71,6 +71,8 @@ void FromASCII::ProcessCharacter(char character, char previousCharacter) {
       lineEnds_ += character == '\r' || previousCharacter != '\r';
       return;
     case '\f':
+      // A record can have only one page break. So if a page is blank, it becomes a record of its own.
+      if (followsPageBreak_) ProcessLineEnds();
       Flush();
       SendBlankLines();
       Send(TF_PAGE_BREAK);

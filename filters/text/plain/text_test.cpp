@@ -29,6 +29,12 @@ TEST_F(TextTest, ConvertsLineBreaksAsOptionsSay) {
     EXPECT_EQ(Read<FromASCII>(kText, "{Options:"s + options + "}"), "RECORD_NEW "s + codes + ' ' + kRest);
 }
 
+TEST_F(TextTest, KeepsBlankPages) {
+  EXPECT_EQ(Read<FromASCII>("\fa\f\f\n\fb"),
+            "RECORD_NEW PAGE_BREAK RECORD_NEW 'a' PAGE_BREAK RECORD_NEW PAGE_BREAK RECORD_NEW PAGE_BREAK "
+            "RECORD_NEW 'b'");
+}
+
 TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("\xEF\xBB\xBF"
                             "café ﬁn"),
