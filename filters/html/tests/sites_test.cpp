@@ -209,14 +209,18 @@ TEST_F(Sites, FollowsNextPageUnlessItSkipsLowerPages) {
                    {"6", "", "", ""},
                    {"7", "", "1", ""}}),
             "1234567");
-  // In LilyPond's manuals, all pages name the same next page. Here, the chapters are 3 and 5.
+  // In LilyPond's manuals, all pages name the last page as their next page. Here, it is page 2, and the
+  // chapters are 3 and 5.
   EXPECT_EQ(order({{"1", "2", "", "352"},
                    {"2", "", "1", ""},
                    {"3", "2", "1", "4"},
                    {"4", "2", "3", ""},
                    {"5", "2", "1", "6"},
                    {"6", "2", "5", ""}}),
-            "123456");
+            "134562");
+  // The last page names the first chapter.
+  EXPECT_EQ(order({{"1", "2", "", "423"}, {"2", "3", "", ""}, {"3", "2", "", ""}, {"4", "", "", ""}}),
+            "1234");
   EXPECT_EQ(order({{"1", "1", "", "43"}, {"3", "4", "", ""}, {"4", "3", "", ""}}), "143");
 }
 

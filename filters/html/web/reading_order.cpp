@@ -16,6 +16,8 @@ class ReadingOrder {
           chapter && places_[chapter].next && !LeadsToSections(chapter))
         texinfoParents_.insert(places_[chapter].higher);
     texinfoParents_.erase(nullptr);
+    missingPredecessorCounts_ = predecessorCounts_;
+    for (const CUrl* document : documents) IgnoreLinksThatCloseCircle(document);
   }
 
   std::deque<CUrl*> Sort() {
@@ -50,6 +52,19 @@ class ReadingOrder {
     return other == document ? nullptr : other;
   }
 
+  // The last page of a manual may name the first one as its next page. The first page must not wait for the
+  // last one.
+  void IgnoreLinksThatCloseCircle(const CUrl* first) {
+    const CUrl* document = first;
+    while (document && visitedFrom_.emplace(document, first).second) document = places_[document].next;
+    if (!document || visitedFrom_[document] != first) return;
+    const CUrl* const begin = document;
+    do {
+      document = places_[document].next;
+      if (predecessorCounts_[document] > 1) --missingPredecessorCounts_[document];
+    } while (document != begin);
+  }
+
   bool LeadsToSections(const CUrl* chapter) {
     const CUrl* const next = places_[chapter].next;
     return next && places_[next].higher == chapter;
@@ -71,7 +86,7 @@ class ReadingOrder {
   }
 
   // Adds this document, its sections and its next page. Each of them is directly followed by its own sections
-  // and next page.
+  // and next page. If several documents name the same next page, it follows the last of them.
   void Add(CUrl* first) {
     for (std::vector<CUrl*> following{first}; !following.empty();) {
       CUrl* const document = following.back();
@@ -79,7 +94,7 @@ class ReadingOrder {
       if (remaining_.erase(document) == 0) continue;
       sorted_.push_back(document);
       const Place& place = places_[document];
-      following.push_back(place.next);
+      if (--missingPredecessorCounts_[place.next] == 0) following.push_back(place.next);
       following.insert(following.end(), place.sections.rbegin(), place.sections.rend());
     }
   }
@@ -90,6 +105,10 @@ class ReadingOrder {
   std::unordered_set<const CUrl*> remaining_;
   // For each document, the number of documents that name it as their next page.
   std::unordered_map<const CUrl*, size_t> predecessorCounts_;
+  // For each document, the number of these documents that haven't been added yet.
+  std::unordered_map<const CUrl*, size_t> missingPredecessorCounts_;
+  // For each document, the first document whose links to next pages lead to it.
+  std::unordered_map<const CUrl*, const CUrl*> visitedFrom_;
   // The parent pages of chapters in manuals made with Texinfo. There, the next page of a chapter is the next
   // chapter, not its first section.
   std::unordered_set<const CUrl*> texinfoParents_;
