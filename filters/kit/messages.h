@@ -13,8 +13,8 @@
 //
 //   session->log(session, nullptr, "@Recipes:2001,IP; '%s' has no title.", uintptr_t(name), 0);
 //
-// After importing a file, Brevio shows only failures and errors. The log of Atelier also contains warnings
-// and notices.
+// After importing a file, Brevio shows failures, errors and warnings. After exporting one, it shows only
+// failures and errors. The log of Atelier also contains notices.
 #pragma once
 
 #include <initializer_list>

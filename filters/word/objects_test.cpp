@@ -335,6 +335,10 @@ TEST_F(ObjectsTest, FindsLinkedPicturesRelativeToDocument) {
                                                "\x0C"
                                                R"(art\rose.gif)"))),
             "Picture gif 720x720");
+  EXPECT_EQ(Import({.text = {{u"\x13INCLUDEPICTURE gone.gif\x14"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
+                    .data = Picture(98, "II*")}),
+            "Picture tif 720x720");
+  EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
 }  // namespace

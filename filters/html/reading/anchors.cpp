@@ -65,7 +65,8 @@ bool Anchors::IsInDocument(std::string_view reference) {
 
 void Anchors::QueueLink(const Url& base, std::string_view reference, int32_t linkDepth) {
   const std::optional<Url> address =
-      IsInDocument(reference) ? std::nullopt : ResolveReference(base, reference);
+      IsInDocument(reference) ? std::nullopt
+                              : ResolveReference(base, reference, urls_.FollowsLinksAtDepth(linkDepth));
   if (address && MayInclude(*address) && !urls_.FindInOtherRuns(*address)) urls_.AddUrl(*address, linkDepth);
 }
 
@@ -86,7 +87,7 @@ void Anchors::AddRelation(const std::optional<std::string>& relation, std::strin
 }
 
 std::optional<Url> Anchors::FindMenuScript(std::string_view script) const {
-  const std::optional<Url> address = script.empty() ? std::nullopt : ResolveReference(base_, script);
+  const std::optional<Url> address = script.empty() ? std::nullopt : ResolveReference(base_, script, false);
   if (!address || !IsMenuData(address->GetLastSegment())) return std::nullopt;
   const bool isHere = address->scheme == document_.address.scheme && address->host == document_.address.host;
   return isHere && MayInclude(*address) ? address : std::nullopt;
@@ -100,7 +101,7 @@ std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   if (IsInDocument(reference))
     return MakeJump(document_.id,
                     ExistingAnchorOrStart(document_, NormalizeAnchorName(Trim(reference).substr(1))));
-  const std::optional<Url> address = ResolveReference(base_, reference);
+  const std::optional<Url> address = ResolveReference(base_, reference, false);
   if (!address) return std::nullopt;
   const std::string name = NormalizeAnchorName(address->fragment.value_or(""));
   const tagFLTDOCUMENT* const other = urls_.FindInOtherRuns(*address);

@@ -324,6 +324,11 @@ TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
             "AT('#A') JUMP('#B') '1' END_LINK '2[3]' | AT('#B') 'a'");
   EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/"})),
                                           EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
+  // If links aren't followed, missing pages don't matter. Scripts never do.
+  WriteTestFile("site/guide/single.html",
+                "<script src=/math.js></script><a href=/b.html>1</a><img src=/dot.gif>");
+  Import("site/guide/single.html", "FollowLinks=1");
+  EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
 }
 
 TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {

@@ -99,7 +99,7 @@ void CUrlManager::AddDocumentKeys(CUrl& document, std::initializer_list<std::str
 
 bool CUrlManager::IsAddressAllowed(const Url& address, int32_t linkDepth) const {
   if (starts_.empty()) return true;
-  if (linkDepth > limits_.levelsDeep) return false;
+  if (!FollowsLinksAtDepth(linkDepth)) return false;
   if (!limits_.anyHost && !std::ranges::count(starts_, address.host, &Url::host)) return false;
   return std::ranges::none_of(starts_, [&](const Url& start) {
     return address.scheme == start.scheme && address.host == start.host &&

@@ -75,6 +75,7 @@ class CUrlManager {
   // already been imported, or is the start page of a later run. Otherwise, returns null.
   const tagFLTDOCUMENT* FindInOtherRuns(const Url& address) const;
   bool AllowsAnyHost() const { return limits_.anyHost; }
+  bool FollowsLinksAtDepth(int32_t linkDepth) const { return linkDepth <= limits_.levelsDeep; }
   bool IsStartDocument(const CUrl& document) const { return &document == &documents_.front(); }
 
   // Returns the next document to retrieve, or null if none is left. The caller must then call `MarkRetrieved`

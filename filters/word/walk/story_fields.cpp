@@ -211,9 +211,18 @@ bool Story::WriteFormField(const Field& field) {
 // If the picture file can't be placed, the field's result is shown, because it may contain the picture.
 void Story::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
-    const std::string name = ToLatin(ReadInstruction(field).GetArgument());
+    const auto instruction = ReadInstruction(field);
+    const std::string name = ToLatin(instruction.GetArgument());
     if (name.empty()) return out_.Log(out_.GetMessageIds().badPictureField, {"INCLUDEPICTURE"});
-    if (!import_.objects.PlaceLinkedPicture(name)) return;
+    // Without the switch \d, the result contains a copy of the picture, so it doesn't matter whether the file
+    // exists.
+    bool hasCopy = false;
+    for (uint32_t position = field.separator; position < field.end; ++position)
+      hasCopy |= text_[position] == kPicture && !instruction.FindSwitch('d');
+    out_.SetSuppressesMessages(hasCopy);
+    const bool isPlaced = import_.objects.PlaceLinkedPicture(name);
+    out_.SetSuppressesMessages(false);
+    if (!isPlaced) return;
     hasText_ = true;
   }
   HideTextBefore(field.end + 1);

@@ -377,6 +377,11 @@ TEST_F(Files, ReportsWhatAFilterLeavesOut) {
   Run(kImport, kFlat, "book/in.tmf");
   EXPECT_THAT(GetMessageBoxTexts().back(),
               testing::AllOf(HasMessage(msg::kFilesBroughtAlong, "bqrenu4"), HasSubstr("/words.tmf")));
+
+  std::ofstream("letters.txt") << "\u4E2D\u6587";
+  ExpectMessageBox();
+  Run(kImport, kText, "letters.txt");
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("2 characters cannot be stored"));
 }
 
 TEST_F(Files, CancelKeepsImportedRecordsAndExistingExportFile) {
