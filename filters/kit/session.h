@@ -234,6 +234,10 @@ struct tagFLTSESSION {
   // Reports whether records can have a level that the reader has defined. New levels can't be added to an
   // infobase while other users have it open. Empty if the output accepts all levels.
   std::function<bool(const char* level)> acceptsLevel;
+  // Logs an error and returns its code if records can't have this level at the moment. Unlike `acceptsLevel`,
+  // doesn't create any levels, so it can be called before a long download. Empty if the output accepts all
+  // levels.
+  std::function<int32_t(const char* level)> checkLevel;
 };
 
 // ---- Information that a filter returns when it starts. The functions in entry_points.h fill it in.

@@ -38,6 +38,7 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infoba
     flt::Fail(host_.LogFailure(result, msg::kCannotCreateRecord));
   }
   Session()->acceptsLevel = [this](const char* name) { return !writer_ || writer_->AcceptsLevel(name); };
+  Session()->checkLevel = [this](const char* name) { return writer_ ? writer_->CheckLevel(name) : 0; };
 }
 
 int32_t InfobaseWriter::Open(const std::string& path) {

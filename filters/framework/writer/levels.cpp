@@ -132,6 +132,20 @@ void Levels::CheckNoneRejected() const {
     FailBecauseOfOtherUsers();
 }
 
+void Levels::CheckCanProvide(const char* name) {
+  CheckNotRejected(name);
+  const Definition* const level = FindPendingLevel(name);
+  if (!level || WillBeMerged(*level)) return;
+  // The normal level always exists, so this call never adds a level. However, it first checks whether other
+  // users have the infobase open.
+  Definition normal(normalName_, nullptr);
+  Complete(normal.charFormat, normal.paraFormat);
+  tagTAVID id;
+  if (Tav_AddLevelA(infobase_, normalName_.c_str(), normalName_.c_str(), &kNoNext, &normal.paraFormat,
+                    &normal.charFormat, nullptr, &id) == TAV_IN_USE)
+    FailBecauseOfOtherUsers();
+}
+
 bool Levels::ChangeRejectedLevel(const char* name, const char* newName) {
   if (!IsRejected(name)) return false;
   rejected_.erase(platform::ToLower(name));
@@ -198,6 +212,12 @@ std::optional<tagTAVID> Levels::Find(const char* name) const {
 
 bool Levels::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
+}
+
+bool Levels::WillBeMerged(const Definition& level) const {
+  const auto depth = static_cast<uint32_t>(&level - pending_.data()) + 1;
+  tagTAVID id;
+  return options_.mergesLevels && Tav_GetLevelByDepth(infobase_, depth, &id) == TAV_OK && !IsNone(id);
 }
 
 void Levels::FailBecauseOfOtherUsers() const {

@@ -44,6 +44,9 @@ class Levels {
   // Ends the import with TFERR_IN_USE if any level could not be created. Must be called at the end of a
   // source that contains only definitions.
   void CheckNoneRejected() const;
+  // Ends the import with TFERR_IN_USE if other users currently prevent the creation of this level. Unlike
+  // `CreatePendingLevels`, changes nothing, so that these users can continue to edit.
+  void CheckCanProvide(const char* name);
   // Changes the list of levels that could not be created: renames a level in this list, or removes it from
   // the list if `newName` is null. Returns false if the list doesn't contain the level.
   bool ChangeRejectedLevel(const char* name, const char* newName);
@@ -86,6 +89,8 @@ class Levels {
   };
 
   bool IsNormalLevel(const char* name) const;
+  // Reports whether `MergePendingLevels` will replace this pending level with an existing one.
+  bool WillBeMerged(const Definition& level) const;
   [[noreturn]] void FailBecauseOfOtherUsers() const;
   // Reports whether any level or paragraph style specifies that the next record gets this level.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;

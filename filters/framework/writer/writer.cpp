@@ -69,6 +69,13 @@ bool Writer::AcceptsLevel(const char* name) noexcept {
   return !isRejected;
 }
 
+int32_t Writer::CheckLevel(const char* name) noexcept {
+  return CatchExceptions([&] {
+    levels_.CheckCanProvide(name);
+    return 0;
+  });
+}
+
 int32_t Writer::FinishOutput(const char* title) noexcept {
   if (currentError_ == 0 || currentError_ == TFERR_CANCELLED) {
     CatchExceptions([&] {

@@ -38,6 +38,9 @@ class Writer {
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
   // Reports whether records can have this level. To find out, creates all levels that have been defined.
   bool AcceptsLevel(const char* name) noexcept;
+  // Returns TFERR_IN_USE if records can't have this level because other users have the infobase open. Creates
+  // nothing.
+  int32_t CheckLevel(const char* name) noexcept;
   // Ends everything that is still open. If `title` isn't empty, it becomes the title of the infobase. Returns
   // the first error of the run, or 0. No codes may follow.
   int32_t FinishOutput(const char* title) noexcept;

@@ -265,6 +265,27 @@ TEST_F(SharedInfobaseTest, TellsReadersWhichLevelsItRejects) {
   EXPECT_TRUE(session_.acceptsLevel("X"));
 }
 
+TEST_F(SharedInfobaseTest, ChecksLevelsWithoutCreatingThem) {
+  platform::TestProcess thirdUser({[this] {
+    Tav_CreateSession(&tool_.manager);
+    return Tav_OpenInfobaseA(tool_.manager, path_.c_str(), nullptr, &infobase_);
+  }});
+  const auto check = [&](const char* options, const char* level) {
+    InfobaseWriter writer(Start(options), infobase_, nullptr, nullptr);
+    writer.WriteCode({TF_ADD_LEVEL, "Y"});
+    writer.WriteCode({TF_ADD_LEVEL, "Z"});
+    return session_.checkLevel(level);
+  };
+  EXPECT_EQ(check("", "X"), 0);
+  EXPECT_EQ(check("", "Y"), TFERR_IN_USE);
+  // The new levels replace the existing ones, so "Y" becomes "X".
+  EXPECT_EQ(check("{Options:MergeLevels=1}", "Y"), 0);
+  EXPECT_EQ(check("{Options:MergeLevels=1}", "Z"), TFERR_IN_USE);
+  otherUser_.reset();
+  EXPECT_EQ(check("", "Y"), 0);
+  EXPECT_EQ(thirdUser.RunStep(0), TAV_OK);
+}
+
 TEST_F(SharedInfobaseTest, RejectsDefinitionFilesWithNewLevels) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y')"), " => -920");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));

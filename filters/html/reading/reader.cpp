@@ -179,8 +179,18 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
   const PageScan& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
-  run.startHasScripts |= run.urls.IsStartDocument(document) && scan.hasScripts;
+  if (run.urls.IsStartDocument(document)) {
+    run.startHasScripts = scan.hasScripts;
+    CheckLevels(FindLevels(options_, page, scan.survey));
+  }
   RetrieveAll(run);
+}
+
+// Ends the import if the start page needs levels that the output can't create because of other users. The
+// import would fail anyway, but only after all other pages have been downloaded, which can take hours.
+void HTMLFromFilter::CheckLevels(const std::set<std::string_view>& levels) const {
+  if (!Session()->checkLevel) return;
+  for (const std::string_view level : levels) flt::Check(Session()->checkLevel(std::string(level).c_str()));
 }
 
 std::set<std::string_view> HTMLFromFilter::FindRejectedLevels() const {

@@ -261,6 +261,13 @@ TEST_F(Sites, AsksForLevelsAfterLastDownload) {
   EXPECT_THAT(requests, testing::Contains(HasSubstr("/slow")));
 }
 
+TEST_F(Sites, ChecksLevelsOfStartPageBeforeOtherDownloads) {
+  server_.Serve("/", "<h2>a</h2><a href=next>1</a>"), server_.Serve("/next", "<h1>b</h1>");
+  session_.checkLevel = [](const std::string& level) { return level == "H2" ? TFERR_IN_USE : 0; };
+  EXPECT_EQ(Fetch("/"), "=> -920");
+  EXPECT_THAT(server_.TakeRequests(), testing::Not(testing::Contains(HasSubstr("/next"))));
+}
+
 TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
                            R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",
