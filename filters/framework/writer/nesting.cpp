@@ -35,19 +35,6 @@ void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, co
   sink.WriteToken(token, ToInteger(&record), IsNone(style) ? 0 : ToInteger(&style));
 }
 
-// Returns the text without its formats.
-std::string GetPlainText(std::string_view recordText) {
-  std::string text;
-  ParseRecordText(
-      recordText,
-      [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
-        if (token == TXR_TEXT) static_cast<std::string*>(context)->append(ToPointer<char>(a), b);
-        return 1;
-      },
-      &text);
-  return text;
-}
-
 bool DecrementIfPositive(size_t& count) {
   if (count == 0) return false;
   --count;
@@ -229,7 +216,7 @@ int32_t Writer::BeginOtherNamedPopup(const FLTNOTE& note) {
     const int32_t result = AddWithFreeName(&storedName, [&](const char* tried) {
       if (Tav_GetObjectIDA(infobase_, kNamedPopupClass, tried, &id) == TAV_OK) {
         const int32_t read = ReadObject(infobase_, id, &existing);
-        return read == TAV_OK && GetPlainText(existing) != GetPlainText(bytes) ? TAV_EXISTS : read;
+        return read == TAV_OK && existing != bytes ? TAV_EXISTS : read;
       }
       const int32_t created = CreateEmptyObject(infobase_, kNamedPopupClass, tried, &id);
       if (created != TAV_OK) return created;

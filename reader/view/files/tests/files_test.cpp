@@ -229,16 +229,20 @@ TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   const auto makeBook = [](const std::string& name, const std::string& title) {
     document::SampleInfobase book(name + ".tav");
     book.AddDestination("Start");
-    tagTAVOBJECT* popup = nullptr;
-    const std::string popupText = document::MakeStoredText(name + "_gloss");
-    Tav_CreateObjectA(book.infobase, "Named Popup", "Gloss", TAVOBJECT_WRITE, nullptr, &book.names["Gloss"],
-                      &popup);
-    Tav_WriteObject(popup, popupText.data(), static_cast<uint32_t>(popupText.size()));
-    Tav_CloseObject(popup);
     const auto link = [&](const std::string& typeName, common::LinkType type, const char* target) {
       const auto data = common::WriteLinkData({.type = type, .id = book.names[target]}).value();
       return "{link " + typeName + " " + document::QuoteBytes(std::string(data.begin(), data.end())) + "}";
     };
+    const std::pair<const char*, std::string> kPopups[] = {
+        {"Gloss", name + "_gloss"}, {"More", link("Jump", common::LinkType::kJump, "Start") + "go{/link}"}};
+    for (const auto& [popupName, markup] : kPopups) {
+      tagTAVOBJECT* popup = nullptr;
+      const std::string text = document::MakeStoredText(markup);
+      Tav_CreateObjectA(book.infobase, "Named Popup", popupName, TAVOBJECT_WRITE, nullptr,
+                        &book.names[popupName], &popup);
+      Tav_WriteObject(popup, text.data(), static_cast<uint32_t>(text.size()));
+      Tav_CloseObject(popup);
+    }
     book.SetRecords({"{dest Start}" + name + link("Jump", common::LinkType::kJump, "Start") + "go" +
                      link("Named_Popup", common::LinkType::kNamedPopup, "Gloss") + "see{/link}"});
     for (const char* property : {"TTL", "QRY"})
@@ -263,7 +267,9 @@ TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   const std::string imported =
       "<RD><JD:\"Start (2)\">other<JL:Jump,\"Start (2)\">go<EL><PX:\"Named Popup\",\"Gloss (2)\">see<EL>";
   const std::string codes = exportCodes("all.tmf");
-  EXPECT_THAT(codes, HasSubstr("<DP:2,2,Gloss>own_gloss</DP>\r\n<DP:2,2,\"Gloss (2)\">other_gloss</DP>"));
+  EXPECT_THAT(codes, HasSubstr("<DP:2,2,Gloss>own_gloss</DP>\r\n<DP:2,2,\"Gloss (2)\">other_gloss</DP>\r\n"
+                               "<DP:2,2,More><JL:Jump,Start>go<EL></DP>\r\n"
+                               "<DP:2,2,\"More (2)\"><JL:Jump,\"Start (2)\">go<EL></DP>"));
   EXPECT_THAT(codes,
               testing::EndsWith(imported +
                                 "\r\n<RD><JL:Jump,\"Start (3)\">go<JD:\"Start (3)\"><EL>rtf\r\n"
