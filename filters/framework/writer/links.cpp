@@ -1,11 +1,14 @@
 #include "filters/framework/writer/links.h"
 
+#include "common/locator.h"
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/link_style.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
+#include "platform/foreign_path.h"
+#include "platform/path.h"
 #include "uikit/base/link_styles.h"
 
 namespace framework::infobase {
@@ -20,11 +23,17 @@ std::string Truncate(const char* text, size_t maxLength) {
   return text ? std::string(text, strnlen(text, maxLength)) : std::string();
 }
 
-template <class Block>
-bool SetOtherInfobase(const Block& block, LinkData* link) {
-  if (block.infobaseId) link->infobaseId = *block.infobaseId;
-  link->locator = Truncate(block.locator, common::kMaxLinkLocator);
-  return block.infobaseId || block.locator;
+// Returns the file that a path in a link refers to, or an empty string if it doesn't exist. Relative paths
+// start in the folder of the infobase. For a shadow, the folder of its master is searched first.
+std::string FindLinkedFile(tagTAV* infobase, std::string_view path) {
+  for (const auto getLocator : {Tav_GetMasterUILA, Tav_GetUILA}) {
+    char locator[TAV_PATH_SIZE] = "";
+    getLocator(infobase, locator);
+    const std::string folder = platform::GetDir(common::SplitUIL(locator).path);
+    if (folder.empty()) continue;
+    if (std::string found = platform::FindForeignPath(folder, path); !found.empty()) return found;
+  }
+  return {};
 }
 
 int32_t DescribeText(LinkType type, std::string_view text, LinkData* link) {
@@ -90,6 +99,25 @@ int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, Lin
     default:
       return TFERR_NOT_HANDLED;
   }
+}
+
+// Returns the locator to store in a link to another infobase. See `SetSourceInfobase`.
+std::string Links::GetNewLocator(const std::string& locator) {
+  if (!source_) return locator;
+  const auto [entry, isNew] = newLocators_.try_emplace(locator, locator);
+  const common::Locator parts = common::SplitUIL(locator);
+  if (isNew && parts.server.empty() && FindLinkedFile(infobase_, parts.path).empty()) {
+    const std::string found = FindLinkedFile(source_, parts.path);
+    if (!found.empty() && found.size() <= common::kMaxLinkLocator) entry->second = found;
+  }
+  return entry->second;
+}
+
+template <class Block>
+bool Links::SetOtherInfobase(const Block& block, LinkData* link) {
+  if (block.infobaseId) link->infobaseId = *block.infobaseId;
+  link->locator = GetNewLocator(Truncate(block.locator, common::kMaxLinkLocator));
+  return block.infobaseId || block.locator;
 }
 
 void Links::SetNamedPopup(const std::string& name, const tagTAVID& id) {

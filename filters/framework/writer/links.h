@@ -35,6 +35,9 @@ class Links {
   // TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
+  // Specifies the infobase from which the following links are copied. If they lead to files in its folder
+  // that the folder of the new infobase doesn't contain, their full paths are stored.
+  void SetSourceInfobase(tagTAV* source) { source_ = source; }
   // Specifies the popup that links to this name open, if it was stored with a different name.
   void SetNamedPopup(const std::string& name, const tagTAVID& id);
 
@@ -47,6 +50,9 @@ class Links {
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);
 
  private:
+  template <class Block>
+  bool SetOtherInfobase(const Block& block, common::LinkData* link);
+  std::string GetNewLocator(const std::string& locator);
   int32_t DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, common::LinkData* link);
   int32_t DescribeObject(const FLTOBJECTLINK& objectLink, common::LinkData* link);
   int32_t DescribeQuery(const FLTQUERYLINK& queryLink, common::LinkData* link);
@@ -56,8 +62,10 @@ class Links {
 
   const Host& host_;
   tagTAV* infobase_;
+  tagTAV* source_ = nullptr;  // see `SetSourceInfobase`
   Objects& objects_;
   LinkQueries ownQueries_, otherQueries_;
+  std::map<std::string, std::string> newLocators_;  // results of `GetNewLocator`
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;
   std::map<std::string, tagTAVID> namedPopups_;  // see `SetNamedPopup`; the names are in lowercase

@@ -155,6 +155,8 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   }
   if (code == TF_WAYPOST_DATA && ToInteger(data) == FLTWAYPOST_INFOBASE && number != 0) {
     levels_.SetSourceInfobase(reinterpret_cast<tagTAV*>(number));
+    // The infobases of a project are often published together in another folder, so their links don't change.
+    if (!output_) links_.SetSourceInfobase(reinterpret_cast<tagTAV*>(number));
     isFromInfobase_ = true;
   }
   if (code != TF_STATUS_UPDATE || data) return host_.Session().sink(code, data, number);

@@ -286,6 +286,28 @@ TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
                                            "<PX:\"Named Popup\",\"Gloss (2)\">see<EL>"));
 }
 
+TEST_F(Files, ImportedLinksStillLeadToInfobasesInTheOtherFolder) {
+  std::filesystem::create_directory("far");
+  for (const char* file : {"both.tav", "far/both.tav", "far/third.tav"}) std::ofstream(file).flush();
+  {
+    document::SampleInfobase book(Here("far/other.tav"));
+    std::string record;
+    for (const char* locator : {"both.tav", "third.tav", "missing.tav"}) {
+      const auto data =
+          common::WriteLinkData({.type = common::LinkType::kInterJump, .locator = locator, .name = "Start"});
+      record += "{link Inter_Infobase_Jump " + document::QuoteBytes(std::string(data->begin(), data->end())) +
+                "}go{/link}";
+    }
+    book.SetRecords({record});
+  }
+  Run(kImport, "Infobase", "far/other.tav");
+  Run(kExport, kFlat, "all.tmf");
+  std::ifstream file("all.tmf");
+  EXPECT_THAT((std::string{std::istreambuf_iterator(file), {}}),
+              HasSubstr("<JL:Jump,Start,\"both.tav\">go<EL><JL:Jump,Start,\"" + Here("far/third.tav") +
+                        "\">go<EL><JL:Jump,Start,\"missing.tav\">go<EL>"));
+}
+
 TEST_F(Files, DetectsTheImportFilterFromTheFile) {
   std::ofstream("in.tmf") << "<VI:Brixa,TMF,4.4><RD>new";
   Run(kImport, "", "in.tmf");
