@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QDialog>
+#include <QImage>
 #include <QTimer>
 #include <fstream>
 #include <random>
@@ -306,6 +307,28 @@ TEST_F(Files, ImportedLinksStillLeadToInfobasesInTheOtherFolder) {
   EXPECT_THAT((std::string{std::istreambuf_iterator(file), {}}),
               HasSubstr("<JL:Jump,Start,\"both.tav\">go<EL><JL:Jump,Start,\"" + Here("far/third.tav") +
                         "\">go<EL><JL:Jump,Start,\"missing.tav\">go<EL>"));
+}
+
+TEST_F(Files, AreasOfImportedPicturesLeadToTheImportedText) {
+  QImage(2, 2, QImage::Format_RGB32).save("map.png");
+  std::ofstream("map.hgx") << "BRIXAHG2\r\n<IMG SRC=\"map.png\">\r\n"
+                           << R"(<AREA SHAPE=RECT COORDS="0%,0%,50%,50%" HREF="Jump?Part \#1">)";
+  std::ofstream("map.def") << R"(<OD:FO:map,HyperGraphic,"map.hgx">)";
+  std::ofstream("map.tmf") << R"(<DI:"map.def"><RD><JD:"Part #1">text<OB:FO:map>)";
+  Run(kImport, kFlat, "map.tmf");
+  Tav_CommitA(view_->infobase.get(), nullptr, nullptr);
+  std::filesystem::copy("book.tav", "other.tav");
+  Run(kImport, "Infobase", "other.tav");
+  Run(kExport, kFlat, "all.tmf");
+  Texts targets;
+  for (const auto& file : std::filesystem::directory_iterator("all.OB")) {
+    if (file.path().extension() != ".hgx") continue;
+    std::ifstream areas(file.path());
+    const std::string text{std::istreambuf_iterator(areas), {}};
+    targets.push_back(text.substr(text.find("HREF=")));
+  }
+  EXPECT_THAT(targets, testing::UnorderedElementsAre("HREF=\"Jump?Part \\#1\">\r\n",
+                                                     "HREF=\"Jump?Part \\#1 (2)\">\r\n"));
 }
 
 TEST_F(Files, DetectsTheImportFilterFromTheFile) {
