@@ -531,6 +531,11 @@ TEST_F(FormatsTest, JoinsListsThatLibreOfficeHasSplit) {
   EXPECT_EQ(Codes(document), "'1 1.1 2 2.1 2.2 3 3.1 1 2 '");
   document.isFromLibreOffice = false;
   EXPECT_EQ(Codes(document), "'1 1.1 2 1.1 1.1 3 1.2 1 2 '");
+
+  // Two levels are restarted. The second one has only two items, so its list is as short as a copy.
+  document.isFromLibreOffice = true;
+  document.text = {item(3, 0), item(4, 1), item(2, 1), item(1, 0), item(1, 0)};
+  EXPECT_EQ(Codes(document), "'1 1.1 1.2 2 3 '");
 }
 
 std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t flags = 0, int64_t start = 1) {

@@ -76,13 +76,23 @@ void Lists::ReadOverrides(std::string_view bytes) {
 }
 
 void Lists::FindRestarts(const Document97& document) {
-  std::vector<uint32_t> paragraphCounts(overrides_.size() + 1);
+  struct Use {
+    size_t paragraphCount = 0;
+    uint32_t position = 0;
+  };
+  std::vector<Use> uses(overrides_.size() + 1);
   for (uint32_t position = 0; position < document.text.Size();) {
     const Paragraph paragraph = document.GetParagraphAt(position);
-    if (paragraph.pap.ilfo < paragraphCounts.size()) ++paragraphCounts[paragraph.pap.ilfo];
+    if (paragraph.pap.ilfo < uses.size()) {
+      ++uses[paragraph.pap.ilfo].paragraphCount;
+      uses[paragraph.pap.ilfo].position = position;
+    }
     position = paragraph.end;
   }
-  for (size_t ilfo = overrides_.size(); ilfo > 0 && paragraphCounts[ilfo] == 1; --ilfo) {
+  uint32_t next = document.text.Size();
+  for (size_t ilfo = overrides_.size(); ilfo > 0; --ilfo) {
+    if (uses[ilfo].paragraphCount != 1 || uses[ilfo].position >= next) return;
+    next = uses[ilfo].position;
     List* const list = overrides_[ilfo - 1].list;
     if (!list) continue;
     list->isRestart = true;
@@ -94,13 +104,14 @@ void Lists::JoinRestartedList(List& list, size_t levelIndex) {
   const auto found = families_.find(list.definition);
   if (found == families_.end()) return;
   Family& family = found->second;
-  if (family.lastNumbers && (list.isRestart || family.restartedLevel)) list.numbers = family.lastNumbers;
+  if (family.lastNumbers && (list.isRestart || !family.restartedLevels.empty()))
+    list.numbers = family.lastNumbers;
   family.lastNumbers = list.numbers;
+  std::set<size_t>& levels = family.restartedLevels;
+  levels.erase(levels.lower_bound(levelIndex), levels.end());
   if (list.isRestart) {
     list.numbers->erase(levelIndex);
-    family.restartedLevel = levelIndex;
-  } else if (family.restartedLevel == levelIndex) {
-    family.restartedLevel.reset();
+    levels.insert(levelIndex);
   }
 }
 

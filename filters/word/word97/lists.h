@@ -4,8 +4,8 @@
 // where the override is first used.
 //
 // LibreOffice stores the restart of a list in a different way. It puts the first paragraph after the restart
-// into a copy of the list, which has another start number. These copies follow all other lists, and each of
-// them contains only one paragraph.
+// into a copy of the list, which has another start number. These copies follow all other lists, in the order
+// of the text, and each of them contains only one paragraph.
 //
 //   lists       count | 28 bytes for each list: identifier, ..., "one level only" at 26 | levels of all lists
 //   overrides   count | 16 bytes for each: identifier of the list, ..., number of changes at 12 |
@@ -55,7 +55,7 @@ class Lists {
   // What lists with the same definition have in common.
   struct Family {
     std::shared_ptr<Numbers> lastNumbers;  // numbers of the list that was used last
-    std::optional<size_t> restartedLevel;  // level that was restarted and has not been continued yet
+    std::set<size_t> restartedLevels;      // levels that were restarted and have not been continued yet
   };
   // Levels and start numbers that aren't overridden here come from the list.
   struct Override {
