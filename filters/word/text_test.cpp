@@ -270,7 +270,7 @@ TEST_P(TextTest, OmitsOrMarksDeletedText) {
 
 TEST_P(TextTest, RemovesEndsOfParagraphsDeletedInLibreOffice) {
   if (version_ != kWord97) return;
-  const std::string deleted = MakeDeletedModifier(version_);
+  const std::string deleted = MakeDeletedModifier(version_), deletedThen = deleted + MakeModifier(0x6864, 5);
   const Span end{u"\r"}, last{u"z\r"};
   const std::pair<Spans, std::string> kCases[] = {
       {{{u"a\r"}, {u"b", deleted}, end, last}, "'a' RECORD_NEW 'z'"},
@@ -279,17 +279,9 @@ TEST_P(TextTest, RemovesEndsOfParagraphsDeletedInLibreOffice) {
       {{{u"a"}, {u"\rb", deleted}, end, last}, "'a' RECORD_NEW 'z'"},
       {{{u"a"}, {u"b", deleted}, end, last}, "'a' RECORD_NEW 'z'"},
       {{{u"a\r"}, {u"b", deleted}, {u"c\r"}, last}, "'a' RECORD_NEW 'c' RECORD_NEW 'z'"},
+      {{{u"a"}, {u"b", deletedThen}, end, {u"c", deletedThen}, last}, "'a' RECORD_NEW 'z'"},
   };
   for (const auto& [text, codes] : kCases) EXPECT_EQ(Codes({.text = text, .isFromLibreOffice = true}), codes);
-  // If the text on both sides of a paragraph's end was deleted at the same time, the end was deleted, too.
-  for (const int time : {5, 6})
-    EXPECT_EQ(Codes({.text = {{u"a"},
-                              {u"b", deleted + MakeModifier(0x6864, 5)},
-                              end,
-                              {u"c", deleted + MakeModifier(0x6864, time)},
-                              last},
-                     .isFromLibreOffice = true}),
-              time == 5 ? "'az'" : "'a' RECORD_NEW 'z'");
 }
 
 TEST_P(TextTest, EndsParagraphBeforeTable) {

@@ -63,7 +63,6 @@ struct Chp {
     std::optional<uint32_t> location;  // offset of a picture, or number of an embedded object
     uint16_t symbolFont = 0;
     char16_t symbol = 0;
-    uint32_t deletionTime = 0;  // as stored in the file; 0 if it is unknown
   };
 
   bool Is(Bit bit) const { return switches & bit; }

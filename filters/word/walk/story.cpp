@@ -85,7 +85,6 @@ void Story::Load() {
     // previous paragraph, that mark was deleted instead.
     if (HasOnlyDeletedText(position_, paragraph_))
       HideTextBefore(isParagraphOpen_ ? paragraph_.end - 1 : paragraph_.end);
-    isEndDeleted_ = IsEndDeleted(paragraph_);
     if (paragraph_.pap.isInTable && !table_ && !context_.isInTable && position_ >= looseEnd_) TryBeginTable();
     if (paragraph_.pap.isDropCap) DeferDropCap();
   }
@@ -128,9 +127,8 @@ void Story::DeferDropCap() {
 }
 
 bool Story::IsTextVisible() const {
-  return position_ >= hiddenEnd_ && !(isEndDeleted_ && position_ + 1 == paragraph_.end) &&
-         (import_.options.revisions || !run_.run.isDeleted) && !paragraph_.pap.isRowEnd &&
-         !(table_ && table_->IsInMergedCell());
+  return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
+         !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
 }
 
 // This is necessary only for documents from LibreOffice. It marks deleted text, but neither the end of the
@@ -157,16 +155,6 @@ bool Story::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const
     ++position;
   }
   return hasText;
-}
-
-bool Story::IsEndDeleted(const Paragraph& paragraph) const {
-  if (!document_.isFromLibreOffice || import_.options.revisions || paragraph.end - paragraphBegin_ < 2 ||
-      paragraph.end >= range_.end || text_[paragraph.end - 1] != kParagraphMark)
-    return false;
-  const Chp::Run before = document_.GetCharactersAt(paragraph.end - 2, paragraph).run;
-  if (!before.isDeleted || !before.deletionTime) return false;
-  const Chp::Run after = document_.GetCharactersAt(paragraph.end, paragraph).run;
-  return after.isDeleted && after.deletionTime == before.deletionTime;
 }
 
 char16_t Story::PeekCharacter(uint32_t distance) const {

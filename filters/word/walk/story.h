@@ -102,9 +102,6 @@ class Story {
   // Reports whether a paragraph that begins at this position is completely deleted, although the file doesn't
   // mark its end as deleted. Always returns false if tracked changes are imported.
   bool HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const;
-  // Reports whether the text on both sides of this paragraph's end was deleted together, although the file
-  // doesn't mark the end as deleted.
-  bool IsEndDeleted(const Paragraph& paragraph) const;
   // Reports whether the next paragraph is empty and becomes part of the current record.
   bool KeepsNextParagraph() const;
   void EndParagraph();
@@ -209,7 +206,6 @@ class Story {
   bool WriteFormField(const Field& field);
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
-  bool isEndDeleted_ = false;  // whether the end of the paragraph must be ignored
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
   std::unique_ptr<Table> table_;
   // Some paragraphs are marked as part of a table but don't form a row, so they are imported as ordinary

@@ -19,7 +19,6 @@ enum Code : uint16_t {
   sprmCFData = 0x0806,
   sprmCChs = 0xEA08,
   sprmCSymbol = 0x6A09,
-  sprmCDttmRMarkDel = 0x6864,
   sprmCFOle2 = 0x080A,
   sprmCHighlight = 0x2A0C,
   sprmCObjLocation = 0x680E,
@@ -221,9 +220,6 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
       [[fallthrough]];
     case sprmCObjLocation:
       run->location = in.ReadU32();
-      break;
-    case sprmCDttmRMarkDel:
-      run->deletionTime = in.ReadU32();
       break;
     case sprmCSymbol:
       run->isSpecial = true;
