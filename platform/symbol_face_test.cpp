@@ -11,6 +11,7 @@ TEST(SymbolFaceTest, FontsHaveTheirOwnSymbols) {
   };
   EXPECT_EQ(convert("wingdings", 'R'), U'☼');
   EXPECT_EQ(convert("Wingdings 2", 'R'), U'☑');
+  EXPECT_EQ(convert("Wingdings 2", 0x99), U'○');
   EXPECT_EQ(convert("Wingdings 3", 'u'), U'▶');
   EXPECT_EQ(convert("Wingdings 3", 0xFC), U'•');
   EXPECT_FALSE(FindSymbolConverter("Arial"));
