@@ -26,6 +26,9 @@ struct Range {
   size_t words;        // words in the element, except those in nested titles, hidden elements and controls
   std::string id;
   Kind shown;  // its kind after a click has made it visible
+  // If the element is hidden directly below a heading or a term, the element of this heading or term.
+  Element heading = kUnknown;
+  bool isAnswer = false;  // whether it is the answer to a question, which is a heading or a term
 };
 
 // Hidden table rows are imported like visible ones, because manuals often hide the rows of long lists until
@@ -119,7 +122,9 @@ class Elements {
     }
     const size_t words = CountWords(text);
     words_ += words;
-    isBelowHeading_ &= words == 0;
+    if (words == 0 || openControls_ > 0) return;
+    heading_ = kUnknown;
+    if (openHidden_ == 0 && !isInHeading_) lastBelowHeading_.reset();
   }
 
   Name* FindName(const Token& tag) { return &*names_.try_emplace(common::ToAsciiLower(tag.name)).first; }
@@ -139,7 +144,10 @@ class Elements {
     if (isMath)
       wasFormulaHidden_ =
           !open_.empty() && open_.back().element == kSpan && open_.back().range.kind == Kind::kHidden;
-    if (isMath && wasFormulaHidden_) open_.back().range.kind = open_.back().range.shown;
+    if (isMath && wasFormulaHidden_) {
+      open_.back().range.kind = open_.back().range.shown;
+      --openHidden_;
+    }
     // KaTeX writes each formula twice: as MathML, and then as formatted HTML. The second copy is skipped.
     if (formulaEnd_ && number == formulaEnd_ + 2 && HasWord(tag.SearchForAttr("class"), "katex-html"))
       kind = Kind::kControl;
@@ -147,21 +155,27 @@ class Elements {
     const bool isInHeading = (!open_.empty() && open_.back().isInHeading) || IsHeading(tag.element) ||
                              common::EqualIgnoringAsciiCase(tag.name, "summary");
     if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
+    if (IsHeading(tag.element) || tag.element == kTerm || tag.element == kDescription)
+      isInHeading_ = tag.element != kDescription;
     std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
     const Kind shown = kind == Kind::kHidden ? GetKind(tag, true) : kind;
-    // Text that is hidden directly below a heading appears when the user clicks the heading, such as the
-    // answer to a question.
-    if (isBelowHeading_) kind = shown;
+    const Element heading = kind == Kind::kHidden && tag.element != kSpan ? heading_ : kUnknown;
     open_.push_back(
-        {FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id), shown}});
+        {FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id), shown, heading}});
     ++open_.back().name->second;
+    openHidden_ += kind == Kind::kHidden;
+    openControls_ += kind == Kind::kControl;
   }
 
   void End(const Token& tag, size_t number) {
     if (common::EqualIgnoringAsciiCase(tag.name, "math")) formulaEnd_ = number;
     const Name* const name = FindName(tag);
     if (name->second == 0) return;
-    isBelowHeading_ |= IsHeading(tag.element) || tag.element == kTerm;
+    if (IsHeading(tag.element) || tag.element == kTerm) {
+      isInHeading_ = false;
+      // The heading of the highest level is the title or the logo of the page, not a question.
+      heading_ = tag.element == kH1 ? kUnknown : tag.element;
+    }
     while (open_.back().name != name) Pop();
     Range range = std::move(open_.back().range);
     Pop();
@@ -169,11 +183,23 @@ class Elements {
     range.last = number;
     const size_t before = std::exchange(range.words, words_ - range.words);
     if (range.kind != Kind::kMain && range.kind != Kind::kMenu) words_ = before;
+    if (range.heading != kUnknown && range.words > 0) FindAnswer(&range);
     ranges_.push_back(std::move(range));
+  }
+
+  // A page hides the answers to questions until the user clicks the question. A single hidden text below a
+  // heading is usually a message or a menu. Therefore, the page must hide text below two headings of the same
+  // level, and must show nothing between this text and the second heading.
+  void FindAnswer(Range* range) {
+    if (lastBelowHeading_ && ranges_[*lastBelowHeading_].heading == range->heading)
+      range->isAnswer = ranges_[*lastBelowHeading_].isAnswer = true;
+    lastBelowHeading_ = ranges_.size();
   }
 
   void Pop() {
     --open_.back().name->second;
+    openHidden_ -= open_.back().range.kind == Kind::kHidden;
+    openControls_ -= open_.back().range.kind == Kind::kControl;
     open_.pop_back();
   }
 
@@ -182,7 +208,11 @@ class Elements {
   std::vector<Range> ranges_;
   size_t words_ = 0, formulaEnd_ = 0;
   bool wasFormulaHidden_ = false;  // whether the last formula was in a hidden element
-  bool isBelowHeading_ = false;    // whether there is no text after the last heading
+  size_t openHidden_ = 0, openControls_ = 0;
+  Element heading_ = kUnknown;  // the last heading or term, if there is no text after it
+  bool isInHeading_ = false;    // whether a heading or a term is open
+  // The index of the last text that is hidden directly below a heading, if only headings follow it.
+  std::optional<size_t> lastBelowHeading_;
 };
 
 // Adds the IDs of elements that may appear when the user clicks the tag: the IDs in `aria-controls`, and
@@ -457,11 +487,15 @@ PageSurvey::PageSurvey(std::string_view page) {
   }
   parts_.resize(count);
   std::vector<Range> ranges = elements.TakeRanges();
-  for (Range& range : ranges)
-    if (opened.contains(range.id)) range.kind = range.shown;
+  size_t words = elements.CountAllWords();
+  for (Range& range : ranges) {
+    if (!range.isAnswer && !opened.contains(range.id)) continue;
+    words += range.kind == Kind::kHidden ? range.words : 0;
+    range.kind = range.shown;
+  }
   std::erase_if(ranges, [](const Range& range) { return range.kind == Kind::kOther; });
-  LeaveOutHidden(ranges, elements.CountAllWords(), &parts_);
-  LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
+  LeaveOutHidden(ranges, words, &parts_);
+  LeaveOutMenus(ranges, words, &parts_);
   tables.Mark(elements.CountAllWords(), &parts_);
   marks.LeaveOut(&parts_);
   tabNames_ = tabs.NamePanels(&parts_);

@@ -79,7 +79,11 @@ TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
        "'a b cd' AT('A#x') CHAR({italic=1}) 'e' CHAR({bold=1}) 'f' AT('A#y') CHAR({italic=1}) 'g' END_PARA "
        "AT('A#z') CHAR({bold=1}) 'i' END_PARA TABLE ROW CELL AT('A#w') CHAR({}) 'k' CELL 'l' "
        "END_TABLE({columns=[-5000 -5000]})"},
-      {"a b c<h2>d</h2> <div hidden>e</div><div hidden>f</div>", "'a b c' |('H2') 'd' | 'e'"},
+      {"a b c<h2>d</h2> <div hidden>e</div><div hidden>f</div><h2>g</h2><p hidden>h</p>i",
+       "'a b c' |('H2') 'd' | 'e' |('H2') 'g' | 'h' | 'i'"},
+      {"<h1>a</h1><p hidden>b</p><h2>c</h2><p hidden>d</p>e<h3>f</h3><p hidden>g</p>h<h3>i</h3><p "
+       "hidden>j</p>k",
+       "APPLY_LEVEL('H1') 'a' |('H2') 'c' | 'e' |('H3') 'f' | 'h' |('H3') 'i' | 'k'"},
       {"a<noscript>&lt;img height='1'&gt;</noscript><noscript>b</noscript>", "'ab'"},
       {"<h2>a<span class=mw-editsection>[edit]</span></h2>", "APPLY_LEVEL('H2') 'a'"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
