@@ -104,6 +104,14 @@ TEST_F(Pages, WritesNamesOfTabsAboveTheirText) {
       {"a<div class=tabbed-labels><label>Linux</label><label>Mac</label></div><div class=tabbed-block>b</div>"
        "<div class=tabbed-block>c</div>",
        expected},
+      {"a<div class=tabbed-labels><label>Linux</label><label>Mac</label></div><div class=tabbed-block>b<div "
+       "class=tabbed-labels><label>x</label></div><div class=tabbed-block>y</div></div><div "
+       "class=tabbed-block>c</div>",
+       ReplaceAll(expected, "'b' | ", "'b' | CHAR({bold=1}) 'x' END_PARA CHAR({}) 'y' | ")},
+      {"<h3 role=tab id=x>a</h3><div role=tabpanel aria-labelledby=x>b</div><div role=tabpanel "
+       "id=y>c</div><ul "
+       "role=tablist><li><button role=tab aria-controls=y>1</button></li></ul>",
+       "APPLY_LEVEL('H3') AT('A#x') 'a' | 'b' END_PARA AT('A#y') 'c'"},
       {"<div role=tablist><a role=tab>Linux</a> <a role=tab>Mac</a></div><div role=tabpanel>b</div>",
        "'Linux Mac' END_PARA 'b'"},
   });
