@@ -564,8 +564,8 @@ void Page::AddPlainLink(const std::string& reference) {
 void Page::HandleUnknown(const Token& tag) {
   // A check box at the start of a list item belongs to a list of tasks. Check boxes with an ID are usually
   // invisible and expand a menu.
-  if (flow_.IsAfterBullet() && common::EqualIgnoringAsciiCase(tag.name, "input") && !tag.HasAttr("id") &&
-      HasWord(tag.SearchForAttr("type"), "checkbox")) {
+  if (flow_.IsAfterBullet() && common::EqualIgnoringAsciiCase(tag.name, "input") &&
+      tag.SearchForAttr("id").value_or("").empty() && HasWord(tag.SearchForAttr("type"), "checkbox")) {
     HandleText(tag.HasAttr("checked") ? "\u2611" : "\u2610");
     return flow_.AddSpace();
   }

@@ -178,7 +178,7 @@ TEST_F(Pages, Lists) {
         one + "'z.' TAB 'a' END_PARA " + one + "'aa.' TAB 'b' | " + one + "'IV.' TAB 'c' END_PARA " + one +
             "'5.' TAB 'd' | " + one + "'c.' TAB 'e' | " + one + "'0.' TAB 'f' | " + one + "TAB 'g'"}});
   Check(
-      {{"<ul><li><input type=checkbox checked> a<li><label><input type=checkbox>b</label><li><input "
+      {{"<ul><li><input type=checkbox id='' checked> a<li><label><input type=checkbox>b</label><li><input "
         "type=checkbox id=menu>c</ul>",
         one + "'\\x95' TAB 'x a' END_PARA " + one + "'\\x95' TAB 'o b' END_PARA " + one +
             "'\\x95' TAB AT('A#menu') 'c'"}});
