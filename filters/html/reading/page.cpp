@@ -215,7 +215,7 @@ void Page::WriteForeignText(std::string_view text) {
       piece += foreign->byte;
     else if (!code)
       piece += before.substr(0, before.size() - text.size());
-    else if (!platform::AppendTransliterated(*code, &piece))
+    else if (!platform::AppendTransliterated(*code, &piece, flow_.GetPreviousCharacter()))
       piece += '?';
   }
   write();

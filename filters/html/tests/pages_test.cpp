@@ -234,6 +234,7 @@ TEST_F(Pages, KeepsMeaningOfExponentsFractionsAndSymbols) {
   Check({
       {"10\u2076 10\u207B\u00B3 m\u00B3 1\u2153 \u2153",
        "'10' " + up + "'6' CHAR({}) ' 10' " + up + "'-3' CHAR({}) ' m\\xB3 1 1/3 1/3'"},
+      {"<span>1</span>\u2153 a<span>\u2153</span>", "'1 1/3 a1/3'"},
       {"<h2>CO\u2082</h2>", "APPLY_LEVEL('H2') 'CO' CHAR({offset=60}) '2'"},
       {"<b>a<span style='color:red; Vertical-Align: super'>b<i>c</i></span>d</b><span "
        "style='vertical-align:sub'>e</span><span style='text-decoration:underline line-through'>f</span>",

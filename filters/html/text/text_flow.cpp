@@ -22,11 +22,13 @@ void TextFlow::Text(std::string_view text) {
   BeginContent();
   WidenLine(text.size() * kCharacterWidth);
   out_.SendText(text);
+  previous_ = text.back();
 }
 
 void TextFlow::AddTab() {
   pendingSpace_.reset();
   BeginContent();
+  previous_ = '\0';
   WidenLine(kListIndent);
   out_.Send(TF_TAB);
 }
@@ -41,6 +43,7 @@ void TextFlow::EndLine() {
 
 void TextFlow::Picture(const std::string& name, PictureSize ownSize, PictureSize requestedSize) {
   BeginContent();
+  previous_ = '\0';
   const int32_t width = requestedSize.width ? requestedSize.width : ownSize.width;
   WidenLine(width ? width : kUnknownPictureWidth);
   auto placement = flt::NewRecord<tagTAVXPICTURE>();

@@ -46,6 +46,10 @@ class TextFlow {
   void BeginNote(const FLTNOTE& note);
 
   bool LineHasContent() const { return lineHasContent_; }
+  // Returns the character directly before the next text, or 0 if this is a blank, a break or not a character.
+  char GetPreviousCharacter() const {
+    return lineHasContent_ && !endsLine_ && !endsParagraph_ && !pendingSpace_ ? previous_ : '\0';
+  }
   // Returns the approximate width, in twips, of the widest line since the last call, as if no line were
   // wrapped.
   int32_t TakeMaxLineWidth();
@@ -121,6 +125,7 @@ class TextFlow {
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
   // The format of a blank that will be written when content follows.
   std::optional<flt::CFltChar> pendingSpace_;
+  char previous_ = '\0';  // the last character of the text; 0 after a tab or a picture
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara persistentFormat_, paragraphFormat_;
   std::string bullet_;
