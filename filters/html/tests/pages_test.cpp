@@ -241,6 +241,10 @@ TEST_F(Pages, KeepsMeaningOfExponentsFractionsAndSymbols) {
        "CHAR({bold=1}) 'a' CHAR({bold=1 size=180 offset=-60}) 'b' CHAR({bold=1 italic=1 size=180 "
        "offset=-60}) 'c' CHAR({bold=1}) 'd' " +
            down + "'e' CHAR({strikeout=1}) 'f'"},
+      {"<style>.a{vertical-align:super} .b{vertical-align:sub} "
+       ".c{text-decoration:line-through}</style>10<span "
+       "class=a>6</span><span class=b>b</span><span class=c>c</span>",
+       "'10' CHAR({offset=-60}) '6' CHAR({offset=60}) 'b' CHAR({strikeout=1}) 'c'"},
       {"<p>5 <span style='font-family:Symbol'>m<span style='font:7.0pt \"Times New Roman\"'>m</span></span>g"
        "<span style='font-family:\"Segoe UI Symbol\"'>m</span><span style='font:7pt Symbol'>&nbsp;m<p>m",
        "'5 \\xB5mgm\\xA0\\xB5' | 'm'"},

@@ -11,6 +11,7 @@ using common::EqualIgnoringAsciiCase;
 using common::ToAsciiLower;
 
 constexpr size_t kMaxRule = 253;
+constexpr int32_t kScriptOffset = 60;  // twips by which superscripts are raised and subscripts are lowered
 enum Family : uint8_t { kUnknownFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 
 std::optional<uint32_t> ReadFontSize(const std::string& value) {
@@ -32,6 +33,10 @@ void Declare(std::string_view property, const std::string& value, flt::CFltChar*
   if (property == "font-style" && EqualIgnoringAsciiCase(value, "italic")) format->setItalic(1);
   if (const auto size = property == "font-size" ? ReadFontSize(value) : std::nullopt)
     format->setPoints(*size);
+  if (property == "vertical-align" && EqualIgnoringAsciiCase(value, "super"))
+    format->setOffset(-kScriptOffset);
+  if (property == "vertical-align" && EqualIgnoringAsciiCase(value, "sub")) format->setOffset(kScriptOffset);
+  if (property == "text-decoration" && EqualIgnoringAsciiCase(value, "line-through")) format->setStrikeout(1);
   if (const auto color = ReadColor(value)) {
     if (property == "color") format->setFgColorRaw(*color);
     if (property == "background") format->setBgColorRaw(*color);
