@@ -48,8 +48,10 @@ bool IsHidden(const Token& tag) {
 }
 
 // Reports whether the style sheet of a generator hides the element: the tooltips in manuals made with
-// Doxygen, and the link "[edit]" next to the headings of a wiki, which isn't shown on paper.
+// Doxygen, and the link "[edit]" next to the headings of a wiki, which isn't shown on paper. Also returns
+// true for the first copy of a formula from MathJax 2, because MathML follows.
 bool IsHiddenByStyleSheet(const Token& tag) {
+  if (common::EqualIgnoringAsciiCase(tag.name, "nobr") && tag.HasAttr("aria-hidden")) return true;
   const std::optional<std::string> name = tag.SearchForAttr("class");
   return HasWord(name, "ttc") || HasWord(name, "mw-editsection");
 }
