@@ -18,13 +18,42 @@ const desk::CharacterSet& GetCharacterSet(const CharLook& look) {
 // there are none, or if the character set doesn't contain them either.
 bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
   std::string form;
-  if (!platform::AppendTransliterated(code, &form)) return false;
+  if (!platform::AppendTransliterated(code, &form, out.empty() ? '\0' : out.back())) return false;
   return std::ranges::all_of(form, [&](char near) {
     const std::optional<char> byte = EncodeCharacter(platform::ToUnicode(static_cast<uint8_t>(near)), set);
     if (byte) out += *byte;
     return byte.has_value();
   });
 }
+
+// Windows-1252 lacks most superscripts, and plain text has no formats. If such a character follows a letter
+// or digit, the exponent is therefore written as in formulas: 10^6 or x^(n+1). Otherwise, 10⁶ would become
+// 106.
+class Exponents {
+ public:
+  // Adds the next character. `out` doesn't contain it yet. `isMissing` says whether the character set lacks
+  // it.
+  void Add(char32_t code, bool isMissing, std::string& out) {
+    constexpr std::u32string_view kRaised = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻ⁿ";
+    const size_t index = kRaised.find(code);
+    if (index == kRaised.npos) return End(out);
+    if (exponent_.empty()) start_ = out.size();
+    exponent_ += "0123456789+-n"[index];
+    isMissing_ |= isMissing;
+  }
+  void End(std::string& out) {
+    const std::string exponent = std::exchange(exponent_, {});
+    if (!std::exchange(isMissing_, false) || start_ == 0 || !platform::IsAlphanumeric(out[start_ - 1]))
+      return;
+    const bool isNumber = exponent.find_first_not_of("0123456789", 1) == exponent.npos;
+    out.replace(start_, out.npos, isNumber ? '^' + exponent : "^(" + exponent + ')');
+  }
+
+ private:
+  std::string exponent_;  // the current exponent, in ordinary characters
+  size_t start_ = 0;      // its position in the text
+  bool isMissing_ = false;
+};
 
 void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std::string& out) {
   for (const char c : text) {
@@ -95,19 +124,23 @@ std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& cha
 EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet) {
   EncodedText encoded;
   encoded.text.reserve(utf8.size());
+  Exponents exponents;
   for (char32_t before = 0; !utf8.empty();) {
     const char32_t code = platform::ReadUtf8Character(utf8).value_or(platform::kReplacementCharacter);
+    const std::optional<char> byte = EncodeCharacter(code, characterSet);
+    exponents.Add(code, !byte && !characterSet.isSymbol, encoded.text);
     if (code == '\t') {
       encoded.text += kTab;
     } else if (code == '\r' || code == '\n') {
       if (code != '\n' || before != '\r') encoded.text += kLineBreak;
-    } else if (const std::optional<char> byte = EncodeCharacter(code, characterSet)) {
+    } else if (byte) {
       encoded.text += *byte;
     } else if (code > kDelete) {
       encoded.isComplete &= AppendNearestForm(code, characterSet, encoded.text);
     }
     before = code;
   }
+  exponents.End(encoded.text);
   return encoded;
 }
 

@@ -101,6 +101,13 @@ TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
+TEST_F(ClipboardTest, PastedExponentsAndFractionsKeepTheirValue) {
+  ShowRecords({"a"});
+  Offer(CF_TEXT, "10⁶ 10⁻³ 10¹⁰ xⁿ⁺¹ m² 1⅓ ⁴ H₂O y⁴");
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(GetStoredTexts()[0], testing::StartsWith("10^6 10^-3 10^10 x^(n+1) m\xB2 1 1/3 4 H2O y^4"));
+}
+
 TEST_F(ClipboardTest, PlainTextHasOneLineForEachTableRow) {
   ShowRecords(
       {"{table}{cell cols=2}{p}a{n}b{t}{t}c{p}d{c}{cell rows=2}e{p}{r}f{c}g{r}{cell rows=2 cols=2}h{c}i{r}j"
