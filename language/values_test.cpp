@@ -138,12 +138,14 @@ TEST(Values, KeepTheirMeaningAfterCertainWords) {
   const struct {
     const LoadedModule& module;
     std::vector<std::string> allowed, others;
-  } cases[] = {
-      {english,
-       {"", ", ", "EUR ", "on Sunday, ", "No. ", "Sat., ", "New York, ", "Paris, on "},
-       {"- ", "since ", "March to ", "Since Monday, ", "March, ", "4 July, ", "New York ", "? "}},
-      {british, {"\x80 "}, {"under "}},
-      {german, {"am Sonntag, dem ", "Nr. ", "Frankfurt am Main, den ", "im Jahr "}, {"unter ", "um "}}};
+  } cases[] = {{english,
+                {"", ", ", "EUR ", "on Sunday, ", "No. ", "Sat., ", "New York, ", "Paris, on ", "of "},
+                {"- ", "since ", "March to ", "Since Monday, ", "March, ", "4 July, ", "New York ", "? "}},
+               {british, {"\x80 "}, {"under "}},
+               {german,
+                {"am Sonntag, dem ", "Nr. ", "Frankfurt am Main, den ", "im Jahr ", "vom ", "Berlin, d. ",
+                 "aus dem Jahrgang "},
+                {"unter ", "um "}}};
   for (const auto& [module, allowed, others] : cases) {
     for (const std::string& text : allowed)
       EXPECT_TRUE(NL(module, CanPrecedeValue)(text.data(), text.size(), 1)) << text;
