@@ -1,5 +1,7 @@
 #include "controls/document/editor/deleted_text.h"
 
+#include <string_view>
+
 #include "controls/document/changes/restyling.h"
 
 namespace document {
@@ -24,6 +26,12 @@ void KeepFieldsAndLink(Run& run, IsLeft isLeft) {
   run.attributes = Interned(attributes);
 }
 
+void SetFields(Run& run, const std::vector<tagTAVID>& fields) {
+  CharAttributes attributes = *run.attributes;
+  attributes.fields = fields;
+  run.attributes = Interned(attributes);
+}
+
 Run CopyAttributes(const Run& run) {
   return {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading};
 }
@@ -40,15 +48,30 @@ Run GetSurroundings(View& view) {
   return run;
 }
 
-// Returns the attributes of the last deleted character, without blanks and paragraph ends at the end. When
-// users select a word with the keyboard, they also select the blank after it. Returns nothing if the text
-// contains nothing else.
+// Reports whether this is a blank, a punctuation mark or a paragraph end. When users select a word with the
+// keyboard, they also select these characters after it.
+bool IsSeparator(char character) {
+  constexpr std::string_view kSeparators = " .,;:!?)]";
+  return character == kEndMark || kSeparators.find(character) != kSeparators.npos;
+}
+
+// Returns the attributes of the first deleted character that isn't a separator, or nothing if there is none.
+std::optional<Run> FindFirstWordRun(LoadedRecords& records, Position from, Position to) {
+  for (Position at = from; at != to;) {
+    const TextLocation place = records.Locate(at);
+    if (!IsSeparator(place.Character())) return CopyAttributes(*place.run);
+    if (++at.offset == records.Text(at.record).Length()) at = {at.record + 1};
+  }
+  return std::nullopt;
+}
+
+// Returns the attributes of the last deleted character that isn't a separator, or nothing if there is none.
 std::optional<Run> FindLastWordRun(LoadedRecords& records, Position from, Position to) {
   for (Position at = to; at != from;) {
     at = at.offset > 0 ? Position{at.record, at.offset - 1}
                        : Position{at.record - 1, records.Text(at.record - 1).Length() - 1};
     const TextLocation place = records.Locate(at);
-    if (place.Character() != ' ' && place.Character() != kEndMark) return CopyAttributes(*place.run);
+    if (!IsSeparator(place.Character())) return CopyAttributes(*place.run);
   }
   return std::nullopt;
 }
@@ -92,6 +115,12 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t m
   if (from == caret && former.first) deleted.first = former.first;
   if (from == caret && !deleted.last) deleted.last = former.last;
   if (to == caret && former.last) deleted.last = former.last;
+  // If the user has also deleted the blank before a field value, the new value is still in the field.
+  if (deleted.first && !(from == caret && former.last)) {
+    std::optional<Run> word = FindFirstWordRun(records, from, to);
+    if (!word && to == caret && former.last) word = former.first;
+    if (word) SetFields(*deleted.first, word->attributes->fields);
+  }
   if (to == caret) deleted.markCount += former.markCount;
   deleted.run = deleted.first;
   if (!deleted.run || !deleted.last) return deleted;

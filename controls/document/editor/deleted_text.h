@@ -8,6 +8,9 @@
 //   Destinations and bookmarks stay if a part of their paragraph is left, or if new text replaces it. They are
 //   before the new text. If the text is cut, it takes them along. At the end of a paragraph, new text always
 //   comes after them. Otherwise, they would move on while the user continues to write.
+//
+//   If the user deletes a field value together with blanks or punctuation around it, the new text is still in
+//   the field.
 #pragma once
 
 #include <vector>

@@ -114,7 +114,10 @@ struct Model {
       replaced.hadDestination |= isLeft && list[at].flags & kDestination;
     }
     if (!list[from].EndsParagraph()) {
-      replaced.like = list[from].flags & kOfCharacter;
+      size_t first = from;  // without blanks at the start, unless there is nothing else
+      while (first < to && (list[first].c == ' ' || list[first].EndsParagraph())) ++first;
+      if (first == to) first = from;
+      replaced.like = (list[from].flags & kOfCharacter & ~kInField) | (list[first].flags & kInField);
       const uint32_t before = BeginsParagraph(from) ? 0 : list[from - 1].flags;
       size_t last = to - 1;  // without blanks at the end
       while (last > from && (list[last].c == ' ' || list[last].EndsParagraph())) --last;
