@@ -19,11 +19,8 @@ void KeepFieldsAndLink(Run& run, IsLeft isLeft) {
   std::erase_if(attributes.fields, [&](const tagTAVID& field) {
     return !isLeft([&](const Run& other) { return IsInField(other, field); });
   });
-  if (run.link && !isLeft([&](const Run& other) { return IsSameLink(other.link, run.link); })) {
-    run.link = nullptr;
-    attributes.linkStyle = {};
-  }
   run.attributes = Interned(attributes);
+  if (!isLeft([&](const Run& other) { return IsSameLink(other.link, run.link); })) RemoveLink(run);
 }
 
 void SetFields(Run& run, const std::vector<tagTAVID>& fields) {
@@ -40,10 +37,17 @@ Run CopyAttributes(const Run& run) {
 Run GetSurroundings(View& view) {
   if (view.GetDeletedText().run) return *view.GetDeletedText().run;
   const Position caret = view.GetSelection().caret;
-  if (caret.offset == 0) return {};
   const Record& record = view.Records().Text(caret.record);
+  const TextLocation place = record.Locate(caret.offset);
+  if (caret.offset == place.cellStart) return {};
+  // If the user pressed Enter after a field value or a link, the paragraph end is also part of it. Look at
+  // the next character instead, because the caret is still after the value or link.
+  const uint32_t end = place.cell ? place.CellEnd() : record.Length();
+  uint32_t next = caret.offset;
+  while (record.Locate(next).Character() == kEndMark)
+    if (++next == end) return {};
   Run run = CopyAttributes(*record.Locate(caret.offset - 1).run);
-  const Run& after = *record.Locate(caret.offset).run;
+  const Run& after = *record.Locate(next).run;
   KeepFieldsAndLink(run, [&](auto hasSame) { return hasSame(after); });
   return run;
 }
@@ -122,12 +126,21 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t m
     if (word) SetFields(*deleted.first, word->attributes->fields);
   }
   if (to == caret) deleted.markCount += former.markCount;
-  deleted.run = deleted.first;
-  if (!deleted.run || !deleted.last) return deleted;
+  if (!deleted.first) return deleted;
   const bool isAtStart = from.offset == records.Locate(from).paragraphStart;
   const Run before = isAtStart ? Run{} : *records.Locate({from.record, from.offset - 1}).run;
+  deleted.run = deleted.first;
+  if (!deleted.last) return deleted;
   KeepFieldsAndLink(*deleted.run, [&](auto hasSame) { return hasSame(*deleted.last) || hasSame(before); });
   return deleted;
+}
+
+void RemoveLink(Run& run) {
+  if (!run.link) return;
+  CharAttributes attributes = *run.attributes;
+  attributes.linkStyle = {};
+  run.attributes = Interned(attributes);
+  run.link = nullptr;
 }
 
 size_t CountMarksBeforeNewText(View& view) {
@@ -142,7 +155,9 @@ size_t CountMarksBeforeNewText(View& view) {
 }
 
 void AddToSurroundings(View& view, Fragment& pasted) {
-  const Run around = GetSurroundings(view);
+  Run around = GetSurroundings(view);
+  // A link is part of a line. If whole paragraphs are pasted, they don't become links.
+  if (pasted.size() > 1 || pasted[0].blocks.size() > 1) around.link = nullptr;
   if (!around.link && around.attributes->fields.empty()) return;
   for (Record& record : pasted) {
     record = TransformRuns(record, {}, [&](const Paragraph&, Run& run) {

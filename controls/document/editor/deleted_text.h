@@ -31,8 +31,11 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t m
 
 // Returns how many of the marks at the caret stay before text that is inserted there.
 size_t CountMarksBeforeNewText(View& view);
+// Removes the link and its style from the attributes.
+void RemoveLink(Run& run);
 // Adds pasted text to the fields and the link around the caret, or to those of the text that it replaces. If
-// a part of the pasted text has a link of its own, it keeps this link.
+// a part of the pasted text has a link of its own, it keeps this link. Whole paragraphs aren't added to a
+// link.
 void AddToSurroundings(View& view, Fragment& pasted);
 
 }  // namespace document

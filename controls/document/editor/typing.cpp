@@ -266,7 +266,10 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor, DeletionKind::kDelete);
-  const Run run = PrepareTyping(editor);
+  Run run = PrepareTyping(editor);
+  // A link is part of a line. If several lines are pasted, they don't become links.
+  const auto endsLine = [](char c) { return c == kLineBreak || IsBreak(c); };
+  if (undoKind == UndoKind::kPaste && std::ranges::any_of(text, endsLine)) RemoveLink(run);
   CheckRecordBreaksAllowed(editor, text);  // deleting the selection may have moved the caret into a table
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);

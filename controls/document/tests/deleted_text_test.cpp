@@ -1,5 +1,6 @@
 // Tests what stays when text is deleted or replaced: fields, links, formats, destinations and bookmarks.
 #include "controls/document/tests/editing_test.h"
+#include "platform/desk/clipboard.h"
 
 namespace document {
 namespace {
@@ -101,6 +102,15 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto insert = [&](const char* text) { return [=, this] { Document_InsertA(window_, text, 0); }; };
   const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
   const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
+  // Copies the second record with its end, and pastes it in place of the first four characters.
+  const auto pasteLine = [&](uint32_t format) {
+    return [=, this] {
+      Document_SetSelection(window_, 2, 0, 1, 0);
+      ASSERT_DONE(Document_Copy(window_));
+      Select(0, 4);
+      ASSERT_DONE(Document_Paste(window_, format, 1));
+    };
+  };
   const std::string title = "{level Chapter}{group Some}{para align=2}{heading}Title{/heading}";
   const struct {
     Texts before;
@@ -144,7 +154,14 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
        {0, 5},
        {0, 5},
        paste,
-       {"in {field Year}14{char bold=1}new{char}53{/field Year}", "{char bold=1}new"}}};
+       {"in {field Year}14{char bold=1}new{char}53{/field Year}", "{char bold=1}new"}},
+      {{"in {field Year}1453", "{char bold=1}new"},
+       {0, 7},
+       {0, 7},
+       paste,
+       {"in {field Year}1453{/field Year}{char bold=1}new{char}{field Year}", "{char bold=1}new"}},
+      {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(0), {"a", "", "a", "z"}},
+      {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(CF_TEXT), {"a{n}", "a", "z"}}};
   for (const auto& [before, from, to, edit, after] : cases) {
     SCOPED_TRACE(before[0] + " -> " + after[0]);
     ShowAbove(before);

@@ -147,10 +147,14 @@ struct Model {
     // If the destination is still in the text, it isn't copied.
     if (replaced.hadDestination || std::ranges::any_of(list, hasDestination))
       for (Character& copied : piece) copied.flags &= ~kDestination;
-    const uint32_t around = replaced.like        ? *replaced.like
-                            : BeginsRecord(from) ? 0
-                                                 : list[from - 1].flags & list[from].flags;
-    for (Character& copied : piece) copied.flags |= around & (kInField | kLinked);
+    size_t next = from;  // the next character that isn't a paragraph end
+    while (list[next].c == kParagraphEnd) ++next;
+    const bool isOutside = BeginsRecord(from) || list[next].c == kRecordEnd;
+    const uint32_t around = replaced.like ? *replaced.like
+                            : isOutside   ? 0
+                                          : list[from - 1].flags & list[next].flags;
+    const bool isInLine = std::ranges::none_of(piece, &Character::EndsParagraph);
+    for (Character& copied : piece) copied.flags |= around & (isInLine ? kInField | kLinked : kInField);
     Insert(std::move(piece), replaced);
   }
   void Insert(List piece, const Replaced& replaced) {
