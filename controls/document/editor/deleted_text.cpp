@@ -113,9 +113,10 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t m
   LoadedRecords& records = view.Records();
   const TextLocation start = records.Locate(from);
   DeletedText deleted{.last = FindLastWordRun(records, from, to), .markCount = markCount};
-  if (start.Character() != kEndMark) deleted.first = CopyAttributes(*start.run);
   const DeletedText& former = view.GetDeletedText();
   const Position caret = view.GetSelection().caret;
+  deleted.beginsWithEnd = start.Character() == kEndMark || (from == caret && former.beginsWithEnd);
+  if (!deleted.beginsWithEnd) deleted.first = CopyAttributes(*start.run);
   if (from == caret && former.first) deleted.first = former.first;
   if (from == caret && !deleted.last) deleted.last = former.last;
   if (to == caret && former.last) deleted.last = former.last;

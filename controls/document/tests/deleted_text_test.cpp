@@ -102,6 +102,7 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto insert = [&](const char* text) { return [=, this] { Document_InsertA(window_, text, 0); }; };
   const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
   const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
+  const auto deleteNextLine = [] { Press(VK_DELETE, 4), TypeCharacters("x"); };
   // Copies the second record with its end, and pastes it in place of the first four characters.
   const auto pasteLine = [&](uint32_t format) {
     return [=, this] {
@@ -161,7 +162,9 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
        paste,
        {"in {field Year}1453{/field Year}{char bold=1}new{char}{field Year}", "{char bold=1}new"}},
       {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(0), {"a", "", "a", "z"}},
-      {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(CF_TEXT), {"a{n}", "a", "z"}}};
+      {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(CF_TEXT), {"a{n}", "a", "z"}},
+
+      {{"one", "{link Jump j}two{/link}", "z"}, {0, 3}, {0, 3}, deleteNextLine, {"onex", "z"}}};
   for (const auto& [before, from, to, edit, after] : cases) {
     SCOPED_TRACE(before[0] + " -> " + after[0]);
     ShowAbove(before);

@@ -18,6 +18,7 @@ struct CaretGoal {
 struct DeletedText {
   std::optional<Run> run;          // attributes for the new text; usually the same as `first`
   std::optional<Run> first, last;  // attributes at the start and at the end of the deleted text
+  bool beginsWithEnd = false;      // the deleted text begins with a paragraph end, so `first` isn't set
   size_t markCount = 0;            // number of marks at the caret that stay before the new text
 };
 
