@@ -109,7 +109,7 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
   return remaining;
 }
 
-DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t markCount) {
+DeletedText DescribeDeletedText(View& view, Position from, Position to, DeletionKind kind, size_t markCount) {
   LoadedRecords& records = view.Records();
   const TextLocation start = records.Locate(from);
   DeletedText deleted{.last = FindLastWordRun(records, from, to), .markCount = markCount};
@@ -130,9 +130,13 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t m
   if (!deleted.first) return deleted;
   const bool isAtStart = from.offset == records.Locate(from).paragraphStart;
   const Run before = isAtStart ? Run{} : *records.Locate({from.record, from.offset - 1}).run;
+  const Run after = *records.Locate(to).run;
   deleted.run = deleted.first;
   if (!deleted.last) return deleted;
   KeepFieldsAndLink(*deleted.run, [&](auto hasSame) { return hasSame(*deleted.last) || hasSame(before); });
+  const bool isPartLeft =
+      IsSameLink(deleted.run->link, before.link) || IsSameLink(deleted.run->link, after.link);
+  if (kind == DeletionKind::kCut && !isPartLeft) RemoveLink(*deleted.run);
   return deleted;
 }
 

@@ -3,7 +3,8 @@
 // new text without moving the caret:
 //
 //   The new text looks like the first deleted character, and is in the same fields and the same link. If a
-//   field or a link was deleted as a whole together with words after it, the new text isn't part of it.
+//   field or a link was deleted as a whole together with words after it, the new text isn't part of it. If a
+//   link is cut as a whole, it is moved, so the new text isn't part of it either.
 //
 //   Destinations and bookmarks stay if a part of their paragraph is left, or if new text replaces it. They are
 //   before the new text. If the text is cut, it takes them along. At the end of a paragraph, new text always
@@ -27,7 +28,7 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
 // user deletes one character at a time, this includes the characters that were deleted before. `markCount` is
 // the number of remaining marks. If the deleted text begins with a paragraph end, it has no attributes for
 // new text. In this case, new text looks like the text before it, as it always does.
-DeletedText DescribeDeletedText(View& view, Position from, Position to, size_t markCount);
+DeletedText DescribeDeletedText(View& view, Position from, Position to, DeletionKind kind, size_t markCount);
 
 // Returns how many of the marks at the caret stay before text that is inserted there.
 size_t CountMarksBeforeNewText(View& view);

@@ -46,7 +46,7 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   end->marks = GetRemainingMarks(editor.Records(), from, to, kind);
   std::erase_if(end->marks, [&](const Mark& mark) { return !IsNone(mark.id) && HasMark(newText, mark); });
   for (Mark& mark : end->marks) mark.offset = 0;
-  const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, end->marks.size());
+  const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, kind, end->marks.size());
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
   // joined record keeps those of the first one instead. Only its position is always that of the last record
@@ -87,7 +87,7 @@ void EmptyCells(Editor& editor, DeletionKind kind) {
   const bool isEmpty = first.cellStart + 1 == first.CellEnd();
   const DeletedText deleted =
       isEmpty ? DeletedText{}
-              : DescribeDeletedText(editor.GetView(), selection.start, {index, first.CellEnd() - 1}, 0);
+              : DescribeDeletedText(editor.GetView(), selection.start, {index, first.CellEnd() - 1}, kind, 0);
   const TablePtr cleared = ClearTableCells(*first.table, selection.cells, kind != DeletionKind::kCut);
   editor.Replace(UndoKind::kDelete,
                  {.from = {index, first.blockStart},

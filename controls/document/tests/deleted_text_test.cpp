@@ -102,6 +102,7 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto insert = [&](const char* text) { return [=, this] { Document_InsertA(window_, text, 0); }; };
   const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
   const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
+  const auto cutAndType = [&] { cut(), TypeCharacters("new"); };
   const auto deleteNextLine = [] { Press(VK_DELETE, 4), TypeCharacters("x"); };
   // Copies the second record with its end, and pastes it in place of the first four characters.
   const auto pasteLine = [&](uint32_t format) {
@@ -164,6 +165,8 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
       {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(0), {"a", "", "a", "z"}},
       {{"{link Jump j}here{/link}", "a", "z"}, {0, 0}, {0, 0}, pasteLine(CF_TEXT), {"a{n}", "a", "z"}},
 
+      {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 8}, cutAndType, {"see new."}},
+      {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 6}, cutAndType, {"see {link Jump j}newre{/link}."}},
       {{"one", "{link Jump j}two{/link}", "z"}, {0, 3}, {0, 3}, deleteNextLine, {"onex", "z"}}};
   for (const auto& [before, from, to, edit, after] : cases) {
     SCOPED_TRACE(before[0] + " -> " + after[0]);
