@@ -131,6 +131,8 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, Deletion
   const bool isAtStart = from.offset == records.Locate(from).paragraphStart;
   const Run before = isAtStart ? Run{} : *records.Locate({from.record, from.offset - 1}).run;
   const Run after = *records.Locate(to).run;
+  // If records are joined, the joined record isn't necessarily a heading, even if the deleted text was one.
+  if (from.record != to.record) deleted.first->isHeading = isAtStart ? after.isHeading : before.isHeading;
   deleted.run = deleted.first;
   if (!deleted.last) return deleted;
   KeepFieldsAndLink(*deleted.run, [&](auto hasSame) { return hasSame(*deleted.last) || hasSame(before); });

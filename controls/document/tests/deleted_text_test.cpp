@@ -167,7 +167,8 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
 
       {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 8}, cutAndType, {"see new."}},
       {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 6}, cutAndType, {"see {link Jump j}newre{/link}."}},
-      {{"one", "{link Jump j}two{/link}", "z"}, {0, 3}, {0, 3}, deleteNextLine, {"onex", "z"}}};
+      {{"one", "{link Jump j}two{/link}", "z"}, {0, 3}, {0, 3}, deleteNextLine, {"onex", "z"}},
+      {{title, "body", "z"}, {0, 0}, {1, 4}, type("x"), {"x", "z"}}};
   for (const auto& [before, from, to, edit, after] : cases) {
     SCOPED_TRACE(before[0] + " -> " + after[0]);
     ShowAbove(before);
