@@ -142,6 +142,17 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, Deletion
   return deleted;
 }
 
+void AddFieldsAndLink(Run& run, const Run& source) {
+  CharAttributes attributes = *run.attributes;
+  for (const tagTAVID& field : source.attributes->fields)
+    if (!IsInField(run, field)) attributes.fields.push_back(field);
+  if (!run.link && source.link) {
+    run.link = source.link;
+    attributes.linkStyle = source.attributes->linkStyle;
+  }
+  run.attributes = Interned(attributes);
+}
+
 void RemoveLink(Run& run) {
   if (!run.link) return;
   CharAttributes attributes = *run.attributes;
@@ -167,16 +178,7 @@ void AddToSurroundings(View& view, Fragment& pasted) {
   if (pasted.size() > 1 || pasted[0].blocks.size() > 1) around.link = nullptr;
   if (!around.link && around.attributes->fields.empty()) return;
   for (Record& record : pasted) {
-    record = TransformRuns(record, {}, [&](const Paragraph&, Run& run) {
-      CharAttributes attributes = *run.attributes;
-      for (const tagTAVID& field : around.attributes->fields)
-        if (!IsInField(run, field)) attributes.fields.push_back(field);
-      if (!run.link && around.link) {
-        run.link = around.link;
-        attributes.linkStyle = around.attributes->linkStyle;
-      }
-      run.attributes = Interned(attributes);
-    });
+    record = TransformRuns(record, {}, [&](const Paragraph&, Run& run) { AddFieldsAndLink(run, around); });
   }
 }
 

@@ -6,6 +6,9 @@
 //   field or a link was deleted as a whole together with words after it, the new text isn't part of it. If a
 //   link is cut as a whole, it is moved, so the new text isn't part of it either.
 //
+//   If a word was typed directly before the deleted text, it takes over the fields and the link, too. Many
+//   users correct a value by typing the new one before the old one.
+//
 //   Destinations and bookmarks stay if a part of their paragraph is left, or if new text replaces it. They are
 //   before the new text. If the text is cut, it takes them along. At the end of a paragraph, new text always
 //   comes after them. Otherwise, they would move on while the user continues to write.
@@ -32,6 +35,8 @@ DeletedText DescribeDeletedText(View& view, Position from, Position to, Deletion
 
 // Returns how many of the marks at the caret stay before text that is inserted there.
 size_t CountMarksBeforeNewText(View& view);
+// Adds the fields of `source` to the attributes. Also adds its link if the attributes don't contain a link.
+void AddFieldsAndLink(Run& run, const Run& source);
 // Removes the link and its style from the attributes.
 void RemoveLink(Run& run);
 // Adds pasted text to the fields and the link around the caret, or to those of the text that it replaces. If

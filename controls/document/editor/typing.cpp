@@ -6,6 +6,7 @@
 #include "controls/document/editor/joined_notes.h"
 #include "controls/document/editor/setters.h"
 #include "controls/document/editor/strings.enu.h"
+#include "controls/document/text/characters.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
@@ -37,10 +38,32 @@ bool HasMark(const Fragment& fragment, const Mark& mark) {
   });
 }
 
+// If the user typed a word directly before the text that is about to be deleted, adds it to the fields and
+// the link of this text.
+void AddTypedWordToFields(Editor& editor, Position from, Position to) {
+  const Position start = editor.GetUndoSteps().FindStartOfTypedText(from);
+  if (start == from || start.record != from.record) return;
+  View& view = editor.GetView();
+  const DeletedText deleted = DescribeDeletedText(view, from, to, DeletionKind::kDelete, 0);
+  if (!deleted.run || (!deleted.run->link && deleted.run->attributes->fields.empty())) return;
+  const std::string text = GetCharacters(editor.Records().Text(from.record));
+  const auto isBetweenWords = [](char c) { return c == ' ' || IsControl(c); };
+  if (std::any_of(text.begin() + start.offset, text.begin() + from.offset, isBetweenWords)) return;
+  const Selection selection = view.GetSelection();
+  view.Select(start, from);
+  editor.RestyleSelection(
+      UndoKind::kNone, ChangeScope::kRuns, [&](const Record& record, const Extent& extent) {
+        return TransformRuns(record, extent,
+                             [&](const Paragraph&, Run& run) { AddFieldsAndLink(run, *deleted.run); });
+      });
+  view.Select(selection.anchor, selection.caret);
+}
+
 void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, DeletionKind kind,
                  const Fragment& newText = {}) {
   if (from.record != to.record && !editor.GetHost().MayJoinRecords())
     Fail(ZRCTRL_FAILED, msg::kHiddenRecordsBetween);
+  if (kind == DeletionKind::kDelete) AddTypedWordToFields(editor, from, to);
   const Record& tail = editor.Records().Text(to.record);
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = GetRemainingMarks(editor.Records(), from, to, kind);

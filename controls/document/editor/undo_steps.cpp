@@ -104,6 +104,15 @@ UndoKind UndoSteps::GetUndoKind() {
   return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
 }
 
+Position UndoSteps::FindStartOfTypedText(Position end) const {
+  if (steps_.empty() || MayNewestStepHaveMoved()) return end;
+  for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
+    if (step->kind != UndoKind::kTyping || step->replacement->to != end) break;
+    end = step->replacement->from;
+  }
+  return end;
+}
+
 void UndoSteps::RemoveNewestStep() {
   steps_.pop_back();
   if (newSteps_ > 0) --newSteps_;

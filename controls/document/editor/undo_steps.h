@@ -132,6 +132,9 @@ class UndoSteps {
   UndoKind GetUndoKind();
   // Returns the newest step, or the one that is older by `stepsBack` steps.
   const Step& GetNewestStep(size_t stepsBack = 0) const { return steps_[steps_.size() - 1 - stepsBack]; }
+  // Returns the start of the text that was last typed, if it ends at this position and nothing else was
+  // changed since. Otherwise, returns `end`.
+  Position FindStartOfTypedText(Position end) const;
   // Returns how many steps the running command has added.
   size_t NewStepCount() const { return newSteps_; }
   void RemoveNewestStep();

@@ -103,6 +103,9 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto cut = [&] { ASSERT_DONE(Document_Cut(window_)); };
   const auto paste = [&] { ASSERT_DONE(Document_Paste(window_, 0, 1)); };
   const auto cutAndType = [&] { cut(), TypeCharacters("new"); };
+  const auto typeThenDelete = [](const char* text, uint32_t count) {
+    return [=] { TypeCharacters(text), Press(VK_DELETE, count); };
+  };
   const auto deleteNextLine = [] { Press(VK_DELETE, 4), TypeCharacters("x"); };
   // Copies the second record with its end, and pastes it in place of the first four characters.
   const auto pasteLine = [&](uint32_t format) {
@@ -167,6 +170,21 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
 
       {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 8}, cutAndType, {"see new."}},
       {{"see {link Jump j}here{/link}."}, {0, 4}, {0, 6}, cutAndType, {"see {link Jump j}newre{/link}."}},
+      {{"in {field Year}1453{/field Year}."},
+       {0, 3},
+       {0, 3},
+       typeThenDelete("1454", 4),
+       {"in {field Year}1454{/field Year}."}},
+      {{"see {link Jump j}here{/link}."},
+       {0, 4},
+       {0, 4},
+       typeThenDelete("H", 1),
+       {"see {link Jump j}Here{/link}."}},
+      {{"see {link Jump j}here{/link}."},
+       {0, 4},
+       {0, 4},
+       typeThenDelete("It is.", 1),
+       {"see It is.{link Jump j}ere{/link}."}},
       {{"one", "{link Jump j}two{/link}", "z"}, {0, 3}, {0, 3}, deleteNextLine, {"onex", "z"}},
       {{title, "body", "z"}, {0, 0}, {1, 4}, type("x"), {"x", "z"}}};
   for (const auto& [before, from, to, edit, after] : cases) {
