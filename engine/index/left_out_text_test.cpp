@@ -93,8 +93,11 @@ class LeftOutTextTest : public RecordsTest {
     for (size_t left = random() % 12; left > 0; --left) {
       text += static_cast<char>('a' + random() % 6);
       text += "' "[random() % 4 > 0];  // some words are joined with an apostrophe
-      if (text.back() == ' ' && random() % 2)
-        text += MakeCode(fields[random() % fields.size()], random() % 2);
+      if (text.back() != ' ' || random() % 2) continue;
+      const bool isInWord = random() % 4 == 0;
+      if (isInWord) text.pop_back();
+      text += MakeCode(fields[random() % fields.size()], random() % 2);
+      if (isInWord) text += "g ";
     }
     return text;
   }

@@ -43,10 +43,10 @@ class TextIndexer::Worker {
     // An older program may have indexed the words of all fields as part of the ordinary text. The parsers for
     // old texts must therefore report all of these words, so that they are removed from the index.
     infobase.reportsLeftOutWords = true;
-    oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+    AddOldParsers(infobase);
     for (const auto& language : otherRules) {
       infobase.language = language.get();
-      oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+      AddOldParsers(infobase);
     }
   }
 
@@ -98,6 +98,15 @@ class TextIndexer::Worker {
   uint64_t TakeWords() { return std::exchange(words_, 0); }
 
  private:
+  // If a field was deleted, its codes remain in the texts. An old text may have been indexed before or after
+  // that, so words that contain such a code must be removed in both forms.
+  void AddOldParsers(ParsedInfobase infobase) {
+    for (const bool divides : {false, true}) {
+      infobase.deletedFieldsDivideWords = divides;
+      oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+    }
+  }
+
   void Remove(const STAVID& level, StoredText text, const storage::TextSeed* seed) {
     old_.AddChangedContainer(textField_);
     if (!IsNone(level)) old_.AddChangedContainer(level);

@@ -239,7 +239,10 @@ void ParseSif::Walk::HandleIds(const common::SifItem& item) {
   for (common::Bytes ids = item.content; !ids.empty() && common::Srv_DecompressID(ids, id);) {
     if (begins) {
       KnownField& known = FindField(id);
-      if (!known.definition) continue;
+      if (!known.definition) {
+        if (holdsText && infobase_.deletedFieldsDivideWords) Flush(true);
+        continue;
+      }
       if (holdsText) {
         BeginField(id, *known.definition, &known);
       } else {

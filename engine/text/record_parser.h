@@ -55,6 +55,8 @@ struct ParsedInfobase {
   // Whether to report all words as terms of the built-in text field, even those in fields with
   // kIndexLeftOutOfText. These words have the flag `kLeftOutOfText`.
   bool reportsLeftOutWords = false;
+  // Whether a deleted field still divides a word in which it begins, as it did before it was deleted.
+  bool deletedFieldsDivideWords = false;
 };
 
 struct TextPosition {
