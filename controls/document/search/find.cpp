@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-constexpr uint8_t kTypographicApostrophe = 0x92;  // equivalent to the straight one, as in queries
+constexpr uint8_t kTypographicApostrophe = 0x92;
 
 class Pattern {
  public:
@@ -14,7 +14,9 @@ class Pattern {
     for (size_t byte = 0; byte < folded_.size(); ++byte)
       folded_[byte] =
           request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
-    folded_[kTypographicApostrophe] = '\'';
+    // In words, both apostrophes are equivalent, as in queries. A single one may be a quotation mark that the
+    // user wants to replace without changing "don't".
+    if (std::ranges::any_of(text_, platform::IsAlphanumeric)) folded_[kTypographicApostrophe] = '\'';
     for (char& c : text_) c = Folded(c);
   }
 

@@ -673,6 +673,7 @@ TEST_F(SearchTest, FindsByCaseAndWholeWordWithinOneRecord) {
       {{.find = "CAR", .matchCase = 1}, 0, "1:2-1:5"},
       {{.find = "5 mg"}, 0, "0:12-0:16"},
       {{.find = "O'Neill", .matchCase = 1}, 0, "1:6-1:13"},
+      {{.find = "'"}, ZRCTRL_NO_DATA, "1:13"},
       {{.find = "end"}, ZRCTRL_NO_DATA, "1:13"},
       {{.find = "end", .stop = [](void*) { return 1; }}, 0, "1:0"},
       {{.find = ""}, 0, "0:0"},
