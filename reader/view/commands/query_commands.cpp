@@ -48,7 +48,7 @@ std::string RemoveOperators(std::string text) {
     const bool isOperator =
         text[at] == '-' || text[at] == '*'
             ? !isInWord(at)
-            : std::string_view("\"\x84\x93\x94+%$").find(text[at]) != std::string_view::npos;
+            : std::string_view("\"\x84\x93\x94+%$?").find(text[at]) != std::string_view::npos;
     if (isOperator) text[at] = ' ';
   }
   return text;

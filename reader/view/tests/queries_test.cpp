@@ -315,10 +315,11 @@ TEST_F(QueriesTest, QuerySelectionIgnoresOperatorsInTheText) {
   EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
 }
 
-TEST_F(QueriesTest, QuerySelectionFindsWordsWithHyphensAndAsterisks) {
-  document::SampleInfobase("joined.tav").SetRecords({"COVID-19", "Leser*innen", "Leserinnen", "- *"});
+TEST_F(QueriesTest, QuerySelectionFindsWordsWithSpecialCharacters) {
+  document::SampleInfobase("joined.tav")
+      .SetRecords({"COVID-19", "Leser*innen", "Leserinnen", "- *", "find?id"});
   Start("joined.tav");
-  for (const auto& [record, hits] : {std::pair(0, "1 / 1"), {1, "1 / 2"}}) {
+  for (const auto& [record, hits] : {std::pair(0, "1 / 1"), {1, "1 / 2"}, {4, "1 / 1"}}) {
     Document_SetSelection(Text(), record, 0, record, DOCUMENT_END);
     RunCommand("Query Selection");
     EXPECT_EQ(GetStatusTexts()[1], std::string("With hits: ") + hits);
