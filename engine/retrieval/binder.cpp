@@ -414,6 +414,10 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
   RemoveRecordFromSets(origin, position, level);
 }
 
+void CBinder::ShowAddedHeading(const CTumbler& heading) {
+  for (const auto& page : pages_) page->ShowAddedHeading(heading);
+}
+
 void CBinder::OnHeadingsChanged() {
   const auto kept = shared_from_this();
   for (const auto& page : Pages(pages_))
@@ -514,7 +518,9 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
-  if (depth != kNoLevel) OnHeadingsChanged();
+  if (depth == kNoLevel) return;
+  if (!isRestored) ShowAddedHeading(position);
+  OnHeadingsChanged();
 }
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
@@ -550,6 +556,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
   answer_.MarkRecordChanged(position);
   change.SendEvents();
+  if (oldDepth == kNoLevel && depth != kNoLevel) ShowAddedHeading(position);
   if (depth != oldDepth) OnHeadingsChanged();
 }
 

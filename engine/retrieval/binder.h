@@ -96,10 +96,10 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
+  void OnHeadingsChanged() override;
   // Evaluates the query again. Hits keep their order, and new ones come last. If a client wants all hits to
   // be sorted again, it must first call `ChangePage` for a page that returns texts, with the description that
   // this page already has. If the client cancels the evaluation, the old hits are kept.
-  void OnHeadingsChanged() override;
   void Refresh(TavQueryProc progress, void* user) override;
   void OnInfobaseSaved() override;
   void OnOtherUsersSaved() { answer_.MarkAllRecordsChanged(); }
@@ -113,6 +113,7 @@ class CBinder final : public tagSRVBINDER,
                         const QueryResult& result, std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged,
                         Query query, storage::ShareTime* work = nullptr);
   uint32_t GetLevelDepth(const STAVID& level) const;
+  void ShowAddedHeading(const storage::CTumbler& heading);
   uint32_t GetPartitionDepth() const;  // 0 if hits aren't grouped by a level
   void DeselectBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
   void RemoveRecordFromSets(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);

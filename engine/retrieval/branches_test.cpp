@@ -168,7 +168,9 @@ TEST_F(BranchesTest, ShowTheSameBeforeAndAfterRefreshing) {
       {"[include:[toc,1][heading]]", {"F"}, nullptr, "F", 2, "A B C D E E1a E2 F F1a"},
       {"[include:[toc,2][heading]]", {"E", "E"}, "E", "X", 2, "A A1 A2 B B1 B2 C D E F"},
       {"[include:[toc,3][heading]]", {"A"}, nullptr, "A2", 3, "A B B1 B2 C D E E1a E2 F F1a"},
-      {"[include:[toc,2][heading]]", {}, "A", "X", 3, "A A1 A2 B B1 B2 C D E E2 F"},
+      {"[include:[toc,2][heading]]", {}, "A", "X", 3, "A X A1 A2 B B1 B2 C D E E2 F"},
+      {"[include:[toc,2][heading]]", {"A"}, "A", "X", 3, "A B B1 B2 C D E E2 F"},
+      {"[include:[toc,1][heading]]", {}, "", "X", 2, "X A B C D E F"},
   };
   for (const auto& test : kCases) {
     SCOPED_TRACE(test.after);
@@ -285,7 +287,7 @@ TEST_F(BranchesTest, AreUpdatedWhenTheyAreRead) {
 // Computes the expected result of KeepOpenBranches, one branch at a time instead of level by level.
 struct SimpleContents {
   const Headings& headings;
-  const Set &shown, &known;
+  const Set &shown, &known, &added;
   uint32_t depth;
   const Set* filter;
   Set result{};
@@ -293,12 +295,16 @@ struct SimpleContents {
   CTumbler GetPosition(size_t heading) const {
     return heading < headings.size() ? headings[heading].first : CTumbler::AfterAllRecords();
   }
-  void AddBranches(size_t first, size_t end, uint32_t parentDepth, const CTumbler& parent = kRoot) {
+  void AddBranches(size_t first, size_t end, uint32_t parentDepth, const CTumbler& parent = kRoot,
+                   bool wasOpen = true) {
     // In a branch above `depth`, headings that are deeper than `depth` come before all others.
     size_t deeperEnd = first;
     while (deeperEnd < end && headings[deeperEnd].second > depth) ++deeperEnd;
-    const bool areDeeperShown = parentDepth >= depth || shown.GetCount(parent, GetPosition(deeperEnd)) >
-                                                            uint32_t{shown.Contains(parent)};
+    const bool hasAdded = std::any_of(headings.begin() + first, headings.begin() + deeperEnd,
+                                      [&](const auto& heading) { return added.Contains(heading.first); });
+    const bool areDeeperShown =
+        parentDepth >= depth || (wasOpen && hasAdded) ||
+        shown.GetCount(parent, GetPosition(deeperEnd)) > uint32_t{shown.Contains(parent)};
     for (size_t next; first < end; first = next) {
       const auto& [heading, ownDepth] = headings[first];
       for (next = first + 1; next < end && headings[next].second > ownDepth;) ++next;
@@ -310,7 +316,7 @@ struct SimpleContents {
       if (filter && filter->GetCount(heading, GetPosition(next)) == 0) continue;
       result.Add(heading);
       if (hasHeadingBelow(shown) || (ownDepth < depth && !hasHeadingBelow(known)))
-        AddBranches(first + 1, next, ownDepth, heading);
+        AddBranches(first + 1, next, ownDepth, heading, hasHeadingBelow(shown));
     }
   }
 };
@@ -357,18 +363,23 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
   };
   const auto getShown = [](tagSRVPAGE* page) { return Get(*page).GetVisibleRecords().GetOrderedSet(); };
   // Compares the tables of contents with what they must show after a change. `before` contains the sets that
-  // the pages had before they were updated.
-  const auto expectSameBranches = [&](const std::vector<PageSets>& before) {
+  // the pages had before they were updated, and the headings that the user had added.
+  const auto expectSameBranches = [&](const std::vector<std::pair<PageSets, Set>>& before) {
     const Headings headings = getHeadings(tav);
     const uint32_t top = headings.empty() ? 1 : std::ranges::min(headings | std::views::values);
     for (size_t i = 0; i < contents.size(); ++i) {
-      if (!before[i].knownHeadings) continue;
-      const AnySetPtr shownBefore = AddSet(before[i].view, before[i].deletedHeadings);
+      const auto& [sets, added] = before[i];
+      if (!sets.knownHeadings) continue;
+      const AnySetPtr shownBefore = AddSet(sets.view, sets.deletedHeadings);
       const Set& shown = shownBefore->GetOrderedSet();
       const Set& hits = Get(*contents[i]).GetBinder().GetHits().records->GetOrderedSet();
       const bool isFiltered = i == 2 && !hits.Empty();
-      SimpleContents expected{headings, shown, before[i].knownHeadings->GetOrderedSet(),
-                              std::max(kPages[i].second, top), isFiltered ? &hits : nullptr};
+      SimpleContents expected{headings,
+                              shown,
+                              sets.knownHeadings->GetOrderedSet(),
+                              added,
+                              std::max(kPages[i].second, top),
+                              isFiltered ? &hits : nullptr};
       // The contents stay empty if the client has closed them, but not if there was nothing to show before.
       const auto isKnown = [&](const auto& heading) { return expected.known.Contains(heading.first); };
       if (!shown.Empty() || std::ranges::none_of(headings, isKnown))
@@ -389,10 +400,11 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
     tagSRVTAV* const user = isColleague ? colleague : tav;
     ASSERT_EQ(Srv_RefreshInfobase(user, &version, error), 0) << error;
     for (uint32_t changes = 1 + pick(3); changes > 0; --changes) ASSERT_NO_FATAL_FAILURE(change(user));
-    std::vector<PageSets> before;
+    std::vector<std::pair<PageSets, Set>> before;
     const auto remember = [&] {
       before.clear();
-      for (tagSRVPAGE* page : contents) before.push_back(Get(*page).GetSets());
+      for (tagSRVPAGE* page : contents)
+        before.emplace_back(Get(*page).GetSets(), Get(*page).GetAddedHeadings());
     };
     remember();
     if (!isColleague && pick(2)) {

@@ -126,7 +126,7 @@ void CPage::KeepBranches(const QueryHits& hits, PageSets& sets) const {
   const bool isFiltered = contents.IncludesRecordKinds(kHitToc) && !allHits.Empty();
   const Set headings =
       KeepOpenBranches(binder_.searchedInfobase, shown->GetOrderedSet(), sets_.knownHeadings->GetOrderedSet(),
-                       contents.depth, isFiltered ? &allHits : nullptr);
+                       addedHeadings_, contents.depth, isFiltered ? &allHits : nullptr);
   ReplaceHeadings(sets, clause,
                   MakeSharedSet(Union(headings, Intersection(byDefault->GetOrderedSet(), changed_))),
                   hits.partition);
@@ -148,6 +148,7 @@ void CPage::UpdateContents() {
   AddVisibleRecords(description_, hits, changed_, sets);
   KeepBranches(hits, sets);
   CommitSets(std::move(sets));
+  addedHeadings_ = {};
   areContentsOutdated_ = false;
 }
 

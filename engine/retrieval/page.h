@@ -70,6 +70,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // Call ApplyBuiltSets afterwards.
   void SetDescription(PageDescription description) {
     description_ = std::move(description);
+    addedHeadings_ = {};
     areContentsOutdated_ = false;
   }
 
@@ -80,6 +81,12 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // Marks the table of contents as outdated, because headings were added, deleted or moved to other levels.
   // Returns false if the page has no table of contents, or if it was already outdated.
   bool MarkContentsOutdated();
+  // Headings in open branches become visible if the client has added them, even if they are deeper than the
+  // levels that the description specifies. Call this before MarkContentsOutdated.
+  void ShowAddedHeading(const storage::CTumbler& heading) {
+    if (HasContents()) addedHeadings_.Add(heading);
+  }
+  const storage::Set& GetAddedHeadings() const { return addedHeadings_; }
   bool AreContentsOutdated() const { return areContentsOutdated_; }
   // Updates the table of contents in the same way as a refresh, if it is outdated. Call this before reading
   // the page for a client.
@@ -133,6 +140,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   PageDescription description_;
   PageSets sets_, built_;
   bool areContentsOutdated_ = false;
+  storage::Set addedHeadings_;  // since the table of contents was updated
   storage::Set changed_;
   SetPtr tagged_ = std::make_shared<const storage::Set>();
   SetPtr locked_ = tagged_;

@@ -113,13 +113,14 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 }
 
 // Goes through the levels from top to bottom. On each level, shows the headings whose parents are open.
-Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, uint32_t depth,
-                     const Set* filter) {
+Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, const Set& added,
+                     uint32_t depth, const Set* filter) {
   std::vector<Set> levels;
   Set all;
   for (uint32_t i = 1; i < infobase.GetMaxLevelDepth(); ++i)
     all = Union(all, levels.emplace_back(infobase.GetHeadingsOfLevel(infobase.GetLevelIdAtDepth(i))));
   const Set shownBefore = Intersection(shown, all), knownBefore = Intersection(known, all);
+  const Set addedNow = Intersection(added, all);
   if (shown.Empty() && !knownBefore.Empty()) return {};  // the client has closed the entire table of contents
   // If the highest levels have no headings, the first level that has some is at the top of the contents.
   const auto top = std::ranges::find_if(levels, [](const Set& level) { return !level.Empty(); });
@@ -127,7 +128,8 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
 
   Set result;
   Set above{kRoot};  // the headings of all higher levels
-  Set open = above;
+  Set openBefore = above;
+  Set open = above;  // also contains new branches
   for (uint32_t i = 1; i <= levels.size(); ++i) {
     const Set children = Intersect(levels[i - 1], CRangeSet::FromLevel(open, above));
     above = Union(above, levels[i - 1]);
@@ -136,9 +138,14 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
     result = Union(result, branches.Starts());
     // All other headings are deeper than `depth`. Use `shown` here, because it also contains deleted
     // headings: the headings that were below them must remain accessible.
-    if (i == depth)
-      open = GetStartsOfRangesWithHits(CRangeSet::FromLevel(open, above), Difference(shown, above));
-    open = Union(open, GetStartsOfRangesWithHits(branches, Difference(shownBefore, above)));
+    if (i == depth) {
+      open = Union(
+          GetStartsOfRangesWithHits(CRangeSet::FromLevel(open, above), Difference(shown, above)),
+          GetStartsOfRangesWithHits(CRangeSet::FromLevel(openBefore, above), Difference(addedNow, above)));
+    }
+    const Set stillOpen = GetStartsOfRangesWithHits(branches, Difference(shownBefore, above));
+    openBefore = Union(openBefore, stillOpen);
+    open = Union(open, stillOpen);
     if (i < depth) open = Union(open, GetStartsOfRangesWithoutHits(branches, Difference(knownBefore, above)));
   }
   const SetPtr visible = infobase.GetSecuritySet();

@@ -46,14 +46,15 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 
 // Returns the headings that a table of contents shows after headings have been added, deleted or moved to
 // other levels. `shown` contains the headings that were shown before, including deleted ones. `known` also
-// contains those in branches that the client has closed.
+// contains those in branches that the client has closed. `added` contains headings that the client has added.
 //
 // Open branches stay open and get their new headings, and closed ones stay closed. New branches are open down
 // to the level `depth`. If a branch above this level directly contains deeper headings, they are shown only
-// if something was shown at their position before. If `filter` isn't null, returns only headings whose branch
-// contains a record from the filter.
+// if something was shown at their position before, or if the branch is open and the client has added one of
+// them. If `filter` isn't null, returns only headings whose branch contains a record from the filter.
 storage::Set KeepOpenBranches(SearchedInfobase& infobase, const storage::Set& shown,
-                              const storage::Set& known, uint32_t depth, const storage::Set* filter);
+                              const storage::Set& known, const storage::Set& added, uint32_t depth,
+                              const storage::Set* filter);
 
 // Reports whether there are headings below the one at `index`, and whether its branch is open. A branch is
 // open if it contains records from `filter`. If `filter` is null, `set` is used instead.
