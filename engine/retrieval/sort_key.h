@@ -47,8 +47,8 @@ class SortParseInfo final : private engine::ParseInfo {
     const SortField* field;
     size_t offset;
     uint32_t begin = 1;  // first word of the current occurrence of the field
-    std::string
-        words{};  // the keys of the words that have been read in a text field, separated by zero bytes
+    // The keys of the words that have been read in a text field, separated by zero bytes.
+    std::string words{};
     uint32_t lastWord = 0;  // number of the last of these words
     bool isFilled = false;
 

@@ -8,6 +8,7 @@ namespace word::test {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -194,6 +195,7 @@ TEST_F(FormatsTest, WritesOtherScriptsInSeparateFonts) {
   EXPECT_EQ(Of({{u"10\u207B\u00B3 1\u2153 x\u2082\r"}}),
             "CHARFORMAT({}) '10' CHARFORMAT({size=160 offset=-100}) '-3' CHARFORMAT({}) ' 1 1/3 x' "
             "CHARFORMAT({size=160 offset=40}) '2'");
+  EXPECT_THAT(Of({{u"1", MakeModifier(0x0835, 1)}, {u"\u2153\r"}}), EndsWith("' 1/3'"));
 }
 
 TEST_F(FormatsTest, DecodesOlderTextByCharacterSetOfFont) {

@@ -111,7 +111,8 @@ TEST_F(Reader6Test, RestoresFontAfterForeignLetters) {
 
 TEST_F(Reader6Test, SeparatesFractionsFromNumbers) {
   const std::string third = MakeBytes({0xF0, 64, 4, 0xF0});
-  Expect({{third + MakeBytes({0x80, 0x31}) + third, "'1/3 1 1/3'"}});
+  Expect({{third + MakeBytes({0x80, 0x31}) + third, "'1/3 1 1/3'"},
+          {"1" + MakeBytes({0xF2, 12, 0xF2}) + third, "'1' CHARFORMAT({bold=1}) ' 1/3'"}});
 }
 
 TEST_F(Reader6Test, LogsMissingEquations) {

@@ -317,7 +317,8 @@ void Page::HandleBlock(const Token& tag) {
       flow_.AddSpaceAbove(kParagraphGap);
       return BeginParagraph(tag, nullptr);
     case kDiv:
-      if (codeDepth_ > 0 || HasWord(tag.SearchForAttr("class"), "fragment")) return HandleCode(tag);
+      if (codeDepth_ > 0 || (tag.IsStart() && HasWord(tag.SearchForAttr("class"), "fragment")))
+        return HandleCode(tag);
       [[fallthrough]];
     case kBlock:
       if (flow_.LineHasContent()) flow_.BreakParagraph();

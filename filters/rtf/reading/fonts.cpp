@@ -218,9 +218,11 @@ CharacterRun Fonts::ConvertCharacter(char32_t character, uint8_t fontSet, uint8_
     foreign = flt::FltFindForeignCharacter(character, codePageSet);
   substituteSet_ = flt::FltNextCharacterSet(character, foreign, substituteSet_);
   const uint8_t latinSet = fontSet ? +kAnsiCharacters : 0;
-  return {substituteSet_ ? substituteSet_ : latinSet, foreign         ? std::string{foreign->byte}
-                                                      : !form.empty() ? form
-                                                                      : ConvertToLatin({&character, 1})};
+  if (foreign)
+    form = foreign->byte;
+  else if (form.empty())
+    form = ConvertToLatin({&character, 1});
+  return {substituteSet_ ? substituteSet_ : latinSet, std::move(form)};
 }
 
 std::string ToName(std::string_view text) {

@@ -87,6 +87,7 @@ bool TextInput::IsUtf8() {
 
 CharacterRun TextInput::Next() {
   if (!isUtf8_) return {0, ReadBlock() ? bytes_ : std::string_view()};
+  if (!converted_.empty()) previousCharacter_ = converted_.back();
   converted_.clear();
   while (converted_.empty()) {
     if (unconverted_.empty() && !ReadBlock()) break;
@@ -118,7 +119,7 @@ void TextInput::ConvertBlock() {
     characterSet_ = needed;
     if (foreign)
       converted_ += foreign->byte;
-    else if (!platform::AppendTransliterated(code, &converted_))
+    else if (!platform::AppendTransliterated(code, &converted_, previousCharacter_))
       converted_ += '?', ++replacedCount_;
     unconverted_ = rest;
   }

@@ -44,8 +44,9 @@ class TextInput {
   uint64_t read_ = 0;
   bool isUtf8_ = false;
   std::string bytes_, incompleteBytes_, converted_;
-  std::string_view unconverted_;  // the part of `bytes_` that hasn't been converted yet
-  uint8_t characterSet_ = 0;      // character set of `converted_`
+  std::string_view unconverted_;   // the part of `bytes_` that hasn't been converted yet
+  uint8_t characterSet_ = 0;       // character set of `converted_`
+  char previousCharacter_ = '\0';  // the character before `converted_`; 0 at the start of the file
   size_t replacedCount_ = 0;
 };
 

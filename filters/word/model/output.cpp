@@ -18,6 +18,7 @@ int32_t Output::ForwardCode(TFCODE code, const void* data, flt::CodeArgument num
 
 int32_t Output::Send(TFCODE code, const void* data, flt::CodeArgument number) {
   Flush();
+  if (code != TF_CHARFORMAT) previousCharacter_ = '\0';
   return ForwardCode(code, data, number);
 }
 
@@ -31,7 +32,8 @@ std::string Output::ToInfobaseText(char32_t character) {
   std::string form;
   if (character <= 0xFF || (character >= kFirstSymbol && character <= kLastSymbol)) {
     form = static_cast<char>(character);
-  } else if (!platform::AppendTransliterated(character, &form, text_.empty() ? '\0' : text_.back())) {
+  } else if (!platform::AppendTransliterated(character, &form,
+                                             text_.empty() ? previousCharacter_ : text_.back())) {
     form = '?';
     ++replacedCount_;
   }
@@ -41,6 +43,7 @@ std::string Output::ToInfobaseText(char32_t character) {
 void Output::Flush() {
   if (text_.empty()) return;
   ForwardCode(TF_TEXT, text_.data(), text_.size());
+  previousCharacter_ = text_.back();
   text_.clear();
 }
 

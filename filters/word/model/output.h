@@ -76,6 +76,7 @@ class Output {
   tagFLTPOSINFO position_;
   uint32_t percent_ = 0;
   std::string text_;
+  char previousCharacter_ = '\0';  // the character before `text_`; 0 if it isn't in the same line of text
   size_t replacedCount_ = 0;
   std::set<std::pair<uint32_t, uint32_t>> logged_;
   bool isStopped_ = false, isQuiet_ = false;

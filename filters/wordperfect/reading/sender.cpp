@@ -5,6 +5,7 @@ namespace wp {
 int32_t Sender::SendCode(TFCODE code, const void* data, flt::CodeArgument number) {
   if (!IsEnabled()) return TFERR_REFUSED;
   Flush();
+  if (code != TF_CHARFORMAT) previousCharacter_ = '\0';
   return filter_.Send(code, data, number);
 }
 
@@ -17,6 +18,7 @@ void Sender::ReportProgress(uint32_t percent) {
 
 void Sender::Flush() {
   filter_.SendText(text_);
+  previousCharacter_ = GetLastCharacter();
   text_.clear();
 }
 

@@ -17,8 +17,8 @@ class Sender {
     if (IsEnabled()) text_ += text;
   }
   void Text(char character) { Text({&character, 1}); }
-  // Returns the last character since the last code, or '\0' if there is none.
-  char GetLastCharacter() const { return text_.empty() ? '\0' : text_.back(); }
+  // Returns the last character of the current line of text, or '\0' if there is none.
+  char GetLastCharacter() const { return text_.empty() ? previousCharacter_ : text_.back(); }
   // Returns TFERR_REFUSED while the sender is disabled.
   int32_t SendCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
   // Does nothing unless the percentage has increased.
@@ -38,6 +38,7 @@ class Sender {
  private:
   const flt::CFromFilter& filter_;
   std::string text_;
+  char previousCharacter_ = '\0';  // the character before `text_`; 0 if it isn't in the same line of text
   uint32_t disableCount_ = 0, percent_ = 0;
   bool isSilent_ = false;
 };
