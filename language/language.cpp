@@ -20,6 +20,11 @@ std::vector<std::string> ReadWords(common::Bytes table) {
   return words;
 }
 
+bool Contains(const std::vector<std::string>& words, std::string_view word, const Collation& collation) {
+  return std::ranges::any_of(
+      words, [&](const std::string& each) { return collation.EqualIgnoringCase(each, word); });
+}
+
 }  // namespace
 
 Language::Language(const FindTable& findTable)
@@ -28,6 +33,7 @@ Language::Language(const FindTable& findTable)
       queryBreaker(textBreaker.WithWildcards()),
       equivalents(findTable("EQUIVALENTS_TABLE")),
       commonWords(findTable("DEFAULT_GOWORDS"), collation),
+      currencies(ReadWords(findTable("CURRENCIES"))),
       wordsBeforeValues(ReadWords(findTable("WORDS_BEFORE_VALUES"))),
       dates(findTable("MONTH_NAMES"),
             ValueForms(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
@@ -84,13 +90,15 @@ bool Language::CanPrecedeValue(std::string_view text, bool canBePlace) const {
     const size_t start = text.find_last_of(kSeparators) + 1;
     std::string_view word = text.substr(start);
     if (word.ends_with('.')) word.remove_suffix(1);
-    if (std::ranges::none_of(wordsBeforeValues, [&](const std::string& allowed) {
-          return collation.EqualIgnoringCase(allowed, word);
-        }))
+    if (!IsCurrency(word) && !Contains(wordsBeforeValues, word, collation))
       return canBePlace && endsWithComma && IsPlace(text);
     text = text.substr(0, start);
   }
   return true;
+}
+
+bool Language::IsCurrency(std::string_view text) const {
+  return Contains(currencies, text, collation);
 }
 
 bool Language::IsPlace(std::string_view text) const {

@@ -31,6 +31,8 @@ struct Language {
   size_t CountWords(std::string_view queryText) const;
   // Implements NL_CanPrecedeValue.
   bool CanPrecedeValue(std::string_view text, bool canBePlace) const;
+  // Implements NL_IsCurrency.
+  bool IsCurrency(std::string_view text) const;
   // Reports whether a text looks like the name of a place: it begins with a capital letter, and contains no
   // digits or months.
   bool IsPlace(std::string_view text) const;
@@ -43,7 +45,9 @@ struct Language {
   WordBreaker textBreaker, queryBreaker;
   EquivalentSpellings equivalents;
   CommonWords commonWords;
-  std::vector<std::string> wordsBeforeValues;  // words that don't change the meaning of the value after them
+  std::vector<std::string> currencies;  // signs, codes and names
+  std::vector<std::string>
+      wordsBeforeValues;  // other words that don't change the meaning of the value after them
   DateFormats dates;
   TimeFormats times;
   NumberFormats wholeNumbers, decimalNumbers;

@@ -153,6 +153,9 @@ typedef void NL_ParseDouble_Func(const char* text, uint32_t length, uint32_t fla
    and a comma, such as "Berlin," in a letterhead. */
 typedef int32_t NL_CanPrecedeValue_Func(const char* text, uint32_t length, int32_t canBePlace);
 
+/* Reports whether the text is a currency, such as "EUR". Queries can contain it after a number. */
+typedef int32_t NL_IsCurrency_Func(const char* text, uint32_t length);
+
 /* If there is no picture with this number, the text is empty. */
 typedef void NL_RenderDate_Func(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
                                 uint32_t textSize);
@@ -246,6 +249,7 @@ NL_API NL_ParseLong_Func NL_ParseLong;
 NL_API NL_ParseDouble_Func NL_ParseDouble;
 NL_API NL_ParseUser_Func NL_ParseUser;
 NL_API NL_CanPrecedeValue_Func NL_CanPrecedeValue;
+NL_API NL_IsCurrency_Func NL_IsCurrency;
 NL_API NL_RenderDate_Func NL_RenderDate;
 NL_API NL_RenderTime_Func NL_RenderTime;
 NL_API NL_RenderLong_Func NL_RenderLong;

@@ -532,6 +532,18 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   SetComparisonValue(std::string(key.begin(), key.end()), phrase);
 }
 
+// Reports whether a text such as "EUR" belongs to the number before it, as in "12 EUR". In "> 12 EUR", this
+// number is in a comparison.
+bool CQueryBuilder::IsCurrencyAfterNumber(std::string_view text) const {
+  const int type = GetContext().searched.definition.type;
+  if (type != engine::kLongType && type != engine::kDoubleType) return false;
+  const bool isAfterNumber = comparison_
+                                 ? comparison_->lowest.has_value()
+                                 : GetContext().hasNodes && !open_.empty() && !open_.back()->children.empty();
+  text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+  return isAfterNumber && language_.NL_IsCurrency && language_.NL_IsCurrency(text.data(), text.size());
+}
+
 void CQueryBuilder::AddValues(const std::string& text, const SourceRange& sourceRange) {
   const engine::FieldDefinition& field = GetContext().searched.definition;
   const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS | NL_EXACT_GROUPS |
@@ -540,6 +552,7 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     engine::FIELDVALUE value;
     uint32_t skipped = 0, length = 0;
     language_.ParseField(field.type, std::string_view(text).substr(at), flags, &value, &skipped, &length);
+    if (length == 0 && IsCurrencyAfterNumber(text.substr(at))) return;
     // The language module skips the text before a value, but this text can change the meaning, as in "since
     // March 2015". It can also be a part of the value that the module doesn't recognize, as in "June 12
     // 1897". The query would then find the wrong records, so this is an error.

@@ -99,6 +99,7 @@ class CQueryBuilder final : private common::CQueryParser {
   void AddPhrase(const std::string& text, const SourceRange& sourceRange);
   // Adds all spellings of one word or phrase.
   void AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange);
+  bool IsCurrencyAfterNumber(std::string_view text) const;
   void AddValues(const std::string& text, const SourceRange& sourceRange);
   void AddValue(const engine::FIELDVALUE& value, const std::string& text, const SourceRange& sourceRange);
   void SetComparisonValue(OwnedKey key, std::string text);

@@ -185,7 +185,7 @@ class LanguageInfo {
   F(NL_GetDefaultGoWordsTable) F(NL_ReleaseDefaultGoWordsTable)
   // Modules don't have to export these functions. Pointers to missing functions are null.
 #define ENGINE_NL_OPTIONAL_FUNCTIONS(F)                                                                    \
-  F(NL_ParseUser) F(NL_GetUserPictureString) F(NL_RenderUser) F(NL_CanPrecedeValue)                        \
+  F(NL_ParseUser) F(NL_GetUserPictureString) F(NL_RenderUser) F(NL_CanPrecedeValue) F(NL_IsCurrency)       \
   F(NL_GetFilteredQuery) F(NL_FreeFilteredQuery) F(NL_GetMapOptions)
   // clang-format on
 

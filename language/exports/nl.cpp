@@ -217,6 +217,10 @@ int32_t NL_CanPrecedeValue(const char* text, uint32_t length, int32_t canBePlace
   return GetLanguage().CanPrecedeValue({text, length}, canBePlace != 0);
 }
 
+int32_t NL_IsCurrency(const char* text, uint32_t length) {
+  return GetLanguage().IsCurrency({text, length});
+}
+
 void NL_RenderDate(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
                    uint32_t textSize) {
   CopyText("", text, textSize);
