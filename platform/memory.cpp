@@ -2,12 +2,15 @@
 
 #include <malloc.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <charconv>
+#include <cstdlib>
 #include <fstream>
 #include <string>
+#include <string_view>
 
 namespace platform {
 namespace {
@@ -45,12 +48,41 @@ uint64_t GetControlGroupLimit() {
   return limit;
 }
 
+// Adds the values of the given lines of a file such as `/proc/meminfo`, which contains "MemFree:   2804536
+// kB". Returns 0 if the file can't be read.
+uint64_t AddValues(const char* path, std::initializer_list<std::string_view> names) {
+  std::ifstream file(path);
+  uint64_t sum = 0;
+  for (std::string line; std::getline(file, line);) {
+    const size_t end = line.find(':');
+    if (end == std::string::npos || std::ranges::find(names, line.substr(0, end)) == names.end()) continue;
+    sum += std::strtoull(line.c_str() + end + 1, nullptr, 10) * 1024;
+  }
+  return sum;
+}
+
+// Returns the memory that is left below a limit.
+uint64_t GetRest(uint64_t limit, uint64_t used) {
+  return limit - std::min(used, limit);
+}
+
 }  // namespace
 
 uint64_t GetPhysicalMemory() {
   const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGESIZE);
   const uint64_t all = pages > 0 && size > 0 ? static_cast<uint64_t>(pages) * static_cast<uint64_t>(size) : 0;
   return std::min(all, GetControlGroupLimit());
+}
+
+bool IsMemoryLow(uint64_t plannedSize) {
+  const uint64_t needed = plannedSize + std::min<uint64_t>(GetPhysicalMemory() / 8, 256 << 20);
+  rlimit data{};
+  getrlimit(RLIMIT_DATA, &data);
+  const char* const self = "/proc/self/status";
+  const uint64_t available = AddValues("/proc/meminfo", {"MemAvailable", "SwapFree"});
+  return (available > 0 && available < needed) ||
+         GetRest(GetControlGroupLimit(), AddValues(self, {"RssAnon"})) < needed ||
+         GetRest(data.rlim_cur, AddValues(self, {"VmData"})) < needed;
 }
 
 void UseLargePages(const void* memory, size_t size) {

@@ -2,23 +2,41 @@
 
 #include <utility>
 
+#include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
+#include "platform/clock.h"
+#include "platform/memory.h"
+
 namespace document {
 
 void WorkProgress::BeginWork(uint32_t workState) {
   state_ = workState;
   percent_ = 0;
   expected_ = done_ = 0;
+  lastMemoryCheck_ = platform::GetMonotonicMilliseconds();
 }
 
-void WorkProgress::BeginStep() {
+void WorkProgress::BeginStep(uint64_t sizeAtEnd) {
   if (expected_ == 0) return;
   percent_ = std::max(percent_, static_cast<uint32_t>(std::min(done_++, expected_) * 100 / expected_));
-  ReportActivity();
+  ReportActivity(sizeAtEnd);
 }
 
-void WorkProgress::ReportActivity() {
+void WorkProgress::ReportActivity(uint64_t sizeAtEnd) {
   hasReported_ = true;
-  if (!listener_(state_, percent_) && state_ != DOCUMENT_WORK_BACK) throw CommandCanceled();
+  const bool isCanceled = !listener_(state_, percent_);
+  if (state_ == DOCUMENT_WORK_BACK) return;
+  if (isCanceled) throw CommandCanceled();
+  CheckMemory(sizeAtEnd);
+}
+
+void WorkProgress::CheckMemory(uint64_t sizeAtEnd) {
+  constexpr uint64_t kMillisecondsBetweenChecks = 100;
+  const uint64_t now = platform::GetMonotonicMilliseconds();
+  if (now - lastMemoryCheck_ < kMillisecondsBetweenChecks) return;
+  lastMemoryCheck_ = now;
+  if (platform::IsMemoryLow(sizeAtEnd))
+    throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(msg::kNotEnoughMemory));
 }
 
 void WorkProgress::EndWork() {

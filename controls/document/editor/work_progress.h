@@ -61,13 +61,15 @@ class WorkProgress {
   // Adds to the number of steps that are expected.
   void AddExpectedSteps(uint64_t steps) { expected_ += steps; }
   // Call this before each step, but only when no change is half done and no pointer into the view is in use.
-  // Throws `CommandCanceled` if the host cancels.
-  void BeginStep();
+  // Throws `CommandCanceled` if the host cancels, and `CommandAborted` if there is not enough memory left. If
+  // the command has to copy its data at the end, `sizeAtEnd` is the memory that this will need.
+  void BeginStep(uint64_t sizeAtEnd = 0);
   // Like `BeginStep`, but for work whose number of steps is still unknown.
-  void ReportActivity();
+  void ReportActivity(uint64_t sizeAtEnd = 0);
 
  private:
   void EndWork();
+  void CheckMemory(uint64_t sizeAtEnd);
 
   Listener listener_;
   uint32_t state_ = DOCUMENT_WORK_DONE;
@@ -75,6 +77,7 @@ class WorkProgress {
   uint64_t expected_ = 0;
   uint64_t done_ = 0;
   bool hasReported_ = false;
+  uint64_t lastMemoryCheck_ = 0;  // in milliseconds
 };
 
 }  // namespace document

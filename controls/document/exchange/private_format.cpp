@@ -58,6 +58,8 @@ class FormattedCopy {
     return true;
   }
 
+  size_t GetSize() const { return tokens_.out.size(); }
+
   std::string Finish() {
     WriteToken(tokens_, kTokenEnd);
     tagTAVID source{};
@@ -149,7 +151,8 @@ CopiedText Copy(Editor& editor) {
   FormattedCopy formatted(infobase);
   TokenSink sink(formatted);
   ForEachSelectedRecord(view.Records(), selection, [&](const Record& record, const SelectedPart& part) {
-    editor.GetProgress().BeginStep();
+    // The clipboard makes several copies of the data.
+    editor.GetProgress().BeginStep(4 * (copied.plain.size() + formatted.GetSize()));
     // If a record can't be read, it shows an error message. Throw in that case, because cutting or moving the
     // text would replace it with that message.
     if (part.from < part.to) CheckReadable(record);

@@ -1,8 +1,10 @@
 // Tests commands that change many records, and cancels them at every possible step.
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <QAccessible>
 #include <filesystem>
+#include <fstream>
 
 #include "common/test_message.h"
 #include "controls/document/editor/strings.enu.h"
@@ -127,6 +129,28 @@ TEST_F(LongWorkTest, CancelingAtAnyStepRestoresText) {
     const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
     while (Document_CanUndo(window_) && !HasFailure()) cancelledEverywhere([&] { return undo(window_); });
   }
+}
+
+TEST_F(LongWorkTest, StopsAndRestoresTextIfMemoryGetsLow) {
+  ShowRandomRecords(0);
+  const Texts before = DescribeStoredRecords();
+  rlimit usual{};
+  getrlimit(RLIMIT_DATA, &usual);
+  uint64_t used = 0;  // in kilobytes
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;)
+    if (word == "VmData:") status >> used;
+  const rlimit small{(used << 10) + (100 << 20), usual.rlim_max};
+  onWork_ = [&](uint32_t state) {
+    usleep(110'000);  // the memory is checked every 100 ms
+    setrlimit(RLIMIT_DATA, state == DOCUMENT_WORK_CHANGING ? &small : &usual);
+    return false;
+  };
+  EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_FAILED);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "There is not enough memory.");
+  onWork_ = nullptr;
+  setrlimit(RLIMIT_DATA, &usual);
+  EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
 TEST_F(LongWorkTest, CancelingKeepsOtherChanges) {
