@@ -70,8 +70,12 @@ intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_
     case desk::WM_PAINT:
       if (infobase_ && id_ == tagTAVID{})
         PaintEmptyText(desk::GetPaintSurface(wparam), desk::Wnd_GetClientRect(Window()));
-      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::GetPaintRect(lparam)))
+      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::GetPaintRect(lparam))) {
+        // Drawings and transparent pictures are made for white paper. On a dark background, they would be
+        // unreadable.
+        desk::Draw_Fill(desk::GetPaintSurface(wparam), rect, desk::kWhite);
         object_->Paint(desk::GetPaintSurface(wparam), rect.left, rect.top, rect, nullptr);
+      }
       return 0;
     case desk::WM_HSCROLL:
     case desk::WM_VSCROLL:
