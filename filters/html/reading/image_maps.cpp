@@ -35,6 +35,15 @@ std::string Escape(std::string_view text) {
   return escaped;
 }
 
+// Returns the coordinate in percent of the picture's width or height, with two digits after the point. If
+// `length` is 0, returns the number of pixels.
+std::string FormatCoordinate(int32_t pixels, int32_t length) {
+  if (length == 0) return std::to_string(pixels);
+  const int64_t hundredths = int64_t{std::abs(pixels)} * PixelsToTwips(1) * 10'000 / length;
+  const std::string digits = std::to_string(hundredths % 100 + 100).substr(1);
+  return (pixels < 0 ? "-" : "") + std::to_string(hundredths / 100) + '.' + digits + '%';
+}
+
 }  // namespace
 
 std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
@@ -72,24 +81,24 @@ void ImageMaps::CollectMaps() {
   }
 }
 
-std::optional<std::string> ImageMaps::Find(std::string_view mapReference) {
+std::optional<std::string> ImageMaps::Find(std::string_view mapReference, PictureSize size) {
   if (!maps_) CollectMaps();
   const auto found = maps_->find(common::ToAsciiLower(mapReference.substr(mapReference.starts_with('#'))));
   if (found == maps_->end()) return std::nullopt;
   IMAGEMAP& map = found->second;
-  if (!map.lines) {
-    map.lines.emplace();
-    for (const AREATAG& area : map.areas) *map.lines += FormatArea(area);
-  }
-  return map.lines;
+  const auto [lines, isNew] = map.lines.try_emplace({size.width, size.height});
+  if (isNew)
+    for (const AREATAG& area : map.areas) lines->second += FormatArea(area, size);
+  return lines->second;
 }
 
-std::string ImageMaps::FormatArea(const AREATAG& area) {
+std::string ImageMaps::FormatArea(const AREATAG& area, PictureSize size) {
   const std::optional<Link> link = anchors_.ResolveLink(area.reference);
   if (!link) return "";
   std::string coordinates;
-  for (const int32_t number : area.coordinates)
-    coordinates += (coordinates.empty() ? "" : ",") + std::to_string(number);
+  for (size_t i = 0; i < area.coordinates.size(); ++i)
+    coordinates +=
+        (i == 0 ? "" : ",") + FormatCoordinate(area.coordinates[i], i % 2 == 0 ? size.width : size.height);
   return "<AREA SHAPE=" + std::string(area.shape) + " COORDS=\"" + coordinates + "\" HREF=\"" +
          (link->code == TF_JUMP_LINK ? "Jump?" : "Web?") + Escape(link->target) + "\">\r\n";
 }

@@ -4,6 +4,7 @@
 //   <AREA SHAPE=RECT COORDS="0,0,40,20" HREF="Web?http\://example.org/">
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -11,6 +12,7 @@
 
 #include "filters/html/reading/anchors.h"
 #include "filters/html/syntax/tokenizer.h"
+#include "filters/html/text/text_flow.h"
 
 namespace html {
 
@@ -20,7 +22,10 @@ class ImageMaps {
 
   // Returns the AREA tags for the first map with this name, one per line. `mapReference` is the value of a
   // USEMAP attribute. The map can be anywhere on the page. Returns nullopt if there is no such map.
-  std::optional<std::string> Find(std::string_view mapReference);
+  //
+  // If the page specifies a size for the picture, the areas refer to this size. Otherwise, `size` is empty,
+  // and the areas refer to the picture's own size.
+  std::optional<std::string> Find(std::string_view mapReference, PictureSize size);
 
  private:
   struct AREATAG {
@@ -30,12 +35,12 @@ class ImageMaps {
   };
   struct IMAGEMAP {
     std::vector<AREATAG> areas;
-    std::optional<std::string> lines;
+    std::map<std::pair<int32_t, int32_t>, std::string> lines;  // for each width and height
   };
 
   static std::optional<AREATAG> ReadArea(const Token& tag);
   void CollectMaps();
-  std::string FormatArea(const AREATAG& area);
+  std::string FormatArea(const AREATAG& area, PictureSize size);
 
   const std::string_view page_;
   Anchors& anchors_;

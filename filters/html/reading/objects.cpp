@@ -1,10 +1,9 @@
 #include "filters/html/reading/objects.h"
 
 #include "filters/html/syntax/characters.h"
-#include "filters/html/text/values.h"
-#include "filters/html/web/content_types.h"
 #include "filters/html/web/url_manager.h"
 #include "filters/kit/names.h"
+#include "platform/bitmap.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
@@ -29,59 +28,36 @@ std::string OriginalName(const RetrievedItem& item) {
   return name;
 }
 
-// Converts a size in pixels. Very large pictures are scaled down, because measures are limited.
-PictureSize ToPictureSize(int32_t width, int32_t height) {
-  constexpr int32_t kMaxPixels = 2184;
-  const int32_t longest = std::max({width, height, kMaxPixels});
-  return {PixelsToTwips(width * kMaxPixels / longest), PixelsToTwips(height * kMaxPixels / longest)};
-}
-
-// Returns the size of a JPEG picture, which is stored in the header of its first frame.
-PictureSize MeasureJpeg(std::string_view bytes) {
-  const auto read = [&](size_t at) { return uint8_t(bytes[at]) << 8 | uint8_t(bytes[at + 1]); };
-  for (size_t at = 2; at + 9 <= bytes.size() && bytes[at] == '\xFF'; at += 2 + read(at + 2)) {
-    const auto marker = static_cast<uint8_t>(bytes[at + 1]);
-    const bool isTable = marker == 0xC4 || marker == 0xC8 || marker == 0xCC;
-    if (marker >= 0xC0 && marker <= 0xCF && !isTable) return ToPictureSize(read(at + 7), read(at + 5));
-  }
-  return {};
-}
-
 }  // namespace
 
 std::set<std::string>& Objects::GetMissingPictures(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<std::set<std::string>>("HTML missing pictures");
 }
 
-std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
-                                                        const std::optional<std::string>& areas) {
+Objects::KnownPicture& Objects::FindPicture(const Url& address) {
   const auto [entry, isNew] = knownPictures_.try_emplace(GetKey(address));
   KnownPicture& known = entry->second;
   if (std::set<std::string>& missing = GetMissingPictures(out_.Tool());
       isNew && !missing.contains(entry->first)) {
     known.item = retrieval_.GetPicture(address);
     if (!known.item) missing.insert(entry->first);
+    if (known.item) known.size = MeasurePicture(known.IsPhoto() ? BytesOf(*known.item) : known.item->head);
   }
+  return known;
+}
+
+std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
+                                                        const std::optional<std::string>& areas) {
+  KnownPicture& known = FindPicture(address);
   if (!known.item) return std::nullopt;
-  if (!areas) {
+  // The writer rejects pictures that are too large to be displayed, but only if they have no areas.
+  if (!areas || known.size.width * known.size.height > platform::kMaxPixels) {
     if (!known.plain) known.plain = DefinePicture(*known.item);
     return *known.plain;
   }
   const auto [mapped, isNewMap] = known.mapped.try_emplace(*areas);
   if (isNewMap) mapped->second = DefineHyperGraphic(*known.item, *areas);
   return mapped->second;
-}
-
-PictureSize Objects::GetPictureSize(const Url& address) const {
-  const RetrievedItem& item = *knownPictures_.at(GetKey(address)).item;
-  const std::string& head = item.head;
-  const std::string_view type = GetPictureExtension(head);
-  if (type == "jpg") return MeasureJpeg(BytesOf(item));
-  const auto pixels = [&](size_t low, size_t high) {
-    return high < head.size() && low < head.size() ? uint8_t(head[high]) << 8 | uint8_t(head[low]) : 0;
-  };
-  if (type == "png") return ToPictureSize(pixels(19, 18), pixels(23, 22));
-  return type == "gif" ? ToPictureSize(pixels(6, 7), pixels(8, 9)) : PictureSize();
 }
 
 std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {

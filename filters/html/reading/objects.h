@@ -8,8 +8,9 @@
 #include <set>
 #include <unordered_map>
 
+#include "filters/html/reading/picture_size.h"
 #include "filters/html/reading/retrieval.h"
-#include "filters/html/text/text_flow.h"
+#include "filters/html/web/content_types.h"
 
 namespace html {
 
@@ -27,15 +28,18 @@ class Objects {
   // Defines a picture that is displayed on a page. If `areas` is set, the picture becomes a hypergraphic with
   // these AREA tags (see `ImageMaps`). Each combination of address and AREA tags is defined only once.
   std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
-  // The picture must have been defined with `DefineInlinePicture`.
-  PictureSize GetPictureSize(const Url& address) const;
+  // Returns an empty size if the picture can't be retrieved, or if its size is unknown.
+  PictureSize GetPictureSize(const Url& address) { return ToPictureSize(FindPicture(address).size); }
   std::optional<std::string> DefinePicture(const RetrievedItem& item);
   std::optional<std::string> DefineDataObject(const RetrievedItem& item, const std::string& id,
                                               const std::string& contentType);
 
  private:
   struct KnownPicture {
+    bool IsPhoto() const { return item && GetPictureExtension(item->head) == "jpg"; }
+
     std::optional<RetrievedItem> item;
+    PixelSize size;
     std::optional<std::optional<std::string>> plain;
     std::unordered_map<std::string, std::optional<std::string>> mapped;
   };
@@ -43,6 +47,8 @@ class Objects {
   // the name of the file.
   using WriteData = std::function<std::string(const std::string& wanted)>;
 
+  // Retrieves the picture when it is first needed.
+  KnownPicture& FindPicture(const Url& address);
   std::optional<std::string> DefineHyperGraphic(const RetrievedItem& image, const std::string& areas);
   bool DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const RetrievedItem& item);
   bool DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const WriteData& writeData);

@@ -18,21 +18,6 @@ constexpr char kBullet[] = "\x95";
 // long paragraph needs several reports.
 constexpr size_t kTokensBetweenReports = 64;
 
-// Returns the size that the page specifies for a picture. If it specifies only the width or the height, the
-// picture keeps its proportions.
-PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
-  const std::string style = tag.SearchForAttr("style").value_or("");
-  const auto read = [&](const char* name) {
-    const std::string value = FindDeclaration(style, name);
-    return value.empty() ? std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0)
-                         : ReadLength(value);
-  };
-  PictureSize size{read("width"), read("height")};
-  if (!size.height && own.width) size.height = ClampMeasure(int64_t{size.width} * own.height / own.width);
-  if (!size.width && own.height) size.width = ClampMeasure(int64_t{size.height} * own.width / own.height);
-  return size.width && size.height ? size : PictureSize();
-}
-
 // If a page has no title, its first heading is used as the title.
 struct FirstHeading {
   std::string text;  // empty if the page has no heading
@@ -501,13 +486,14 @@ void Page::HandleImage(const Token& tag) {
   const std::pair picture(source, isLoadedLater), before = std::exchange(lastPicture_, picture);
   if (before.first == source && before.second != isLoadedLater) return;
   const auto address = run_.options.inlineImages ? anchors_.FindPicture(source) : std::nullopt;
+  const PictureSize own = address ? run_.objects.GetPictureSize(*address) : PictureSize(),
+                    size = ReadPictureSize(tag, own);
   const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
-  const auto areas = useMap ? maps_.Find(*useMap) : std::nullopt;
+  const auto areas = useMap ? maps_.Find(*useMap, size) : std::nullopt;
   if (const auto object = address ? run_.objects.DefineInlinePicture(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
     tables_.EnsureCell();
-    const PictureSize own = run_.objects.GetPictureSize(*address);
-    flow_.Picture(*object, own, areas ? PictureSize() : ReadPictureSize(tag, own));
+    flow_.Picture(*object, own, size);
   } else {
     WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
   }

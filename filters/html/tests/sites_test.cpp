@@ -15,6 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using flt::GetMessageText;
+using std::string_literals::operator""s;
 using testing::AllOf;
 using testing::ContainsRegex;
 using testing::Each;
@@ -485,6 +486,17 @@ TEST_F(Sites, FindsPicturesAndTheirSizes) {
   EXPECT_THAT(codes, ContainsRegex("OBJECT.'Obj:.', .width=3000 height=1500.. .*OBJECT.'Obj:.', .width=480 "
                                    "height=480.. OBJECT.'Obj:.', ...$"));
   EXPECT_THAT(ImportPage("<base href=http://127.0.0.1:1/><img src=other.gif>"), HasSubstr("/other.gif"));
+
+  // The camera was held upright, so the photo is 2000 pixels wide.
+  std::string upright = Get("d/photo.jpg");
+  upright.insert(2,
+                 "\xFF\xE1\0\x22"
+                 "Exif\0\0MM\0*\0\0\0\x08\0\1\x01\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s);
+  WriteTestFile("upright.jpg", upright);
+  for (const auto& [size, expected] : {std::pair("width=100", "width=1500 height=3000"),
+                                       {"width=1000 height=500", "width=15000 height=7500"},
+                                       {"width=2000 height=4000", ", {})"}})
+    EXPECT_THAT(ImportPage("<img src=upright.jpg " + std::string(size) + '>'), HasSubstr(expected));
 }
 
 TEST_F(Sites, DefinesEmbeddedPicturesOnce) {
@@ -525,6 +537,17 @@ TEST_F(Sites, ConvertsImageMapsToHypergraphics) {
             "<AREA SHAPE=POLYGON COORDS=\"1,2,3,4,5,6\" HREF=\"Web?http\\://h\\:8/\\?a\\#b\">\r\n"
             "<AREA SHAPE=RECT COORDS=\"1,2,3,4\" HREF=\"Jump?\\#A\">\r\n");
   EXPECT_EQ(Get("map.hgx.gif"), kGif);
+
+  const std::string map =
+      " usemap=#m width=200 height=100><map name=m><area coords=-10,0,100,5 href=#></map>";
+  server_.Serve("/reduced", "<img src=dot.gif" + map);
+  EXPECT_THAT(Fetch("/reduced"), HasSubstr("{width=3000 height=1500}"));
+  EXPECT_THAT(Get("map.hgx"), HasSubstr("COORDS=\"-5.00%,0.00%,50.00%,5.00%\""));
+
+  // the first bytes of a picture with 65,536 x 65,536 pixels
+  server_.Serve("/huge.png", "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\1\0\0\0\1\0\0"s, "image/png");
+  server_.Serve("/large", "<img src=huge.png" + map);
+  EXPECT_THAT(Fetch("/large"), HasSubstr("handler='Picture'"));
 }
 
 TEST_F(Sites, CopiesOtherFilesWithoutReplacingExistingOnes) {
