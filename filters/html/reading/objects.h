@@ -30,6 +30,7 @@ class Objects {
   std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
   // Returns an empty size if the picture can't be retrieved, or if its size is unknown.
   PictureSize GetPictureSize(const Url& address) { return ToPictureSize(FindPicture(address).size); }
+  bool IsPhoto(const Url& address) { return FindPicture(address).IsPhoto(); }
   std::optional<std::string> DefinePicture(const RetrievedItem& item);
   std::optional<std::string> DefineDataObject(const RetrievedItem& item, const std::string& id,
                                               const std::string& contentType);

@@ -493,7 +493,7 @@ void Page::HandleImage(const Token& tag) {
   if (const auto object = address ? run_.objects.DefineInlinePicture(*address, areas) : std::nullopt) {
     if (areas) flow_.EndLink();
     tables_.EnsureCell();
-    flow_.Picture(*object, own, size);
+    flow_.Picture(*object, own, run_.objects.IsPhoto(*address) ? LimitPhotoSize(size, own) : size);
   } else {
     WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
   }

@@ -91,4 +91,11 @@ PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   return size.width && size.height && isStorable ? size : PictureSize();
 }
 
+PictureSize LimitPhotoSize(PictureSize requested, PictureSize own) {
+  constexpr int32_t kMaxWidth = 8 * 1440;  // fits next to the table of contents
+  const bool isReducedByPage = requested.width && requested.width < own.width;
+  if (isReducedByPage || own.width <= kMaxWidth) return requested;
+  return {kMaxWidth, std::max(static_cast<int32_t>(int64_t{own.height} * kMaxWidth / own.width), 1)};
+}
+
 }  // namespace html

@@ -24,4 +24,8 @@ PictureSize ToPictureSize(PixelSize size);
 // picture keeps its proportions. Returns an empty size if the page specifies none, or if it can't be stored.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own);
 
+// Reduces a photo that is shown in its own size, so that it fits in the window. Many pages do the same in a
+// separate style sheet, which isn't imported.
+PictureSize LimitPhotoSize(PictureSize requested, PictureSize own);
+
 }  // namespace html

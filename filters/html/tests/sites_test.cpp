@@ -495,7 +495,8 @@ TEST_F(Sites, FindsPicturesAndTheirSizes) {
   WriteTestFile("upright.jpg", upright);
   for (const auto& [size, expected] : {std::pair("width=100", "width=1500 height=3000"),
                                        {"width=1000 height=500", "width=15000 height=7500"},
-                                       {"width=2000 height=4000", ", {})"}})
+                                       {"", "width=11520 height=23040"},
+                                       {"width=2000 height=4000", "width=11520 height=23040"}})
     EXPECT_THAT(ImportPage("<img src=upright.jpg " + std::string(size) + '>'), HasSubstr(expected));
 }
 
