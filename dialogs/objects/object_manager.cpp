@@ -8,8 +8,10 @@
 #include "dialogs/links/other_infobase.h"
 #include "dialogs/objects/object_files.h"
 #include "dialogs/objects/objects.enu.h"
+#include "dialogs/objects/tiff_pages.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
+#include "platform/path.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/error/current_error.h"
 
@@ -143,6 +145,9 @@ class CObjMgrDlg : public CNameListDlg {
     const std::string handlerClass = GetImportClass(list, request.filter, request.path);
     if (!LoadObject(Window(), listedInfobase_, handlerClass, request.path, name)) return ShowCurrentError();
     ShowChangedNames(name);
+    if (const size_t pages = CountTiffPages(request.path); pages > 1)
+      ErrorMessageBox(msg::kOnlyFirstPage, kIconInformation,
+                      {platform::GetFileName(request.path), std::to_string(pages)});
   }
 
   void OnSave() {

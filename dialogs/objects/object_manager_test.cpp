@@ -9,6 +9,7 @@
 #include "dialogs/objects/objects.enu.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/bitmap.h"
+#include "platform/cursor.h"
 #include "uikit/base/handler_library.h"
 
 namespace dialogs {
@@ -91,6 +92,31 @@ TEST_F(ObjectManager, DoesNotLoadPicturesThatCannotBeDisplayed) {
     ClickControl(dialog, kIdCancel);
   });
   EXPECT_FALSE(ObjectManagerDialog(nullptr, infobase_, &object));
+}
+
+TEST_F(ObjectManager, SaysThatOnlyTheFirstPageOfAScanIsDisplayed) {
+  ShowRecords({"text"});
+  // Two gray pages of 1 x 1 pixel and a reduced copy of the second one.
+  std::string scan("II*\0\x08\0\0\0", 8);
+  for (const int64_t isCopy : {0, 0, 1}) {
+    const std::pair<int64_t, int64_t> entries[] = {{254, isCopy}, {256, 1}, {257, 1}, {258, 8}, {259, 1},
+                                                   {262, 1},      {273, 4}, {278, 1}, {279, 1}};
+    platform::AppendLittleEndian<uint16_t>(&scan, {std::ssize(entries)});
+    for (const auto& [tag, value] : entries) {
+      platform::AppendLittleEndian<uint16_t>(&scan, {tag, 4});
+      platform::AppendLittleEndian<uint32_t>(&scan, {1, value});
+    }
+    platform::AppendLittleEndian<uint32_t>(&scan, {isCopy ? 0 : std::ssize(scan) + 4});
+  }
+  std::ofstream("scan.tif") << scan;
+  tagTAVID object{};
+  ExpectDialog(kObjectManager, [&](ZWND dialog) {
+    ExpectMessageBox();
+    Load(dialog, "scan.tif");
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("\"scan.tif\" has 2 pages"));
+    ClickControl(dialog, kIdOk);
+  });
+  EXPECT_TRUE(ObjectManagerDialog(nullptr, infobase_, &object));
 }
 
 TEST_F(ObjectManager, LinksToObjectInOtherInfobaseAndSavesIt) {
