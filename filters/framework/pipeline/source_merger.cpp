@@ -1,11 +1,10 @@
 #include "filters/framework/pipeline/source_merger.h"
 
 #include <algorithm>
-#include <fstream>
 #include <memory>
 #include <utility>
 
-#include "filters/kit/files.h"
+#include "filters/framework/pipeline/area_targets.h"
 #include "manager/tav.h"
 #include "platform/code_page.h"
 
@@ -223,38 +222,16 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
   return next_(code.code, &changedLink, destination == link->destination ? code.number : 0);
 }
 
-// Pictures with links (hypergraphics) are sent as text files, which contain the names of link destinations.
 int32_t SourceMerger::DefineObject(const flt::Code& code) {
   const auto* const definition = code.NumberAs<FLTOBJECTDEF>();
   const bool isHypergraphic = definition && (definition->flags & FLTOBJECT_STORED) && definition->handler &&
                               EqualNoCase(definition->handler, "HyperGraphic");
-  if (!source_.infobase || !isHypergraphic) return next_(code);
-  const std::string areas = flt::ReadFileStart(definition->file).value_or("");
-  const std::string renamed = RenameJumpTargets(areas);
-  if (renamed != areas && !(std::ofstream(definition->file, std::ios::binary) << renamed).flush())
+  const auto rename = [&](std::string_view type, const std::string& name) {
+    return type == "Jump" ? MakeUniqueDestinationName(name) : name;
+  };
+  if (source_.infobase && isHypergraphic && !RenameAreaTargetsInFile(definition->file, rename))
     return TFERR_FILE;
   return next_(code);
-}
-
-// Renames the destinations in the text form of a hypergraphic, such as HREF="Jump?Intro". In their names, a
-// backslash precedes each special character.
-std::string SourceMerger::RenameJumpTargets(std::string_view areas) {
-  constexpr std::string_view kJump = "HREF=\"Jump?", kSpecialCharacters = ":\"\\#?";
-  std::string renamed;
-  for (size_t start; (start = areas.find(kJump)) != areas.npos;) {
-    renamed += areas.substr(0, start + kJump.size());
-    areas.remove_prefix(start + kJump.size());
-    std::string name;
-    for (; !areas.empty() && areas[0] != '"'; areas.remove_prefix(1)) {
-      if (areas[0] == '\\' && areas.size() > 1) areas.remove_prefix(1);
-      name += areas[0];
-    }
-    for (const char c : MakeUniqueDestinationName(name)) {
-      if (kSpecialCharacters.find(c) != kSpecialCharacters.npos) renamed += '\\';
-      renamed += c;
-    }
-  }
-  return renamed.append(areas);
 }
 
 // Returns the name under which a link destination in the current source is written to the output. If earlier

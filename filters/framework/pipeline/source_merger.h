@@ -91,7 +91,6 @@ class SourceMerger {
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
   int32_t DefineObject(const flt::Code& code);
-  std::string RenameJumpTargets(std::string_view areas);
   std::string MakeUniqueDestinationName(std::string_view name);
   bool BelongsToEarlierText(const std::string& name);
   bool IsDestinationInEarlierText(const std::string& name);

@@ -60,6 +60,7 @@ void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>&
   if (needsInformation) SendTitlePage();
   if (needsInformation && !source_.acceptsVersion31Objects) SendWallpapers();
   SendNamedPopups();
+  if (scope.allObjects) objects_.ExportHypergraphics();
 }
 
 void DefinitionSender::SendUnusedGroups(const IdSet& usedGroups) {

@@ -111,7 +111,16 @@ void ObjectExport::ExportAllObjects() {
   ForEachObjectOfClass(
       kDataClass, [&](const tagTAVID& id, const char* name) { return ExportDataObject(id, name).result; });
   ForEachObjectOfClass(kOleClass, exportObject);
-  ForEachObjectOfClass(kHandlerObjectsClass, exportObject);
+  ForEachObjectOfClass(kHandlerObjectsClass, [&](const tagTAVID& id, const char* name) {
+    if (!platform::EqualNoCase(GetHandlerName(id), kHypergraphicHandler)) return exportObject(id, name);
+    hypergraphics_.emplace_back(id, name);
+    return 0;
+  });
+}
+
+void ObjectExport::ExportHypergraphics() {
+  for (const auto& [id, name] : std::exchange(hypergraphics_, {}))
+    if (WantsNoMore(ExportObject(id, name.c_str()).result)) break;
   allAreExported_ = true;
 }
 

@@ -31,8 +31,11 @@ class ObjectExport {
 
   void ExportTemplates();
   // Sends all objects before the text, except for those whose class was defined by the infobase's author.
-  // Such objects are always sent when they are first used.
+  // Such objects are always sent when they are first used. Pictures with links (hypergraphics) are sent by
+  // `ExportHypergraphics`, after the popups to which they link. This way, the writer already knows whether a
+  // target has got a new name.
   void ExportAllObjects();
+  void ExportHypergraphics();
   // Returns true when this function is first called for an object. Used for named popups, which are sent as
   // text.
   bool IsFirstUseOfObject(const tagTAVID& id) { return exported_.insert(id).second; }
@@ -77,6 +80,7 @@ class ObjectExport {
   Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
+  std::vector<std::pair<tagTAVID, std::string>> hypergraphics_;  // not yet sent by `ExportHypergraphics`
   // Objects to which hypergraphics (pictures with links) refer, and which still have to be exported.
   std::vector<tagTAVID> linked_;
   bool isFollowingLinks_ = false;

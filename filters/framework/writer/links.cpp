@@ -120,10 +120,6 @@ bool Links::SetOtherInfobase(const Block& block, LinkData* link) {
   return block.infobaseId || block.locator;
 }
 
-void Links::SetNamedPopup(const std::string& name, const tagTAVID& id) {
-  namedPopups_[platform::ToLower(name)] = id;
-}
-
 int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   const std::string key = platform::ToLower(name);
   if (const auto found = renamedDestinations_.find(key); found != renamedDestinations_.end()) {
@@ -206,9 +202,8 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
 // Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text
 // will follow.
 int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
-  if (const auto found = namedPopups_.find(platform::ToLower(NullToEmpty(name)));
-      found != namedPopups_.end()) {
-    *id = found->second;
+  if (const std::optional<tagTAVID> renamed = objects_.FindRenamedObject(kNamedPopupClass, name)) {
+    *id = *renamed;
     return 0;
   }
   const int32_t result = FindOrAdd([&] { return Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id); },

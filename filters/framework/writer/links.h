@@ -38,8 +38,6 @@ class Links {
   // Specifies the infobase from which the following links are copied. If they lead to files in its folder
   // that the folder of the new infobase doesn't contain, their full paths are stored.
   void SetSourceInfobase(tagTAV* source) { source_ = source; }
-  // Specifies the popup that links to this name open, if it was stored with a different name.
-  void SetNamedPopup(const std::string& name, const tagTAVID& id);
 
   // These functions find a destination, bookmark or field, and store its ID in `id`. If it doesn't exist,
   // they create it.
@@ -68,7 +66,6 @@ class Links {
   std::map<std::string, std::string> newLocators_;  // results of `GetNewLocator`
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;
-  std::map<std::string, tagTAVID> namedPopups_;  // see `SetNamedPopup`; the names are in lowercase
   // Whether the log already says that a field was left out because another user is adding it.
   bool hasLoggedMissingField_ = false;
 };

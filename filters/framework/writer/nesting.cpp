@@ -224,7 +224,7 @@ int32_t Writer::BeginOtherNamedPopup(const FLTNOTE& note) {
       return ReplaceObject(infobase_, id, bytes);
     });
     if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name.c_str());
-    links_.SetNamedPopup(name, id);
+    objects_.SetRenamedObject(kNamedPopupClass, name.c_str(), id);
     return 0;
   };
   return 0;

@@ -1,8 +1,11 @@
 #include "filters/framework/writer/objects.h"
 
+#include <functional>
+
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
 #include "filters/framework/infobase/strings.enu.h"
+#include "filters/framework/pipeline/area_targets.h"
 #include "filters/kit/files.h"
 #include "platform/code_page.h"
 #include "platform/ole/object.h"
@@ -31,6 +34,10 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 }  // namespace
 
 int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition) {
+  const bool isHypergraphic = platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler);
+  if (isHypergraphic && (definition.flags & FLTOBJECT_STORED) && !renamed_.empty() &&
+      !RenameAreaTargetsInFile(definition.file, std::bind_front(&Objects::FindStoredName, this)))
+    return TFERR_FILE;
   const std::optional<tagTAVID> existing = LookUpObject(kHandlerObjectsClass, name);
   if (existing && definition.mode != FLTDEF_REPLACE) {
     if ((definition.flags & FLTOBJECT_LINKS_ONLY) || HasSameContent(*existing, name, definition)) return 0;
@@ -43,7 +50,7 @@ int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& defin
   const int32_t result =
       keepsImage ? ReloadLinks(*existing, definition) : DefineWithHandler(name, definition);
   macintoshPictures_ += result == 0 && IsMacintoshPicture(definition);
-  if (result == 0 && platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler))
+  if (result == 0 && isHypergraphic)
     if (const std::optional<tagTAVID> id = LookUpObject(kHandlerObjectsClass, name))
       hypergraphics_.push_back(*id);
   return result;
@@ -120,13 +127,29 @@ std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const c
 }
 
 std::optional<tagTAVID> Objects::LookUpObject(const char* className, const char* name) const {
-  if (!renamed_.empty()) {
-    const auto found = renamed_.find({platform::ToLower(className), platform::ToLower(NullToEmpty(name))});
-    if (found != renamed_.end()) return found->second;
-  }
+  if (const std::optional<tagTAVID> renamed = FindRenamedObject(className, name)) return renamed;
   tagTAVID id;
   return Tav_GetObjectIDA(infobase_, className, NullToEmpty(name), &id) == TAV_OK ? std::optional(id)
                                                                                   : std::nullopt;
+}
+
+void Objects::SetRenamedObject(const char* className, const char* name, const tagTAVID& id) {
+  renamed_[{platform::ToLower(className), platform::ToLower(NullToEmpty(name))}] = id;
+}
+
+std::optional<tagTAVID> Objects::FindRenamedObject(const char* className, const char* name) const {
+  if (renamed_.empty()) return std::nullopt;
+  const auto found = renamed_.find({platform::ToLower(className), platform::ToLower(NullToEmpty(name))});
+  return found == renamed_.end() ? std::nullopt : std::optional(found->second);
+}
+
+// Returns the current name of the object to which a link in a hypergraphic leads. These links contain the
+// name that the object had in the infobase from which it comes.
+std::string Objects::FindStoredName(std::string_view linkType, const std::string& name) const {
+  const std::string className(linkType == "Object" ? kHandlerObjectsClass : linkType);
+  const std::optional<tagTAVID> id = FindRenamedObject(className.c_str(), name.c_str());
+  char storedName[TAV_PATH_SIZE];
+  return id && Tav_GetObjectNameA(infobase_, &*id, storedName) == TAV_OK ? storedName : name;
 }
 
 std::string Objects::FindUnusedName(const char* className) const {
@@ -155,8 +178,7 @@ int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, 
   if (!existing || mode != FLTDEF_REPLACE) {
     std::string storedName = name;
     const int32_t result = create(&storedName);
-    if (result == 0 && (existing || storedName != name))
-      renamed_[{platform::ToLower(className), platform::ToLower(name)}] = id;
+    if (result == 0 && (existing || storedName != name)) SetRenamedObject(className, name, id);
     return result;
   }
 

@@ -33,6 +33,10 @@ class Objects {
   int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);
 
+  // Specifies the object that links to this name open, if it was stored with a different name.
+  void SetRenamedObject(const char* className, const char* name, const tagTAVID& id);
+  std::optional<tagTAVID> FindRenamedObject(const char* className, const char* name) const;
+
   // Finds the objects to which links in hypergraphics (pictures with clickable regions) refer. Must be called
   // at the end, when all these objects exist.
   void ResolveHypergraphicLinks();
@@ -53,6 +57,7 @@ class Objects {
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 
   std::optional<tagTAVID> LookUpObject(const char* className, const char* name) const;
+  std::string FindStoredName(std::string_view linkType, const std::string& name) const;
   std::string FindUnusedName(const char* className) const;
   bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
   int32_t CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
@@ -73,8 +78,7 @@ class Objects {
   tagTAV* infobase_;
   bool hasStoredAsOle_ = false;
   std::vector<tagTAVID> hypergraphics_;
-  // Objects that were stored with a different name. The keys are their classes and original names in
-  // lowercase.
+  // See `SetRenamedObject`. The keys are the classes and original names of the objects in lowercase.
   std::map<std::pair<std::string, std::string>, tagTAVID> renamed_;
   size_t macintoshPictures_ = 0;
 };

@@ -309,26 +309,46 @@ TEST_F(Files, ImportedLinksStillLeadToInfobasesInTheOtherFolder) {
                         "\">go<EL><JL:Jump,Start,\"missing.tav\">go<EL>"));
 }
 
-TEST_F(Files, AreasOfImportedPicturesLeadToTheImportedText) {
+TEST_F(Files, AreasOfImportedPicturesLeadToTheImportedTargets) {
   QImage(2, 2, QImage::Format_RGB32).save("map.png");
-  std::ofstream("map.hgx") << "BRIXAHG2\r\n<IMG SRC=\"map.png\">\r\n"
-                           << R"(<AREA SHAPE=RECT COORDS="0%,0%,50%,50%" HREF="Jump?Part \#1">)";
-  std::ofstream("map.def") << R"(<OD:FO:map,HyperGraphic,"map.hgx">)";
-  std::ofstream("map.tmf") << R"(<DI:"map.def"><RD><JD:"Part #1">text<OB:FO:map>)";
+  std::ofstream areas("map.hgx");
+  areas << "BRIXAHG2\r\n<IMG SRC=\"map.png\">\r\n";
+  for (const char* target : {R"(Jump?Part \#1)", "Named Popup?Gloss", "Object?(FitToWindow=TRUE)plan",
+                             "Object?(FitToWindow=TRUE)same"})
+    areas << "<AREA SHAPE=RECT COORDS=\"0%,0%,50%,50%\" HREF=\"" << target << "\">\r\n";
+  areas.close();
+  std::ofstream("map.def") << R"(<OD:FO:map,HyperGraphic,"map.hgx"><OD:FO:plan,Picture,"map.png">)"
+                           << R"(<OD:FO:same,Picture,"map.png">)";
+  std::ofstream("map.tmf") << R"(<DI:"map.def"><DP:2,2,Gloss>text</DP><RD><JD:"Part #1">text<OB:FO:map>)";
   Run(kImport, kFlat, "map.tmf");
-  Tav_CommitA(view_->infobase.get(), nullptr, nullptr);
+  tagTAV* const infobase = view_->infobase.get();
+  Tav_CommitA(infobase, nullptr, nullptr);
   std::filesystem::copy("book.tav", "other.tav");
+  // These two objects are now different in both infobases, so the imported ones get new names.
+  for (const auto& [className, name] : {std::pair("Named Popup", "Gloss"), {"Brixa Objects", "plan"}}) {
+    tagTAVID id;
+    tagTAVOBJECT* object = nullptr;
+    ASSERT_EQ(Tav_GetObjectIDA(infobase, className, name, &id), TAV_OK);
+    ASSERT_EQ(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object), TAV_OK);
+    Tav_WriteObject(object, "other", 5);
+    Tav_CloseObject(object);
+  }
   Run(kImport, "Infobase", "other.tav");
   Run(kExport, kFlat, "all.tmf");
-  Texts targets;
+  std::vector<Texts> targets;
   for (const auto& file : std::filesystem::directory_iterator("all.OB")) {
     if (file.path().extension() != ".hgx") continue;
-    std::ifstream areas(file.path());
-    const std::string text{std::istreambuf_iterator(areas), {}};
-    targets.push_back(text.substr(text.find("HREF=")));
+    std::ifstream exported(file.path());
+    targets.emplace_back();
+    for (std::string line; std::getline(exported, line);)
+      if (const size_t start = line.find("HREF="); start != line.npos)
+        targets.back().push_back(line.substr(start + 6, line.rfind('"') - start - 6));
   }
-  EXPECT_THAT(targets, testing::UnorderedElementsAre("HREF=\"Jump?Part \\#1\">\r\n",
-                                                     "HREF=\"Jump?Part \\#1 (2)\">\r\n"));
+  EXPECT_THAT(targets, testing::UnorderedElementsAre(
+                           Texts{"Jump?Part \\#1", "Named Popup?Gloss", "Object?(FitToWindow=TRUE)plan",
+                                 "Object?(FitToWindow=TRUE)same"},
+                           Texts{"Jump?Part \\#1 (2)", "Named Popup?Gloss (2)",
+                                 "Object?(FitToWindow=TRUE)plan (2)", "Object?(FitToWindow=TRUE)same"}));
 }
 
 TEST_F(Files, DetectsTheImportFilterFromTheFile) {
