@@ -41,6 +41,8 @@ bool IsHidden(const Token& tag) {
   if (IsRow(tag)) return false;
   // A tab is hidden only until the user clicks it, so its text is imported.
   if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;
+  // The same is true for diagrams in manuals made with Doxygen.
+  if (HasWord(tag.SearchForAttr("class"), "dyncontent")) return false;
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::ToAsciiLower(tag.SearchForAttr("style").value_or(""));
   std::erase_if(style, IsWhiteSpace);

@@ -86,6 +86,7 @@ TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
        "APPLY_LEVEL('H1') 'a' |('H2') 'c' | 'e' |('H3') 'f' | 'h' |('H3') 'i' | 'k'"},
       {"a<noscript>&lt;img height='1'&gt;</noscript><noscript>b</noscript>", "'ab'"},
       {"<h2>a<span class=mw-editsection>[edit]</span></h2>", "APPLY_LEVEL('H2') 'a'"},
+      {"a<div class=dyncontent style='display:none;'>b</div>", "'a' END_PARA 'b'"},
       {"a<nobr aria-hidden=true><span>b</span></nobr><span><math><mi>b</mi></math></span>", "'ab'"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
   });
