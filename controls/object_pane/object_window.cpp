@@ -28,9 +28,9 @@ ZSIZE GetNaturalSize(CHandlerObject& object) {
   return {size.width > 0 ? size.width : kDefaultSize, size.height > 0 ? size.height : kDefaultSize};
 }
 
-void PaintEmptyText(ZDC surface, const ZRECT& area) {
+void PaintMessage(ZDC surface, const ZRECT& area, std::string_view text) {
   constexpr int32_t kMargin = 6;
-  desk::Draw_Label(surface, desk::Font(), area.Inflated(-kMargin, -kMargin), Ctl_Text(msg::kEmptyObjectPane),
+  desk::Draw_Label(surface, desk::Font(), area.Inflated(-kMargin, -kMargin), text,
                    desk::Style_Color(desk::SystemColor::kDimText), desk::kWrap | desk::kAlignTop);
 }
 
@@ -68,14 +68,7 @@ intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_
       LayOut();
       return 0;
     case desk::WM_PAINT:
-      if (infobase_ && id_ == tagTAVID{})
-        PaintEmptyText(desk::GetPaintSurface(wparam), desk::Wnd_GetClientRect(Window()));
-      if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::GetPaintRect(lparam))) {
-        // Drawings and transparent pictures are made for white paper. On a dark background, they would be
-        // unreadable.
-        desk::Draw_Fill(desk::GetPaintSurface(wparam), rect, desk::kWhite);
-        object_->Paint(desk::GetPaintSurface(wparam), rect.left, rect.top, rect, nullptr);
-      }
+      Paint(desk::GetPaintSurface(wparam));
       return 0;
     case desk::WM_HSCROLL:
     case desk::WM_VSCROLL:
@@ -121,6 +114,19 @@ intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_
       break;
   }
   return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
+}
+
+void ObjectWindow::Paint(ZDC surface) {
+  const ZRECT window = desk::Wnd_GetClientRect(Window()), object = ObjectRect();
+  if (infobase_ && id_ == tagTAVID{}) PaintMessage(surface, window, Ctl_Text(msg::kEmptyObjectPane));
+  if (!object_) return;
+  // Drawings and transparent pictures are made for white paper. On a dark background, they would be
+  // unreadable.
+  desk::Draw_Fill(surface, object, desk::kWhite);
+  if (object_->Paint(surface, object.left, object.top, object, nullptr) == 0) return;
+  const std::string reason = object_->GetError();
+  desk::Draw_Fill(surface, window, desk::Style_Color(desk::SystemColor::kWindow));
+  PaintMessage(surface, window, reason);
 }
 
 void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {

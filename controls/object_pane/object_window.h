@@ -48,6 +48,8 @@ class ObjectWindow : public Control {
   // Changes the size of the object. Returns the new size in twips, or the natural size if the object rejects
   // the new one.
   ZSIZE Resize(ZSIZE twips);
+  // Paints the object, or the reason why it can't be displayed.
+  void Paint(ZDC surface);
   void LayOut();
   void ReportPosition(desk::Bar bar);
   void PrintObject(ZDC printer, const ZRECT& area);

@@ -104,6 +104,10 @@ TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
   Object_SetZoom(window_, 300);  // has no effect, because the handler of this object rejects other sizes
   EXPECT_THAT(GetPaintedLines(window_),
               testing::IsSupersetOf({"fill 188,102,212,198 #ffffff", "fill 188,102,212,198 #88ccff"}));
+  sample_->AddPicture("damaged", 0, 0);
+  ASSERT_EQ(ShowObject(sample_->names.at("damaged")), 0);
+  EXPECT_THAT(GetPaintedTexts(window_), ElementsAre(EndsWith("100%s refused")));
+  ASSERT_EQ(ShowObject(sample_->names.at("sun")), 0);
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
   EXPECT_EQ(Object_ExecuteVerb(window_, 1), 7);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "100%s refused");
