@@ -5,6 +5,7 @@
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
 #include "platform/desk/clipboard.h"
+#include "uikit/base/linked_files.h"
 
 namespace handlers {
 namespace {
@@ -21,10 +22,11 @@ Content MakeContent(std::string_view packed) {
 // that file, which is read only if it starts like a bitmap file. Throws if there is no valid bitmap header.
 std::string Packed(const StoredObject& object, size_t maxBytes) {
   std::string bytes = object.Read(maxBytes);
-  if (const auto path = GetLinkedPath(bytes)) {
+  if (const auto linkedPath = GetLinkedPath(bytes)) {
+    const std::string path = uikit::FindLinkedFile(object.infobase, *linkedPath);
     auto packed =
-        ReadFile(*path, 2) == "BM" ? platform::ExtractPackedBitmap(ReadFile(*path, maxBytes)) : std::nullopt;
-    if (!packed) Obj_Error(msg::kNoBitmapFile, {*path});
+        ReadFile(path, 2) == "BM" ? platform::ExtractPackedBitmap(ReadFile(path, maxBytes)) : std::nullopt;
+    if (!packed) Obj_Error(msg::kNoBitmapFile, {path});
     return std::move(*packed);
   }
   bytes.erase(0, kLinkFlagSize);

@@ -6,6 +6,7 @@
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
 #include "platform/desk/clipboard.h"
+#include "uikit/base/linked_files.h"
 
 namespace handlers {
 namespace {
@@ -47,10 +48,10 @@ std::optional<Content> GetContent(tagTAV* infobase, const std::string& file) {
 std::string Placeable(const StoredObject& object, size_t maxBytes) {
   std::string bytes = object.Read(maxBytes);
   if (HasLinkFlags(object.infobase)) {
-    if (const auto path = GetLinkedPath(bytes)) {
-      if (!IsMetafile(ReadFile(*path, platform::kMaxMetafileHeaderSize)))
-        Obj_Error(msg::kNoMetafile, {*path});
-      return WithHeader(ReadFile(*path, maxBytes));
+    if (const auto linkedPath = GetLinkedPath(bytes)) {
+      const std::string path = uikit::FindLinkedFile(object.infobase, *linkedPath);
+      if (!IsMetafile(ReadFile(path, platform::kMaxMetafileHeaderSize))) Obj_Error(msg::kNoMetafile, {path});
+      return WithHeader(ReadFile(path, maxBytes));
     }
     bytes.erase(0, kLinkFlagSize);
   }

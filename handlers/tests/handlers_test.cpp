@@ -515,9 +515,10 @@ TEST_F(Handlers, ConversionReportsThreeSteps) {
 TEST_F(Handlers, ReadsLinkedFileOnlyIfItIsRegularBitmap) {
   Shell("convert half.png half.bmp");
   mkfifo("pipe", 0600);
-  for (std::string path : {"pipe", "half.png", "half.bmp"}) {
+  // If the last file doesn't exist there, it is found next to the infobase.
+  for (std::string path : {"pipe", "half.png", "half.bmp", "D:\\Scans\\HALF.BMP"}) {
     Store("\0\0"s + path + std::string(260 - path.size(), '\0'));
-    EXPECT_EQ(Size("Bitmap"), path == "half.bmp" ? "600x300" : "0x0");
+    EXPECT_EQ(Size("Bitmap"), path == "pipe" || path == "half.png" ? "0x0" : "600x300") << path;
   }
   EXPECT_THAT(Export("Bitmap", nullptr, "out"), HasSubstr("link"));
 }

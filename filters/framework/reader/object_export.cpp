@@ -8,6 +8,7 @@
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/ole/object.h"
+#include "uikit/base/linked_files.h"
 
 namespace framework::infobase {
 namespace {
@@ -258,7 +259,7 @@ std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
       ReadObject(source_.infobase, id, &head, kLinkFlagSize + kLinkedPathSize) != TAV_OK ||
       head.size() <= kLinkFlagSize || ReadU16At(head, 0) != 0)
     return std::nullopt;
-  return head.c_str() + kLinkFlagSize;
+  return uikit::FindLinkedFile(source_.infobase, head.c_str() + kLinkFlagSize);
 }
 
 std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) const {

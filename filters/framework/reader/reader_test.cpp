@@ -216,14 +216,15 @@ TEST_F(ReaderTest, TreatsOnlyBitmapsWithLeadingZerosAsLinked) {
   for (const char* handler : {"Bitmap", "Picture", "Nobody"}) {
     tagTAVID id;
     ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, handler, &id), TAV_OK);
-    ReplaceObject(infobase_, id, std::string("\0\0linked", 8));
+    // This file was on another computer. It is now next to the infobase.
+    ReplaceObject(infobase_, id, std::string("\0\0C:\\linked", 11));
     Properties(infobase_, id).WriteText(kHandlerProperty, handler);
   }
   EXPECT_THAT(
       ExportCodes(),
       HasSubstr(
           "DEFINE_BRIXA_OBJECT('Bitmap', {flags=1 file='linked' originalFile='linked' handler='Bitmap'})"));
-  EXPECT_THAT(files_, ElementsAre("bytes", std::string("\0\0linked", 8)));
+  EXPECT_THAT(files_, ElementsAre("bytes", std::string("\0\0C:\\linked", 11)));
   EXPECT_EQ(TakeLogMessages(), "Nobody Object Handler not found; 'Nobody' not exported");
 }
 
